@@ -1,4 +1,4 @@
-import { type RefObject, useRef, useState } from 'react';
+import { type RefObject, useEffect, useRef, useState } from 'react';
 import { PixelRatio, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
@@ -56,6 +56,8 @@ interface BarcodeBarProps {
   waitsFor?: string;
   /** Corrects what came in last. `null`: the owner shows by itself what has come in. */
   onCorrect?: Correct | null;
+  /** Something else is shown in its place: scanners are still heard, the camera is closed. */
+  isBehind?: boolean;
   /** For a dialog that ends with its codes. */
   entry?: RefObject<EntryHandle | null>;
 }
@@ -111,8 +113,12 @@ export function BarcodeBar({
   const mode = offered.find(one => one.key === chosen) ?? first;
   const [definition, setDefinition] = useState<Definition>();
   const [cameraOpen, setCameraOpen] = useState(false);
+  if (p.isBehind && cameraOpen) setCameraOpen(false);
   const own = useRef<EntryHandle>(null);
   const entry = p.entry ?? own;
+  useEffect(() => {
+    if (p.isBehind === false) entry.current?.focus?.();
+  }, [p.isBehind, entry]);
 
   async function chooseMode() {
     const own = definable ? await definitions() : [];

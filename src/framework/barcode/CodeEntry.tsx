@@ -12,6 +12,8 @@ export interface EntryHandle {
   take: (code: string) => void;
   /** Takes what was typed and not entered yet: whoever is done has typed it for this. */
   finish: () => void;
+  /** The next code is for it. */
+  focus?: () => void;
 }
 
 interface Props {
@@ -81,7 +83,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   const finish = () => {
     if (typed.current.code.trim()) take(typed.current.code);
   };
-  useImperativeHandle(ref, () => ({ take, finish }));
+  useImperativeHandle(ref, () => ({ take, finish, focus: () => codeField.current?.focus() }));
   useScannerFocus(codeField, keys => {
     const codes = keys.split('\n');
     const begun = codes.pop()!;

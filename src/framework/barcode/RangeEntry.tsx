@@ -39,7 +39,11 @@ export function RangeEntry({ ref, queue, makesDigit }: Entry & { makesDigit?: bo
     setEnds(({ start, end }) => (start.trim() ? { start, end: code } : { start: code, end }));
     go('end');
   }
-  useImperativeHandle(ref, () => ({ take, finish: () => start && end && add() }));
+  useImperativeHandle(ref, () => ({
+    take,
+    finish: () => start && end && add(),
+    focus: () => fieldOf(next).current?.focus(),
+  }));
   useScannerFocus(fieldOf(next), keys => keys.split('\n').filter(Boolean).forEach(take));
 
   const [start, end] = [ends.start.trim(), ends.end.trim()];

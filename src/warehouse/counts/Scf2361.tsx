@@ -114,7 +114,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
           {isViewed ? null : (
             <View style={tab === 'lines' ? styles.behind : styles.fill}>
-              <Entry componentId={componentId} count={count} />
+              <Entry componentId={componentId} count={count} isBehind={tab === 'lines'} />
             </View>
           )}
           {tab === 'lines' ? (
@@ -199,7 +199,15 @@ function hintOf(kind: string, isLot: boolean): string {
   return isLot ? 'Lot numarasını okutun, sonra miktarını yazın.' : 'Seri numarasını okutun.';
 }
 
-function Entry({ componentId, count }: { componentId: string; count: OpenCount }) {
+function Entry({
+  componentId,
+  count,
+  isBehind,
+}: {
+  componentId: string;
+  count: OpenCount;
+  isBehind: boolean;
+}) {
   const [quick, setQuick] = useState(true);
   const [isLot, setLot] = useState(false);
   const [kind, setKind] = useState(BARCODE.kind);
@@ -246,6 +254,7 @@ function Entry({ componentId, count }: { componentId: string; count: OpenCount }
         onLook={scan => void look(count, scan)}
         waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
         onCorrect={null}
+        isBehind={isBehind}
       />
       {isRoomy ? quickly : null}
       <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
