@@ -52,6 +52,13 @@ test.each<[string, Parameters<typeof Host>[0], unknown, string]>([
   expect(screen.getByLabelText('Fiş No').props.value).toBe(shown);
 });
 
+test('a number whose answer got lost is asked for once more', async () => {
+  call.mockImplementationOnce(async () => ({ state: 'unknown' }));
+  await render(<Host />);
+  await act(async () => {});
+  expect(value).toBe('F1');
+});
+
 test('the swap icon draws behind the typed prefix; another series draws once more, the same one does not', async () => {
   await render(<Host filters={branch(1)} />);
   await fireEvent.changeText(screen.getByLabelText('Fiş No'), 'B');

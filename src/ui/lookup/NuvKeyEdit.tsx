@@ -62,7 +62,9 @@ export async function nextNumber(series: NumberSeries, on_eki = ''): Promise<str
     depokey,
     kategori: series.kategori ?? '',
   };
-  const answer = webservice.call<{ kod?: unknown }>('sis_numara_getir', asked, { ms: SHORT_LIMIT });
+  const ask = () => webservice.call<{ kod?: unknown }>('sis_numara_getir', asked, { ms: SHORT_LIMIT });
+  // Nobody sees that it is missing until the save asks for it.
+  const answer = ask().then(first => (first.state === 'unknown' ? ask() : first));
   const kod = resultOf(await orGivenUp(answer))?.kod;
   return kod === undefined || kod === null ? undefined : String(kod);
 }
