@@ -6,13 +6,14 @@ import type { Values } from '../form/types';
 import { LiveFields } from './liveFields';
 
 /** A header whose server answers when the test says so. */
-function header() {
+function header(areTied = false) {
   const stored: Values = { tarih: '1', _key_sis_doviz: 1, dovizkuru: '40', not: '', cari: '' };
   const open: Record<string, () => void> = {};
   const sent: string[] = [];
   const live: LiveFields = new LiveFields(
     () => form,
     () => stored,
+    areTied,
   );
   const form: FormModel = new FormModel(
     {
@@ -102,22 +103,42 @@ test.each([
   ],
   ['what waited for a code that is none goes out without it', undefined, ['_key_sis_doviz', 'not']],
 ])('a code is looked up slowly: %s', async (_, cari, order) => {
+  for (const areTied of [false, true]) {
+    const { form, answers, sent } = header(areTied);
+    let found = () => {};
+    const search = async () => {
+      await new Promise<void>(go => (found = go));
+      if (!cari) return;
+      form.type('cari', cari);
+      form.leave('cari');
+    };
+    form.seek('cari', { text: 'C7', over: undefined });
+    void track(search());
+    form.choose('_key_sis_doviz', 2);
+    form.choose('not', 'Acil');
+    expect(sent).toEqual([]);
+    found();
+    await new Promise(setImmediate);
+    for (const name of order) await answers(name);
+    expect(sent).toEqual(order);
+    expect(form.v).toMatchObject({ _key_sis_doviz: 2, not: 'Acil', ...(cari && { cari }) });
+  }
+});
+
+test('nothing newer goes out before a change is through: sent again, that one would replace it', async () => {
   const { form, answers, sent } = header();
-  let found = () => {};
-  const search = async () => {
-    await new Promise<void>(go => (found = go));
-    if (!cari) return;
-    form.type('cari', cari);
-    form.leave('cari');
-  };
-  form.seek('cari', { text: 'C7', over: undefined });
-  void track(search());
-  form.choose('_key_sis_doviz', 2);
-  form.choose('not', 'Acil');
-  expect(sent).toEqual([]);
-  found();
-  await new Promise(setImmediate);
-  for (const name of order) await answers(name);
-  expect(sent).toEqual(order);
-  expect(form.v).toMatchObject({ _key_sis_doviz: 2, not: 'Acil', ...(cari && { cari }) });
+  form.choose('not', 'Pazartesi');
+  form.choose('not', 'Salı');
+  form.choose('tarih', '2');
+  expect(sent).toEqual(['not', 'tarih']);
+  await answers('not');
+  expect(sent).toEqual(['not', 'tarih', 'not']);
+
+  // In a line each value makes something of the others.
+  const line = header(true);
+  line.form.choose('dovizkuru', '42');
+  line.form.choose('tarih', '2');
+  expect(line.sent).toEqual(['dovizkuru']);
+  await line.answers('dovizkuru');
+  expect(line.sent).toEqual(['dovizkuru', 'tarih']);
 });

@@ -16,10 +16,14 @@ export class LiveFields {
   private readonly changes = new Map<string, Promise<unknown>>();
   /** Changes that aren't sent yet, by when the user made them. */
   private readonly held = new Map<number, Promise<unknown>>();
+  /** The last one under way of those that go one after the other. */
+  private readonly lanes = new Map<string, Promise<unknown>>();
 
   constructor(
     private readonly form: () => FormModel | undefined,
     private readonly read: () => Values,
+    /** Each value makes something of the others, as price and amount do. */
+    private readonly areTied = false,
   ) {}
 
   readonly rules: Rule[] = [
@@ -60,11 +64,21 @@ export class LiveFields {
     return turn;
   }
 
+  /** What goes out again for want of an answer must not come after something newer, and replace it. */
+  private inOrder(field: string, work: () => Promise<unknown>): Promise<unknown> {
+    const lane = this.areTied ? '' : field;
+    const before = this.lanes.get(lane);
+    const run = before ? Promise.allSettled([before]).then(work) : work();
+    this.lanes.set(lane, run);
+    return run.finally(() => this.lanes.get(lane) === run && this.lanes.delete(lane));
+  }
+
   /** Waits for all that the server wants to know about a change. */
   async send(field: string, work: () => Promise<unknown>): Promise<void> {
     this.waiting.push(field);
     const turn = this.turnOf(field);
-    const change = turn ? turn.then(work) : work();
+    const start = () => this.inOrder(field, work);
+    const change = turn ? turn.then(start) : start();
     this.changes.set(field, change);
     try {
       await change;

@@ -59,6 +59,7 @@ export class OpenItem {
     this.live = new LiveFields(
       () => this.form,
       () => this.values(names),
+      true,
     );
     const sheet: Sheet = {
       code: 'Kalem',
