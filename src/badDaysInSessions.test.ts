@@ -40,6 +40,9 @@ interface Kind {
   /** Makes a new one what the server takes. */
   begin(form: FormModel): void;
   open(props: any, io: Io, call: Call): SessionRecord<any, any, any>;
+  /** From the list of stocks; the call that takes it in. */
+  pick(record: any, card: Values): Promise<void>;
+  picks: string;
 }
 const account = there.find('scf_carikart', 'carikartkodu', '120.003');
 const document = (sifType: string, sifTur: string, table: string, name: string): Kind => ({
@@ -54,6 +57,8 @@ const document = (sifType: string, sifTur: string, table: string, name: string):
   fresh: { parameters: { sifType, sifTur } },
   begin: form => form.choose('_key_scf_carikart', account, account),
   open: (props, io, call) => new OpenDocument(props, () => ({}), io, call),
+  pick: (record: OpenDocument, card) => record.addRows([card]),
+  picks: 'tsifm_kalem_ekle',
 });
 const kinds: Kind[] = [
   document('FAT', '3', 'scf_fatura', 'an invoice'),
@@ -81,12 +86,15 @@ const kinds: Kind[] = [
         call,
         async () => 'iVBORw0KGgo=',
       ),
+    pick: (record: OpenService, card) => record.addPicked('MLZM', [card]),
+    picks: 'shy_malzemehizmet_ekle',
   },
 ];
 
-const [first, second] = (there.result('scf_stokkart_listele', { limit: 50 }) as Values[])
-  .filter(one => one.barkodu && one.takip !== 'S' && !Number(one.ozelliksayisi))
-  .map(one => one.barkodu as string) as [string, string];
+const cards = (there.result('scf_stokkart_listele', { limit: 50 }) as Values[]).filter(
+  one => one.barkodu && one.takip !== 'S' && !Number(one.ozelliksayisi),
+);
+const [first, second] = cards.map(one => one.barkodu as string) as [string, string];
 
 const pause = () => new Promise(resolve => setTimeout(resolve, 12));
 const device = async () =>
@@ -279,6 +287,24 @@ describe.each(kinds)('$name', kind => {
     for (const { id } of record.scans.failed) record.scans.retry(id);
     await record.save();
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1]]);
+  });
+
+  test.each<[what: 'picks' | 'scans', day: Fault['kind'], failed: number]>([
+    ['picks', 'silent', 0],
+    ['picks', 'cut', 0],
+    ['scans', 'silent', 1],
+    ['scans', 'cut', 0],
+  ])('what comes in beside it is not taken for what got lost: %s, %s', async (what, day, failed) => {
+    const { record, closed } = await begun(kind);
+    there.fault({ kind: day, method: kind[what] });
+    const picked = kind.pick(record, { ...cards[2]!, selectedMiktar: '1' });
+    scan(record, kind, second);
+    await Promise.all([picked, record.scans.settled()]);
+    expect(record.scans.failed).toHaveLength(failed);
+    for (const { id } of record.scans.failed) record.scans.retry(id);
+    await record.scans.settled();
+    await record.save();
+    expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1, 1]]);
   });
 
   test('what was entered outlives the app, and what was being saved is stored once', async () => {

@@ -202,11 +202,10 @@ async function askForOwnNote({ of, session, io }: Road, rows: Row[]): Promise<vo
 /** Answers what of it has come in. Why something hasn't is left to whoever asked for it. */
 export async function transfer(road: Road, keyler: string[], aktarim_tipi: string): Promise<Outcome<any>> {
   const { session } = road;
-  const before = session.standing();
   return insist(
     road,
     () => session.run(methods.tsifmFisAktar, { keyler, aktarim_tipi }, 'document'),
-    () => session.touchedSince(before).length > 0,
+    session.wasDone,
   );
 }
 

@@ -54,15 +54,8 @@ function leftOf(rows: Row[], reason: string): Left | undefined {
 }
 
 /** Lines come in once, also when the answer gets lost. */
-function addOnce(road: Road, lines: Row[]) {
-  const { session } = road;
-  const before = session.standing();
-  return insist(
-    road,
-    () => session.addLines(lines),
-    () => session.touchedSince(before).length > 0,
-  );
-}
+const addOnce = (road: Road, lines: Row[], before?: Map<LineId, Row>) =>
+  insist(road, () => road.session.addLines(lines, before), road.session.wasDone);
 
 /** Takes back from a line what a batch has put there, and nothing that stood there before. */
 async function takeBack(road: Road, { id, added }: Touched): Promise<void> {
@@ -192,7 +185,7 @@ async function enterWarehouses(road: Road, scan: Touched): Promise<void> {
         birim_key: row.selectedBirim,
         miktar: row.selectedMiktar,
       };
-      const outcome = await addOnce(road, [{ ...line, [depot]: row._key_sis_depo }]);
+      const outcome = await addOnce(road, [{ ...line, [depot]: row._key_sis_depo }], before);
       sayRefusal(io, outcome);
       if (outcome.state === 'refused') refused.push(row);
       const [added] = session.touchedSince(before);
@@ -331,7 +324,7 @@ export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
   const { io, session } = road;
   await road.renewed();
   const before = session.standing();
-  const outcome = await addOnce(road, lines);
+  const outcome = await addOnce(road, lines, before);
   if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
   if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
   return session.touchedSince(before);

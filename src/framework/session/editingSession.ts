@@ -165,7 +165,9 @@ export class EditingSession {
   private queue: Promise<unknown> = Promise.resolve();
   private serial = data.sessionSerial;
   /** The local copy may be behind the server: the last call got no answer, or one that shows nothing. */
-  private doubt?: { step?: Step; document?: Doc };
+  private doubt?: { step?: Step; document?: Doc; outcome?: Outcome };
+  /** Calls without an answer that were carried out all the same. */
+  private readonly carriedOut = new WeakSet<Outcome>();
   /** Counts the openings: what was sent to an earlier one is gone with it. */
   generation = 0;
   /** A save is on its way, or its answer got lost. */
@@ -212,6 +214,25 @@ export class EditingSession {
 
   /** The lines as they stand, to tell later what has come in. */
   standing = (): Map<LineId, Row> => new Map(this.state.ids.map((id, at) => [id, this.lines[at]!]));
+
+  /**
+   * For what brings lines in. What came in while it waited for its turn is none of its doing, and neither is what an earlier
+   * call has done whose answer got lost: `before` becomes the record as it stands just before it.
+   */
+  private bringIn(
+    before: Map<LineId, Row> | undefined,
+    step: () => Promise<Outcome<any>>,
+  ): Promise<Outcome<any>> {
+    return this.inTurn(async () => {
+      if (!(await this.ready())) return { state: 'unknown' };
+      before?.clear();
+      for (const [id, line] of before ? this.standing() : []) before!.set(id, line);
+      return step();
+    });
+  }
+
+  /** Of a call without an answer, once the record was read again. */
+  wasDone = (outcome: Outcome): boolean => this.carriedOut.has(outcome);
 
   touchedSince(before: Map<LineId, Row>): Touched[] {
     return this.state.ids.flatMap((id, at) => {
@@ -342,7 +363,7 @@ export class EditingSession {
       const noted = was === undefined ? step : { ...step, was };
       this.note(noted, ids);
       this.hold(noted, reply.result);
-    } else if (!isRefused) this.doubt = { step, document };
+    } else if (!isRefused) this.doubt = { step, document, outcome };
     return outcome;
   }
 
@@ -415,7 +436,10 @@ export class EditingSession {
     this.doubt = undefined;
     this.saving = false;
     this.take(outcome.reply.result, 'document', -1);
-    if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) this.note(doubt.step, ids);
+    if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) {
+      this.note(doubt.step, ids);
+      if (doubt.outcome) this.carriedOut.add(doubt.outcome);
+    }
     return true;
   }
 
@@ -595,12 +619,15 @@ export class EditingSession {
       }),
     );
 
-  /** Any other call on the session, such as a transfer or a promotion. */
-  run = (method: string, fields: Row, takes: Takes): Promise<Outcome<any>> =>
-    this.inTurn(() => this.send({ method, fields, takes }));
+  /**
+   * Any other call on the session, such as a transfer or a promotion. `before`, here and below: the record as it stood, brought
+   * up to date when the call has its turn.
+   */
+  run = (method: string, fields: Row, takes: Takes, before?: Map<LineId, Row>): Promise<Outcome<any>> =>
+    this.bringIn(before, () => this.send({ method, fields, takes }));
 
-  addLines = (list: Row[]) =>
-    this.inTurn(() =>
+  addLines = (list: Row[], before?: Map<LineId, Row>) =>
+    this.bringIn(before, () =>
       this.counted(list, async () => {
         const { addLines, addsUnseen } = this.names;
         const takes = addsUnseen ? 'nothing' : 'document';
@@ -614,8 +641,14 @@ export class EditingSession {
     );
 
   /** Codes of any kind. */
-  scan = (kind: string, rows: Row[], line?: LineId, params: Row = {}): Promise<Outcome<any>> =>
-    this.inTurn(() => {
+  scan = (
+    kind: string,
+    rows: Row[],
+    line?: LineId,
+    params: Row = {},
+    before?: Map<LineId, Row>,
+  ): Promise<Outcome<any>> =>
+    this.bringIn(before, () => {
       const fields = { islem_tipi: kind, [CODES]: rows, kalem_index: null, params };
       const step: Step = { method: this.names.scan, fields, takes: 'lines', line };
       const isPlain = line === undefined && !Object.keys(params).length;

@@ -58,10 +58,12 @@ export async function scanInto(
   while (await renewed()) {
     const before = session.standing();
     const { generation } = session;
-    const outcome = await session.scan(kind, rows, line);
+    const outcome = await session.scan(kind, rows, line, {}, before);
+    if (outcome.state !== 'unknown') return { outcome, before };
     // They may be in all the same: only the record can tell.
-    if (outcome.state === 'unknown') await session.refresh();
-    if (outcome.state !== 'unknown' || !session.hasEndedSince(generation)) return { outcome, before };
+    await session.refresh();
+    if (!session.hasEndedSince(generation))
+      return { outcome, before: session.wasDone(outcome) ? before : session.standing() };
   }
   return undefined;
 }
@@ -70,12 +72,13 @@ const UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olab
 
 /**
  * Carries what the user entered through a bad connection: once more by itself, then for as long as the user wants.
- * What must not come in twice says with `isIn` whether the document has it, which is read again first.
+ * What must not come in twice says with `isIn` whether the document has it, which is read again first: mostly the session
+ * knows it.
  */
 export async function insist(
   road: SessionRoad,
   run: () => Promise<Outcome<any>>,
-  isIn?: () => boolean,
+  isIn?: (outcome: Outcome) => boolean,
 ): Promise<Outcome<any>> {
   const { session, io } = road;
   const again = () => confirm(io, 'Uyarı!', UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']);
@@ -89,7 +92,7 @@ export async function insist(
     if (turn && !(await again())) return outcome;
     if (!isIn) continue;
     while (!(await session.refresh())) if (!(await again())) return outcome;
-    if (!isIn()) continue;
+    if (!isIn(outcome)) continue;
     sayIn();
     return { state: 'done', reply: { code: 200 } };
   }

@@ -283,11 +283,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       };
     });
     const before = session.standing();
-    const outcome = await insist(
-      road,
-      () => session.addLines(list),
-      () => session.touchedSince(before).length > 0,
-    );
+    const outcome = await insist(road, () => session.addLines(list, before), session.wasDone);
     sayRefusal(road.io, outcome);
     const touched = session.touchedSince(before);
     if (!touched.length) return;
