@@ -6,14 +6,13 @@ import type { Values } from '../form/types';
 import { LiveFields } from './liveFields';
 
 /** A header whose server answers when the test says so. */
-function header(areTied = false) {
+function header(widget = 'text') {
   const stored: Values = { tarih: '1', _key_sis_doviz: 1, dovizkuru: '40', not: '', cari: '' };
   const open: Record<string, () => void> = {};
   const sent: string[] = [];
   const live: LiveFields = new LiveFields(
     () => form,
     () => stored,
-    areTied,
   );
   const form: FormModel = new FormModel(
     {
@@ -40,7 +39,7 @@ function header(areTied = false) {
       pages: [
         page(
           'Genel',
-          Object.keys(stored).map(name => field(name, name)),
+          Object.keys(stored).map(name => field(name, name, widget)),
         ),
       ],
     },
@@ -103,8 +102,8 @@ test.each([
   ],
   ['what waited for a code that is none goes out without it', undefined, ['_key_sis_doviz', 'not']],
 ])('a code is looked up slowly: %s', async (_, cari, order) => {
-  for (const areTied of [false, true]) {
-    const { form, answers, sent } = header(areTied);
+  for (const widget of ['text', 'combo']) {
+    const { form, answers, sent } = header(widget);
     let found = () => {};
     const search = async () => {
       await new Promise<void>(go => (found = go));
@@ -134,11 +133,11 @@ test('nothing newer goes out before a change is through: sent again, that one wo
   await answers('not');
   expect(sent).toEqual(['not', 'tarih', 'not']);
 
-  // In a line each value makes something of the others.
-  const line = header(true);
-  line.form.choose('dovizkuru', '42');
-  line.form.choose('tarih', '2');
-  expect(line.sent).toEqual(['dovizkuru']);
-  await line.answers('dovizkuru');
-  expect(line.sent).toEqual(['dovizkuru', 'tarih']);
+  // What is no text can make something of the others.
+  const tied = header('combo');
+  tied.form.choose('tarih', '2');
+  tied.form.choose('dovizkuru', '42');
+  expect(tied.sent).toEqual(['tarih']);
+  await tied.answers('tarih');
+  expect(tied.sent).toEqual(['tarih', 'dovizkuru']);
 });

@@ -5,6 +5,7 @@ import type { Form, Rule, Values } from '../form/types';
 const SHOWN = 'shown';
 const CURRENCY = '_key_sis_doviz';
 const RATE = 'dovizkuru';
+const FREE = ['text', 'note', 'txe', 'keyedit'];
 
 /**
  * Fields whose values the server holds. They show what it has made of all that was entered, but for a field whose own change
@@ -22,8 +23,6 @@ export class LiveFields {
   constructor(
     private readonly form: () => FormModel | undefined,
     private readonly read: () => Values,
-    /** Each value makes something of the others, as price and amount do. */
-    private readonly areTied = false,
   ) {}
 
   readonly rules: Rule[] = [
@@ -64,9 +63,12 @@ export class LiveFields {
     return turn;
   }
 
-  /** What goes out again for want of an answer must not come after something newer, and replace it. */
+  /**
+   * What goes out again for want of an answer must not come after something newer, and replace it: a typed rate would give way
+   * to that of its currency, an amount to its price. Only a text makes nothing of the others.
+   */
   private inOrder(field: string, work: () => Promise<unknown>): Promise<unknown> {
-    const lane = this.areTied ? '' : field;
+    const lane = FREE.includes(this.form()?.widget(field) ?? '') ? field : '';
     const before = this.lanes.get(lane);
     const run = before ? Promise.allSettled([before]).then(work) : work();
     this.lanes.set(lane, run);

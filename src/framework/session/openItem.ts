@@ -59,7 +59,6 @@ export class OpenItem {
     this.live = new LiveFields(
       () => this.form,
       () => this.values(names),
-      true,
     );
     const sheet: Sheet = {
       code: 'Kalem',
