@@ -176,10 +176,15 @@ describe.each(forms)('%s', (_, def) => {
     const count = () => all(def).length - before;
     const never = new Promise<never>(() => {});
     /** The app is killed before an answer comes: with the work done, or before. */
-    const killed = (does: boolean) => (method: string, args?: Values) => {
-      if (method !== `${def.api}_ekle`) return there.send(method, args);
-      if (does) there.send(method, args);
-      return never as never;
+    const killed = (does: boolean) => {
+      let isDead = false;
+      return (method: string, args?: Values) => {
+        if (isDead) return never as never;
+        if (method !== `${def.api}_ekle`) return there.send(method, args);
+        if (does) there.send(method, args);
+        isDead = true;
+        return { state: 'unknown' } as never;
+      };
     };
     const first = await newOf(def);
     first.form.touch();
