@@ -1,11 +1,11 @@
 import { keyText, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
-import { type Call, resultOf } from '@/core/webservice';
+import { type Call, reasonOf, resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { atRate, rateOf } from '@/framework/form/rates';
-import { field, page } from '@/framework/form/template';
+import { field, isSame, page } from '@/framework/form/template';
 import type { Form, Stop, Tie, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
@@ -26,15 +26,16 @@ import { Open, Statement } from './Statement';
 
 const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
+const UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
+const NEWS = 'Bu odanın hesabı az önce değişti. Yeni bakiyeyi kontrol edip tekrar deneyin.';
 
 const summary = (send: Call, _key: unknown, odemeturu: string) =>
   send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
 
-/** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
-async function readStay(key: unknown, send: Call): Promise<Outcome> {
+const missingOf = (answers: readonly Outcome[]) => answers.find(answer => answer.state !== 'done');
+
+async function readBalances(key: unknown, send: Call): Promise<Outcome> {
   const answers = await Promise.all([
-    send('ote_rezervasyonkarti_getir', { key }),
-    send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 10, offset: 0 }),
     summary(send, key, 'E'),
     send('ote_rezervasyonkarti_bakiye_ozet', {
       filters: [{ field: '_key', operator: '=', value: key }],
@@ -42,11 +43,24 @@ async function readStay(key: unknown, send: Call): Promise<Outcome> {
     }),
     summary(send, key, 'A'),
   ]);
-  const missing = answers.find(answer => answer.state !== 'done');
+  const missing = missingOf(answers);
   if (missing) return missing;
-  const [stay, offered, ...summaries] = answers.map(answer => answer.state === 'done' && answer.reply.result);
-  const owed = balancesOf(summaries[0], summaries[1], summaries[2]);
-  if (!stay || !owed) return refused('Bakiyeler okunamadı. Tekrar deneyin.');
+  const [extras, totals, agency] = answers.map(resultOf);
+  const owed = balancesOf(extras, totals, agency);
+  return owed ? done(owed) : refused(UNREAD);
+}
+
+/** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
+async function readStay(key: unknown, send: Call): Promise<Outcome> {
+  const answers = await Promise.all([
+    send('ote_rezervasyonkarti_getir', { key }),
+    send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 10, offset: 0 }),
+    readBalances(key, send),
+  ]);
+  const missing = missingOf(answers);
+  if (missing) return missing;
+  const [stay, offered, owed] = answers.map(resultOf) as Values[];
+  if (!stay) return refused(UNREAD);
   if (stay.durum === 'A') return refused(LEFT);
   return done({
     _key: key,
@@ -94,11 +108,25 @@ async function close(f: Form, io: Io, odemeturu: 'E' | 'A'): Promise<boolean> {
   return Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
 }
 
+/**
+ * What the room owes now. Once a balance was closed here it says no more, and a guest whose check-out went out may have
+ * left with it.
+ */
+async function newest(f: Form, io: Io): Promise<Values> {
+  if (f.v.$E || f.v.$A || sent.has(f)) return { $news: '' };
+  const now = await readBalances(f.record._key, io.call);
+  if (now.state !== 'done') return { $news: reasonOf(now) };
+  const $balances = now.reply.result;
+  if (isSame($balances, balances(f))) return { $news: '' };
+  // The agency may owe in another currency now.
+  return { $balances, $rate: null, $news: NEWS };
+}
+
 function mayLeave(f: Form): Stop {
   if (f.par('ote.cout.alacakbakiyeuyari') === 'E' && remaining(f).gt(0))
     return 'Kalan bakiye 0 olmadan cout yapamazsınız!';
   const { agency } = balances(f);
-  if (amount(agency.amount).gt(0) && !amount(f.v.$rate).gt(0))
+  if (!amount(agency.amount).eq(0) && !amount(f.v.$rate).gt(0))
     return `Acente bakiyesinin döviz kuru (${agency.name}) okunamadı. Tekrar deneyin.`;
 }
 
@@ -164,9 +192,15 @@ export const Ote1000Cout = defineForm({
         return day ? { set: { $rate: await io.rate(currencyKey(name), day) } } : undefined;
       },
     },
+    { on: 'press:hesap', run: async (f, io) => ({ set: await newest(f, io) }) },
     {
       on: 'press:kapat',
       async run(f, io) {
+        const set = await newest(f, io);
+        if (set.$news) {
+          io.say(set.$news);
+          return { set };
+        }
         const text = 'Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?';
         if ((await io.ask('Bakiyeleri Kapat', text, ['Tamam', 'Vazgeç'])) !== 'Tamam') return;
         // What was closed by the try before isn't closed again.
@@ -179,7 +213,7 @@ export const Ote1000Cout = defineForm({
     },
   ],
   tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: paymentCard }],
-  checks: ['press:kur', mayLeave, agreed],
+  checks: ['press:hesap', ({ v }) => v.$news, 'press:kur', mayLeave, agreed],
   question: false,
   saveText: 'Check Out Yap',
   async after(_, f, io) {

@@ -31,7 +31,7 @@ export function Open({ form }: { form: LiveForm }) {
 /** The stay's account as the desk reads it to the guest. */
 export function Statement({ form }: { form: LiveForm }) {
   const { odano, misafir, coutnotu } = form.record;
-  const { extras, extra, agency, total } = balances(form);
+  const { extras, extra, agency, total } = useForm(form, balances);
   const rows: [label: string, text: string][] = [
     ['Oda', odano],
     ['Misafir', misafir],

@@ -19,7 +19,7 @@ export const currencyKey = (name: string): string =>
 
 /** What a stay owes when it comes to the desk. */
 export interface Balances {
-  /** By currency, what the guest has consumed. */
+  /** By currency, what the guest has consumed; below 0 what he is owed. So with the agency. */
   extras: { name: string; amount: string }[];
   /** In lira. */
   extra: string;
@@ -29,7 +29,8 @@ export interface Balances {
 }
 
 export const PAYMENTS = 'm_odemeler';
-export const balances = (f: Form): Balances => f.record.balances;
+/** As they were read last: others post to the room, and take money for it, while it is settled here. */
+export const balances = (f: Form): Balances => f.v.$balances ?? f.record.balances;
 export const isClosed = (f: Form): boolean => f.v.$E === true && f.v.$A === true;
 export const paidIn = (f: Form): Big => total(f.lines(PAYMENTS), 'yereltutar');
 
@@ -48,7 +49,7 @@ export function remaining(f: Form): Big {
     .plus(openExtra(f.lines(PAYMENTS), extra));
 }
 
-const open = (row: Values | undefined): Big => amount(row?.alt_borc).minus(amount(row?.alt_alacak)).abs();
+const open = (row: Values | undefined): Big => amount(row?.alt_borc).minus(amount(row?.alt_alacak));
 
 /** Nothing while a summary says nothing: an unread balance is not a balance of 0. */
 export function balancesOf(extras: unknown, totals: unknown, agency: unknown): Balances | undefined {
@@ -80,6 +81,7 @@ export function movementsOf(
   { agencyRate, closed }: { agencyRate: string; closed: boolean },
 ): Values[] {
   const rest = openExtra(payments, extra).toFixed();
+  const due = amount(agency.amount).abs();
   const lira = { _key_sis_doviz: currencyKey('TL'), dovizkuru: '1.0000000000' };
   return [
     ...payments.map(({ _key_scf_odeme_plani, _key_sis_doviz, aciklama, dovizkuru, tutar, yereltutar }) =>
@@ -100,8 +102,8 @@ export function movementsOf(
       aciklama: 'Acenta Bakiye Kapatma',
       fisturu: 'K',
       odemeturu: 'A',
-      tutar: agency.amount,
-      yereltutar: agency.name === 'TL' ? agency.amount : inMain(amount(agency.amount), agencyRate),
+      tutar: due.toFixed(),
+      yereltutar: agency.name === 'TL' ? due.toFixed() : inMain(due, agencyRate),
     }),
     ...(closed
       ? [

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
 import { saveInTest } from '@/framework/form/testing';
-import { balancesOf, movementsOf } from './checkOut';
+import { balancesOf, movementsOf, remaining } from './checkOut';
 import { Ote1000Cout } from './Ote1000Cout';
 import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
 
@@ -144,4 +144,41 @@ test('who owes stays, where the hotel wants that', async () => {
   );
   expect(open.problem.get()).toBe('Kalan bakiye 0 olmadan cout yapamazsınız!');
   expect(io.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
+});
+
+test('what others post to the room, or receive for it, while the guest pays is looked at before he leaves', async () => {
+  let extra = '150';
+  const owes = () => [{ dovizadi: 'TL', alt_borc: extra, alt_alacak: '0' }];
+  const replies = {
+    ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
+    scf_odeme_plani_listele: [],
+    ote_rezervasyonkarti_bakiye_ozet({ params }: any) {
+      if (params.odemeturu) return params.odemeturu === 'E' ? owes() : [];
+      return [{ ekstrabakiyesi: extra, acentabakiyesi: '0' }];
+    },
+    ote_bakiye_kapat: {},
+    ote_cout_yap: {},
+  };
+  const around = { replies, answers: { 'Aktarılacak!': 'Hayır' } };
+  const { open, io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, around);
+  const form = open.form!;
+  const asked = () => io.asked.filter(title => title === 'Aktarılacak!').length;
+  expect([asked(), remaining(form).toFixed()]).toEqual([1, '150']);
+  extra = '450';
+  await open.save();
+  expect([asked(), open.problem.get(), remaining(form).toFixed()]).toEqual([
+    1,
+    expect.stringContaining('değişti'),
+    '450',
+  ]);
+  await open.save();
+  expect(asked()).toBe(2);
+  // Nor is a balance closed that nobody has seen.
+  extra = '500';
+  form.fire('press:kapat');
+  await form.settle();
+  expect([remaining(form).toFixed(), io.calls.some(call => call.method === 'ote_bakiye_kapat')]).toEqual([
+    '500',
+    false,
+  ]);
 });
