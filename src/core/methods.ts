@@ -56,6 +56,7 @@ export const methods = {
   teslimatFisiListele: 'scf_teslimat_fisi_listele',
   tamamlamaGetir: 'ure_tamamlama_getir',
   otelGrafik: 'ote_grafik_getir',
+  folyoIslemSil: 'ote_folyoislem_sil',
   servisImzaListele: 'shy_servisformu_imza_listele',
 } as const;
 

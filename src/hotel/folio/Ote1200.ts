@@ -1,4 +1,4 @@
-import { folioKinds } from '@/core/methods';
+import { folioKinds, methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { add, five, form } from '@/framework/list/entries';
 import { grid } from '../grid';
@@ -24,6 +24,7 @@ export const Ote1200 = defineList({
     words: { turu: folioNames },
   },
   record: form('Ote1201', title),
+  remove: { method: methods.folyoIslemSil, entity: title },
   add: [
     add('folyo_islem', 'Folyo İşlem', { selectedMenuItem: folioKinds.charge }, right(1)),
     add('folyo_iade', 'Folyo İade', { selectedMenuItem: folioKinds.refund }, right(2)),

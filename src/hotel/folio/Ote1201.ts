@@ -4,12 +4,21 @@ import { folioKinds } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { atPar, atRate, rateOf } from '@/framework/form/rates';
+import { atRate, rateOf } from '@/framework/form/rates';
 import { choicesOf, field, valueName } from '@/framework/form/template';
 import type { Form, Rule, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
-import { beginsOnDay, branches, currencyLooks, homeCurrency, ON_DAY, openedStay, workingDay } from './money';
+import {
+  beginsOnDay,
+  branches,
+  currencyLooks,
+  homeCurrency,
+  isFixed,
+  ON_DAY,
+  openedStay,
+  workingDay,
+} from './money';
 
 const PAGE = 'Folyo İşlemi';
 const PAYER = 2;
@@ -108,7 +117,11 @@ export const Ote1201 = defineForm({
       const number = (name: string, title: string) =>
         field(`ote_folyoislem.${name}`, title, 'numeric', { precision: 3 });
       const after = (name: string) => own.findIndex(one => valueName(one.fieldname) === name) + 1;
-      own.splice(8, 0, field('ote_rezervasyonkarti.misafirAciklama', 'Misafir', 'note', { readonly: true }));
+      own.splice(
+        8,
+        0,
+        field('ote_rezervasyonkarti.misafirAciklama', 'Konaklama', 'note', { readonly: true }),
+      );
       own.splice(after('dovizkuru') || own.length, 0, number('yereltutar', 'Yerel Tutar'));
       // What is typed each time comes before all that is right by itself.
       own.splice(after('tarih'), 0, number('borc', 'Tutar'), number('alacak', 'Tutar'));
@@ -134,7 +147,7 @@ export const Ote1201 = defineForm({
       [side === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
       ...each('turu kdvtutari', { lock: true }),
       ...currencyLooks(f),
-      raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
+      raporlamadovizkuru: { lock: isFixed(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
       ...each('_key_ote_rezervasyonkarti _key_ote_rezervasyonkarti_misafir', { lock: byCard }),
       _key_ote_rezervasyonkarti_misafir: {
         kind: 'combo',

@@ -1,3 +1,5 @@
+import type { Form } from '@/framework/form/types';
+import { isFixed } from './money';
 import { departure } from './nights';
 import { describeStay, taxWithin } from './Ote1201';
 
@@ -18,3 +20,12 @@ test('a stay without a room or a guest is described by what it has', () => {
   const dates = { gelistarihi: '2026-05-01', ayrilistarihi: '2026-05-04' };
   expect(describeStay(dates)).toBe('01.05.2026-04.05.2026');
 });
+
+test.each([
+  ['0.27', true],
+  ['1.25', true],
+  ['2.5', false],
+  [null, false],
+])('a rate of %s can’t be typed over: %s', ($dovizkuru, fixed) =>
+  expect(isFixed({ v: { $dovizkuru }, my: {} } as unknown as Form)).toBe(fixed),
+);

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type Call, resultOf } from '@/core/webservice';
-import { atPar, atRate, inMain, rateOf } from '@/framework/form/rates';
+import { atRate, inMain, isMain, rateOf } from '@/framework/form/rates';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormDef, Looks, Rule, Tie, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -58,7 +58,13 @@ export const total = (page: string, table: string) => (pages: Page[]) => {
     one.alanlar.push(field(`${table}.toplamtutar`, 'Toplam Tutar', 'numeric', { precision: 3 }));
 };
 
-export const currencyLooks = (f: Form): Looks => ({ dovizkuru: { must: true, lock: atPar(f) } });
+/** The hotel's day gives a rate below 2: nobody agrees on another one at the desk. */
+export const isFixed = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'): boolean => {
+  const fetched = amount(f.v[`$${rate}`]);
+  return isMain(f, currency) || (fetched.gt(0) && fetched.lt(2));
+};
+
+export const currencyLooks = (f: Form): Looks => ({ dovizkuru: { must: true, lock: isFixed(f) } });
 
 /** The slip's currency brings its rate of the hotel's day; whichever of the amount and its worth in lira is typed gives the other. */
 export const inLira = (name: string): Pick<FormDef, 'fit'> & { ties: Tie[]; rate: Rule } => ({

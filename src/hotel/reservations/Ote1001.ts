@@ -147,7 +147,7 @@ export const Ote1001 = defineForm({
         total('hesaplananToplamDoviz', 'Toplam (Döviz)'),
       );
   },
-  first: ({ opener }) => ({ durum: opener.selectedMenuItem }),
+  first: ({ opener }) => ({ durum: opener.selectedMenuItem, _key_ote_acenta_kontrat: 0 }),
   look(f) {
     const byContract = hasKey(contractKey(f.v));
     return {
