@@ -6,7 +6,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { atRate, rateOf } from '@/framework/form/rates';
 import { field, isSame, page } from '@/framework/form/template';
-import type { Form, Stop, Tie, Values, Write } from '@/framework/form/types';
+import type { Api, Form, Stop, Tie, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { currencyLooks, workingDay } from '../folio/money';
@@ -50,6 +50,9 @@ async function readBalances(key: unknown, send: Call): Promise<Outcome> {
   return owed ? done(owed) : refused(UNREAD);
 }
 
+/** Stays whose check-out went out since they were opened, and nobody said no: if the guest has left, it was that one. */
+const sent = new Set<string>();
+
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
 async function readStay(key: unknown, send: Call): Promise<Outcome> {
   const answers = await Promise.all([
@@ -62,6 +65,7 @@ async function readStay(key: unknown, send: Call): Promise<Outcome> {
   const [stay, offered, owed] = answers.map(resultOf) as Values[];
   if (!stay) return refused(UNREAD);
   if (stay.durum === 'A') return refused(LEFT);
+  sent.delete(keyText(key));
   return done({
     _key: key,
     rezno: stay.rezno,
@@ -73,29 +77,32 @@ async function readStay(key: unknown, send: Call): Promise<Outcome> {
   });
 }
 
-/** Forms whose check-out was sent: if the guest has left since, it was this one. */
-const sent = new WeakSet<Form>();
+async function hasLeft(key: unknown, send: Call): Promise<boolean | undefined> {
+  const stay: Values | undefined = resultOf(
+    await send('ote_rezervasyonkarti_getir', { key }, { silent: true }),
+  );
+  return stay && stay.durum === 'A';
+}
 
 const movesOf = (f: Form): Values[] =>
   movementsOf(f.lines(PAYMENTS), balances(f), { agencyRate: f.v.$rate, closed: isClosed(f) });
 
-/**
- * An answer can be lost after everything was booked, and a browser may send a lost call once more. So the stay itself
- * says whether it is closed, before each try and after one that failed.
- */
+/** A guest leaves once: the stay itself says whether it is closed, before each try and after one that failed. */
 const checkOut: Write = async (_, form, send) => {
   const key = form.record._key;
-  const success = done();
-  const state = () => send('ote_rezervasyonkarti_getir', { key });
-  const before = await state();
+  const before = await send('ote_rezervasyonkarti_getir', { key });
   if (before.state !== 'done') return { state: 'unknown', unsent: true };
-  if (before.reply.result?.durum === 'A') return sent.has(form) ? success : refused(LEFT);
-  const __hareketler = movesOf(form);
-  sent.add(form);
-  const answer = await send('ote_cout_yap', { kart: { _key: key, __hareketler } });
-  if (answer.state === 'done' || (answer.state === 'unknown' && answer.unsent)) return answer;
-  const after = await state();
-  return after.state === 'done' && after.reply.result?.durum === 'A' ? success : answer;
+  if (before.reply.result?.durum === 'A') return refused(LEFT);
+  sent.add(keyText(key));
+  const answer = await send('ote_cout_yap', { kart: { _key: key, __hareketler: movesOf(form) } });
+  // A browser may send a lost call once more: then that one is refused, and the guest has left all the same.
+  if (answer.state === 'refused' && (await hasLeft(key, send)) === false) sent.delete(keyText(key));
+  return answer;
+};
+
+const findLeft: Api['find'] = async ({ key }, send) => {
+  const left = await hasLeft(key, send);
+  return left === undefined ? undefined : { own: left && sent.has(keyText(key)) ? [{ _key: key }] : [] };
 };
 
 /** Closes one balance. When the answer is lost, or the server has nothing left to close, the balance itself tells. */
@@ -108,13 +115,11 @@ async function close(f: Form, io: Io, odemeturu: 'E' | 'A'): Promise<boolean> {
   return Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
 }
 
-/**
- * What the room owes now. Once a balance was closed here it says no more, and a guest whose check-out went out may have
- * left with it.
- */
+/** What the room owes now. Once a balance was closed here, or the guest has left after all, it says no more. */
 async function newest(f: Form, io: Io): Promise<Values> {
-  if (f.v.$E || f.v.$A || sent.has(f)) return { $news: '' };
-  const now = await readBalances(f.record._key, io.call);
+  const key = f.record._key;
+  if (f.v.$E || f.v.$A || (sent.has(keyText(key)) && (await hasLeft(key, io.call)))) return { $news: '' };
+  const now = await readBalances(key, io.call);
   if (now.state !== 'done') return { $news: reasonOf(now) };
   const $balances = now.reply.result;
   if (isSame($balances, balances(f))) return { $news: '' };
@@ -143,8 +148,9 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
 }
 
 const paymentCard = design(
-  ['"Tutar:"+tutar+doviz black 14 bold left 3', 'odemeplani black 14 right 2'],
-  ['"Toplam (TL):"+yereltutar black 14 left 3', 'aciklama black 14 right 2'],
+  ['"Tutar:"+tutar+doviz black 14 bold left 3', '"Kur:"+dovizkuru dövizkuru black 14 right 2'],
+  ['"Toplam (TL):"+yereltutar black 14 left 3', 'odemeplani black 14 right 2'],
+  ['aciklama black 14 left 5'],
 );
 
 const line = (name: string, title: string, kind: string, more = {}) =>
@@ -170,7 +176,7 @@ export const Ote1000Cout = defineForm({
       ],
     },
   ],
-  api: { get: ({ key }, send) => readStay(key, send), add: checkOut },
+  api: { get: ({ key }, send) => readStay(key, send), add: checkOut, find: findLeft },
   parts: { bar: Open, Bakiye: Statement },
   buttons: [
     {

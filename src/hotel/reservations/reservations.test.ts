@@ -107,9 +107,11 @@ async function leave(readings: (string | Outcome)[], answer: Outcome) {
     ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
     ote_cout_yap: answer,
   };
-  const { open, io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, { replies });
+  const paid = { m_odemeler: [{ tutar: '150', _key_scf_odeme_plani: '3840' }] };
+  const opened = { mod: 'Modify', data: { _key: 5 } } as const;
+  const { open, io } = await saveInTest(Ote1000Cout.def, opened, { replies }, paid);
   const sent = () => io.calls.filter(call => call.method === 'ote_cout_yap').length;
-  return { open, sent, left: () => io.said.join().includes('başarılı') };
+  return { open, io, sent, left: () => io.said.join().includes('başarılı') };
 }
 
 test.each<[string, (string | Outcome)[], Outcome, boolean, number]>([
@@ -129,6 +131,13 @@ test('a second press after a lost answer finds the guest gone, and books nothing
   expect(left()).toBe(false);
   await open.save();
   expect([left(), sent()]).toEqual([true, 1]);
+});
+
+test('where the stay says that the guest is still here, the next press sends again and asks nothing new', async () => {
+  const { open, io, sent } = await leave(['K'], lost);
+  expect(open.problem.get()).toContain('kayıt yapılmamış');
+  await open.save();
+  expect([sent(), new Set(io.asked)]).toEqual([2, new Set(['Aktarılacak!'])]);
 });
 
 test('who owes stays, where the hotel wants that', async () => {
