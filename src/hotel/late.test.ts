@@ -1,3 +1,4 @@
+import { addDays } from '@/core/days';
 import type { Outcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
@@ -235,4 +236,27 @@ test.each<[string, Step[], Values]>([
   await open.accept();
   expect(open.problem.get()).toBe('');
   expect(answer).toMatchObject(expected);
+});
+
+test('a stay that a colleague makes longer meanwhile is stored at the price of all its nights', async () => {
+  const stay = result('ote_rezervasyonkarti_listele')[1];
+  const stored = (args: Values) => (send('ote_rezervasyonkarti_getir', args) as any).reply.result;
+  const args = { key: stay._key };
+  const { geceleme, gelistarihi, toplamodafiyatiyerel } = stored(args);
+  const longer = {
+    geceleme: String(2 * Number(geceleme)),
+    ayrilistarihi: addDays(gelistarihi, 2 * geceleme),
+  };
+  let readings = 0;
+  const server = (method: string, asked: Values): Outcome =>
+    method === 'ote_rezervasyonkarti_getir' && readings++
+      ? { state: 'done', reply: { code: 200, result: { ...stored(args), ...longer } } }
+      : send(method, asked);
+  const { body } = await saveInTest(
+    Ote1001.def,
+    { mod: 'Modify', data: stay },
+    { server },
+    { altindirim1: '10' },
+  );
+  expect(body).toMatchObject({ ...longer, toplamodafiyatiyerel: String(2 * toplamodafiyatiyerel * 0.9) });
 });

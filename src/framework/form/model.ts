@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { toJson } from '@/core/json';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
@@ -673,8 +674,9 @@ export class FormModel implements LiveForm {
     return clashesOf({ base: this.base, mine: this.v, groups: this.groups }, now);
   }
 
-  /** The same changes, made to the record as it is now: all else is as others have left it. */
-  rebase(now: Values, theirs: ReadonlySet<string> = new Set()): void {
+  /** The same changes, made to the record as it is now: all else is as others have left it. True when that is news here. */
+  rebase(now: Values, theirs: ReadonlySet<string> = new Set()): boolean {
+    const before = toJson([this.v, this.tags.map(this.lines)]);
     const mine = new Set(this.groups.flat());
     const clashing = this.clashing(now);
     for (const name of Object.keys(this.v)) {
@@ -691,6 +693,7 @@ export class FormModel implements LiveForm {
     this.record = now;
     this.base = now;
     this.refresh();
+    return toJson([this.v, this.tags.map(this.lines)]) !== before;
   }
 
   get shownFields(): FieldDefinition[] {

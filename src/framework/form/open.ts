@@ -317,10 +317,14 @@ export class OpenForm {
         if (!(await this.confirmed())) return;
         stop = await firstStop(form, def, ioOf(io, form));
       }
-      this.stopped = !!stop;
-      if (stop) return showStop(io, this, stop);
-      await this.store(form, pressed);
+      if (!this.isStopped(stop)) await this.store(form, pressed);
     });
+  }
+
+  private isStopped(stop: Awaited<ReturnType<typeof firstStop>>): boolean {
+    this.stopped = !!stop;
+    if (stop) showStop(this.io, this, stop);
+    return this.stopped;
   }
 
   private async store(form: FormModel, pressed?: string): Promise<void> {
@@ -378,8 +382,9 @@ export class OpenForm {
       this.problem.set(isUnsent ? whyNot({ state: 'missing', unsent: true }) : reasonOf(outcome, OLD));
     const now = read && def.fit ? await def.fit(read, io) : read;
     const theirs = now && (await settleClashes(io, form, now));
-    if (theirs) form.rebase(now, theirs);
-    return !!theirs;
+    if (!theirs) return false;
+    // A price follows from the whole record, and so does what may be stored.
+    return !form.rebase(now, theirs) || !this.isStopped(await firstStop(form, def, ioOf(io, form)));
   }
 
   /** From here on it is a change of the record that the earlier try has made. */
