@@ -43,6 +43,7 @@ beforeEach(() => {
 afterEach(() => webservice.stopPingLoop());
 
 const list = () => webservice.call('scf_marka_listele', listArgs());
+const owed = () => webservice.call('ote_rezervasyonkarti_bakiye_ozet');
 const save = () => webservice.call('scf_marka_ekle', { kart: { kod: 'A' } });
 const count = (name: string) => calls.filter(method => method === name).length;
 const dropped = { body: { code: 401, msg: 'INVALID_SESSION' } };
@@ -83,7 +84,7 @@ test.each([
 
 test('calls that meet a dropped session log in once; what only reads is sent again, what stores never', async () => {
   forgetful(() => letIn);
-  const outcomes = await Promise.all([list(), save(), list()]);
+  const outcomes = await Promise.all([list(), save(), owed()]);
   expect(outcomes.map(o => o.state)).toEqual(['done', 'refused', 'done']);
   expect([count('login'), count('scf_marka_ekle')]).toEqual([1, 1]);
   expect(data.session_id).toBe('new');

@@ -118,7 +118,7 @@ export function serverUrl(uye_kodu: string): string {
 }
 
 /** A call that only reads can be sent again when it met a dropped session. An opened document lives in its session. */
-export const READS = /^(?!(tsifm|shy)_)\w+_(listele|getir)(_\w+)?$/;
+export const READS = /^(?!(tsifm|shy)_)\w+_((listele|getir)(_\w+)?|ozet|hesapla)$/;
 /** These open and close sessions: whatever they are told, no other session is opened for them. */
 const SESSION_CALLS = ['login', methods.logout, 'sis_sunucu_id_getir', 'sis_firma_listele'];
 

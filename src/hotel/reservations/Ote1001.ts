@@ -130,7 +130,7 @@ export const Ote1001 = defineForm({
   title: 'Rezervasyon Kartı',
   template: ['ote1001', 'SHS'],
   api: 'ote_rezervasyonkarti',
-  clears: ['rezno'],
+  clears: ['rezno', 'iptaltarihi', 'iptalnedeni', 'iptaleden'],
   fit: async (record, io) => ({
     ...record,
     ...storedTotals(record),
