@@ -1,5 +1,6 @@
 import { keyText, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, reasonOf, resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -207,7 +208,13 @@ export const Ote1000Cout = defineForm({
           io.say(set.$news);
           return { set };
         }
-        const text = 'Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?';
+        const { extra, agency } = balances(f);
+        const text = [
+          translate._('Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'),
+          '',
+          `${translate._('Ekstra Bakiye')}: ${showNumber(extra, 2)} TL`,
+          `${translate._('Acente Bakiye')}: ${showNumber(agency.amount, 2)} ${agency.name}`,
+        ].join('\n');
         if ((await io.ask('Bakiyeleri Kapat', text, ['Tamam', 'Vazgeç'])) !== 'Tamam') return;
         // What was closed by the try before isn't closed again.
         const $E = f.v.$E || (await close(f, io, 'E'));
