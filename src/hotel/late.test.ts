@@ -24,7 +24,7 @@ const PROGRAM = 'ote_programtarihi_getir';
 const PRICE = 'ote_rezervasyonkarti_fiyat_hesapla';
 const CONTRACTS = 'ote_acente_kontrat_listele';
 
-const { send, result } = company();
+const { send, result, enter } = company();
 
 type Step = [string, any?];
 
@@ -259,4 +259,35 @@ test('a stay that a colleague makes longer meanwhile is stored at the price of a
     { altindirim1: '10' },
   );
   expect(body).toMatchObject({ ...longer, toplamodafiyatiyerel: String(2 * toplamodafiyatiyerel * 0.9) });
+});
+
+test('a number that another desk was given too goes to whoever saves first; what one has stored oneself is found', async () => {
+  const ADD = 'ote_rezervasyonkarti_ekle';
+  enter();
+  let isLost = false;
+  const server = (method: string, args: Values): Outcome => {
+    const answer = send(method, args);
+    // After the work was done nothing is heard until the next try.
+    isLost ||= method === ADD;
+    return isLost ? { state: 'unknown' } : answer;
+  };
+  const io = testIo({ server, my: { currency: TL } });
+  const open = new OpenForm(Ote1001.def, { mod: 'New' }, io, () => {});
+  await open.load();
+  const form = open.form!;
+  const taken = result('ote_rezervasyonkarti_listele')[2].rezno;
+  form.receive('ote_rezervasyonkarti.rezno', taken);
+  for (const [name, value] of [
+    ['_key_ote_oda_tipi', room()],
+    ['kisisayisi', '2'],
+    ['geceleme', '2'],
+  ] as Step[])
+    form.choose(name, value);
+  await open.save();
+  expect(open.problem.get()).toContain('yapılmış olabilir');
+  isLost = false;
+  await open.save();
+  const writes = io.calls.filter(({ method }) => /_(ekle|guncelle)$/.test(method));
+  expect(writes.map(({ method, args }) => [method, args.kart.rezno === taken])).toEqual([[ADD, false]]);
+  expect([open.problem.get(), io.asked]).toEqual(['', ['Kaydet', 'Kaydet']]);
 });

@@ -312,12 +312,14 @@ export class OpenForm {
     if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.doubt.set(undefined);
     await duringSave(io, this, async () => {
+      // What an earlier try may have stored is looked for first: checks would take it for another one like it.
+      const isChecked = !this.sent;
       let stop = refusal(form);
       if (!stop) {
         if (!(await this.confirmed())) return;
-        stop = await firstStop(form, def, ioOf(io, form));
+        if (isChecked) stop = await firstStop(form, def, ioOf(io, form));
       }
-      if (!this.isStopped(stop)) await this.store(form, pressed);
+      if (!this.isStopped(stop)) await this.store(form, isChecked, pressed);
     });
   }
 
@@ -327,8 +329,8 @@ export class OpenForm {
     return this.stopped;
   }
 
-  private async store(form: FormModel, pressed?: string): Promise<void> {
-    const fate = await this.deliver(form);
+  private async store(form: FormModel, isChecked: boolean, pressed?: string): Promise<void> {
+    const fate = await this.deliver(form, isChecked);
     if (fate.state !== 'stopped') this.isUnsure = fate.state === 'unknown';
     if (fate.state === 'stored') {
       const { reply, unheard, earlier } = fate;
@@ -347,13 +349,17 @@ export class OpenForm {
 
   private body: Values = {};
 
-  private deliver(form: FormModel): Promise<Fate> {
-    const { io } = this;
+  private deliver(form: FormModel, isChecked: boolean): Promise<Fate> {
+    const { io, def } = this;
     const isNew = form.key === undefined;
     return deliver<SentForm>({
       before: this.sent,
       now: async () => {
-        if (!isNew && !(await this.catchUp(form))) return undefined;
+        const news = isNew ? 'none' : await this.catchUp(form);
+        if (!news) return undefined;
+        // A price follows from the whole record, and so does what may be stored.
+        const isDue = !isChecked || news === 'some';
+        if (isDue && this.isStopped(await firstStop(form, def, ioOf(io, form)))) return undefined;
         this.body = bodyOf(form);
         return sentOf(form, this.body);
       },
@@ -370,11 +376,11 @@ export class OpenForm {
     });
   }
 
-  /** Others have gone on working: what they have changed since it was read stays. False: nothing can be sent now. */
-  private async catchUp(form: FormModel): Promise<boolean> {
+  /** Others have gone on working: what they have changed since it was read stays. Undefined: nothing can be sent now. */
+  private async catchUp(form: FormModel): Promise<'some' | 'none' | undefined> {
     const { io, def } = this;
     // What a call computes anew is no news from others.
-    if (methodsOf(def).get !== `${stemOf(def.api)}_getir`) return true;
+    if (methodsOf(def).get !== `${stemOf(def.api)}_getir`) return 'none';
     const outcome = await this.readRecord();
     const read = resultOf(outcome) as Values | undefined;
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
@@ -382,9 +388,8 @@ export class OpenForm {
       this.problem.set(isUnsent ? whyNot({ state: 'missing', unsent: true }) : reasonOf(outcome, OLD));
     const now = read && def.fit ? await def.fit(read, io) : read;
     const theirs = now && (await settleClashes(io, form, now));
-    if (!theirs) return false;
-    // A price follows from the whole record, and so does what may be stored.
-    return !form.rebase(now, theirs) || !this.isStopped(await firstStop(form, def, ioOf(io, form)));
+    if (!theirs) return undefined;
+    return form.rebase(now, theirs) ? 'some' : 'none';
   }
 
   /** From here on it is a change of the record that the earlier try has made. */
@@ -397,7 +402,7 @@ export class OpenForm {
     this.copy = false;
     await this.load(since);
     if (this.form?.viewOnly.get()) this.problem.set(translate._(CLOSED));
-    else if (this.form) await this.store(this.form, pressed);
+    else if (this.form) await this.store(this.form, false, pressed);
   }
 
   private async showTwins(form: FormModel, made: readonly Values[]): Promise<void> {

@@ -116,11 +116,10 @@ async function close(f: Form, io: Io, odemeturu: 'E' | 'A'): Promise<boolean> {
   return Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
 }
 
-/** What the room owes now. Once a balance was closed here, or the guest has left after all, it says no more. */
+/** What the room owes now. Once a balance was closed here it says no more. */
 async function newest(f: Form, io: Io): Promise<Values> {
-  const key = f.record._key;
-  if (f.v.$E || f.v.$A || (sent.has(keyText(key)) && (await hasLeft(key, io.call)))) return { $news: '' };
-  const now = await readBalances(key, io.call);
+  if (f.v.$E || f.v.$A) return { $news: '' };
+  const now = await readBalances(f.record._key, io.call);
   if (now.state !== 'done') return { $news: reasonOf(now) };
   const $balances = now.reply.result;
   if (isSame($balances, balances(f))) return { $news: '' };

@@ -7,6 +7,7 @@ import { field, isSame } from '@/framework/form/template';
 import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
+import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { beginsOnDay, currencyLooks, workingDay } from '../folio/money';
 import { nights } from '../folio/nights';
 import { namedKeys } from '../guests/keys';
@@ -42,8 +43,19 @@ async function others(f: Form, io: Io, name: string): Promise<boolean> {
 }
 const isChecked = (f: Form, parameter: string) => Number(f.par(parameter)) === 2;
 
+/** Two desks are given the same number: whoever saves later gets the next one. By its number a reservation is changed. */
+const ownNumber: Rule = {
+  on: 'press:rezno',
+  async run(f, io) {
+    if (isStored(f) || f.typed('rezno') || !(await others(f, io, 'rezno'))) return;
+    const series = { table_name: 'ote_rezervasyonkarti', column_name: 'rezno' };
+    return { set: { rezno: await nextNumber(series, '', io.call) } };
+  },
+};
+
 async function usedNumber(f: Form, io: Io): Promise<Stop> {
-  if (!isChecked(f, 'ote.rezkart.rezervasyonnokontrol') || !(await others(f, io, 'rezno'))) return;
+  const asks = isChecked(f, 'ote.rezkart.rezervasyonnokontrol') && (isStored(f) || f.typed('rezno'));
+  if (!asks || !(await others(f, io, 'rezno'))) return;
   const text = `${f.v.rezno} numarası daha önce kullanılmış! Devam edilsin mi ?`;
   return (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
 }
@@ -168,6 +180,7 @@ export const Ote1001 = defineForm({
   buttons: [{ key: 'fiyat', text: 'Fiyat Hesapla', icon: 'calculator' }],
   rules: [
     ...beginning,
+    ownNumber,
     ...contractRules,
     rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
     guestDates,
@@ -184,7 +197,7 @@ export const Ote1001 = defineForm({
       skip: guest => hasKey(guest._key),
     },
   ],
-  checks: ['must', usedNumber, usedVoucher, 'press:fiyat', agreedPrice],
+  checks: ['must', 'press:rezno', usedNumber, usedVoucher, 'press:fiyat', agreedPrice],
   send(body, f) {
     const counts = 'ucretsizgun ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi'.split(' ');
     return {

@@ -4,7 +4,7 @@ import { today } from '@/core/days';
 import { toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { type Call, resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import type { FieldProps } from '../fields/Field';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { orGivenUp, track } from './lookup';
@@ -38,7 +38,11 @@ interface NuvKeyEditProps extends FieldProps<string | null | undefined> {
 }
 
 /** The next free number. Undefined when the server gave none; the user has been told why. */
-export async function nextNumber(series: NumberSeries, on_eki = ''): Promise<string | undefined> {
+export async function nextNumber(
+  series: NumberSeries,
+  on_eki = '',
+  call: Call = webservice.call,
+): Promise<string | undefined> {
   const {
     table_name,
     column_name,
@@ -62,7 +66,7 @@ export async function nextNumber(series: NumberSeries, on_eki = ''): Promise<str
     depokey,
     kategori: series.kategori ?? '',
   };
-  const ask = () => webservice.call<{ kod?: unknown }>('sis_numara_getir', asked, { ms: SHORT_LIMIT });
+  const ask = () => call<{ kod?: unknown }>('sis_numara_getir', asked, { ms: SHORT_LIMIT });
   // Nobody sees that it is missing until the save asks for it.
   const answer = ask().then(first => (first.state === 'unknown' ? ask() : first));
   const kod = resultOf(await orGivenUp(answer))?.kod;
