@@ -211,11 +211,12 @@ test.each<[string, Step[], (found: Values) => Values]>([
   expect(form.v).toMatchObject(expected(found));
 });
 
-test.each<[string, Step[], Values]>([
-  ['a proposal follows the currency', [usd, day, rate], { tutar: '24.24', yereltutar: '1000.00' }],
-  ['a typed amount doesn’t', [['tutar', '20'], usd, day, rate], { tutar: '20.00', yereltutar: '825.00' }],
-  ['lira stay', [usd, day, ['yereltutar', '300'], rate], { tutar: '7.27', yereltutar: '300.00' }],
-])('a payment at the check-out: %s', async (_, steps, expected) => {
+test.each<[string, Step[], Step[], Values]>([
+  ['a proposal follows the currency', [usd, day, rate], [], { tutar: '24.24', yereltutar: '1000.00' }],
+  ['also when the payment is opened again', [], [usd, day, rate], { tutar: '24.24', yereltutar: '1000.00' }],
+  ['a typed amount doesn’t', [['tutar', '20'], usd, day, rate], [], { tutar: '20.00', yereltutar: '825.00' }],
+  ['lira stay', [usd, day, ['yereltutar', '300'], rate], [], { tutar: '7.27', yereltutar: '300.00' }],
+])('a payment at the check-out: %s', async (_, steps, later, expected) => {
   const { io, comes } = world();
   const up = new FormModel(
     Ote1000Cout.def,
@@ -227,15 +228,20 @@ test.each<[string, Step[], Values]>([
     io.session(),
     () => io,
   );
-  let answer: Values = {};
-  const opening = { up, tag: PAYMENTS, mod: 'New' as const, title: 'Ödeme' };
-  const open = new OpenLine(Ote1000CoutOdeme.line, opening, io, line => {
-    answer = line?.values ?? {};
-  });
-  await does(open.form, comes, [['_key_scf_odeme_plani', '3829'], ...steps]);
-  await open.accept();
-  expect(open.problem.get()).toBe('');
-  expect(answer).toMatchObject(expected);
+  const lines = up.tabLines(PAYMENTS);
+  async function enter(mod: 'New' | 'Modify', some: Step[]) {
+    const opening = { up, tag: PAYMENTS, mod, line: lines.list[0]?.id, title: 'Ödeme' };
+    const open = new OpenLine(Ote1000CoutOdeme.line, opening, io, line => {
+      if (line && mod === 'New') lines.add(line);
+      else if (line) lines.change(opening.line!, line);
+    });
+    await does(open.form, comes, some);
+    await open.accept();
+    expect(open.problem.get()).toBe('');
+  }
+  await enter('New', [['_key_scf_odeme_plani', '3829'], ...steps]);
+  await enter('Modify', later);
+  expect(lines.values).toMatchObject([expected]);
 });
 
 test('a stay that a colleague makes longer meanwhile is stored at the price of all its nights', async () => {

@@ -247,8 +247,7 @@ export const Ote1000Cout = defineForm({
 /** What is owed is owed in lira: until an amount is typed, another currency pays the same. */
 const worth: Tie = {
   ...atRate('tutar', 'yereltutar'),
-  follow: (f, given) =>
-    atRate('tutar', 'yereltutar').follow(f, f.mode === 'New' ? [...given, 'yereltutar'] : given),
+  follow: (f, given) => atRate('tutar', 'yereltutar').follow(f, [...given, 'yereltutar']),
 };
 
 const planChoices = (f: Form): [string, string][] => {
