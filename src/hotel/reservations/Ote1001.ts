@@ -47,14 +47,15 @@ const isChecked = (f: Form, parameter: string) => Number(f.par(parameter)) === 2
 const ownNumber: Rule = {
   on: 'press:rezno',
   async run(f, io) {
-    if (isStored(f) || f.typed('rezno') || !(await others(f, io, 'rezno'))) return;
+    if (isStored(f) || f.typed('rezno')) return;
     const series = { table_name: 'ote_rezervasyonkarti', column_name: 'rezno' };
-    return { set: { rezno: await nextNumber(series, '', io.call) } };
+    const rezno = (await others(f, io, 'rezno')) ? await nextNumber(series, '', io.call) : f.v.rezno;
+    return rezno && { set: { rezno, $free: rezno } };
   },
 };
 
 async function usedNumber(f: Form, io: Io): Promise<Stop> {
-  const asks = isChecked(f, 'ote.rezkart.rezervasyonnokontrol') && (isStored(f) || f.typed('rezno'));
+  const asks = isChecked(f, 'ote.rezkart.rezervasyonnokontrol') && f.v.rezno !== f.v.$free;
   if (!asks || !(await others(f, io, 'rezno'))) return;
   const text = `${f.v.rezno} numarası daha önce kullanılmış! Devam edilsin mi ?`;
   return (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
