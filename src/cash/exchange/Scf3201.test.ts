@@ -110,9 +110,19 @@ test.each<[string, Steps, string]>([
     '100 42 4200 1',
   ],
   [
-    'then a rate: the first of them follows',
+    'then a rate: the dollars were counted, the lira follow',
     [...bought, usd, typed('tutari', '100'), typed('tutari2', '4200'), typed('dovizkuru', '40')],
-    '105 40 4200 1',
+    '100 40 4000 1',
+  ],
+  [
+    'a rate, then other lira for the same dollars',
+    [...bought, usd, typed('tutari', '100'), typed('dovizkuru', '40'), typed('tutari2', '4200')],
+    '100 42 4200 1',
+  ],
+  [
+    'lira, a rate, then the dollars that are wanted',
+    [...sold, usd, typed('tutari', '4200'), typed('dovizkuru2', '40'), typed('tutari2', '100')],
+    '4000 1 100 40',
   ],
   ['another rate', [...bought, usd, typed('tutari', '100'), typed('dovizkuru', '40')], '100 40 4000 1'],
   ['lira first', [...sold, typed('tutari', '4125'), usd], '4125 1 100 41.2498'],

@@ -18,14 +18,17 @@ const isFixed = (f: Form, name: string): boolean =>
 /**
  * An exchange takes in one amount (`tutari`, at `dovizkuru`) and gives out another (`tutari2`, at `dovizkuru2`). Both are
  * worth the same in the main currency: of the four values the one that was given longest ago follows from the others. A
- * rate that was only looked up goes before an amount that somebody typed.
+ * rate that was only looked up goes before an amount that somebody typed. What came in was counted: once it is typed it
+ * stays, unless it is the price of what goes out.
  */
 export const balanced: Tie = {
   of: VALUES,
   follow(f, given) {
     const typed = given.filter(name => f.typed(name));
     const order = [...new Set([...typed, ...given, ...VALUES])].filter(name => !isFixed(f, name));
-    const last = order.at(-1)!;
+    const [newest] = given;
+    const isCounted = order.at(-1) === 'tutari' && f.typed('tutari') && !(newest === 'tutari2' && isMain(f));
+    const last = !isCounted ? order.at(-1)! : newest === 'tutari2' ? 'dovizkuru' : 'tutari2';
     const [own, one, two] = PARTNERS[last]!.map(name => toBig(f.v[name]) ?? new Big(0)) as [Big, Big, Big];
     const worth = one.times(two);
     if (own.eq(0) || worth.eq(0)) return { [last]: null };
