@@ -106,6 +106,7 @@ test.each<[string, Values, Values[], number]>([
     [{ tutar: '5', _key_sis_doviz: DOLLAR, _key_bcs_bankahesabi: account(DOLLAR) }],
     1,
   ],
+  ['which its account brings', issued, [{ tutar: '5', _key_bcs_bankahesabi: account(DOLLAR) }], 1],
   [
     'one currency in a payroll',
     received,
@@ -128,6 +129,23 @@ test('a wrong customer is put right after the cheques were entered', async () =>
   expect(sent.m_ceksenet).toMatchObject([
     { borclu: 'Çınar Gıda', _key_sis_doviz_cari: '1835', toplamtutar: '412.000', tutar_cari: '10.000' },
     { borclu: 'Başkasının çeki', tutar_cari: '2.000' },
+  ]);
+});
+
+test('a dollar customer who is found only while his first cheque is typed', async () => {
+  const other = { _key: 78, carikartkodu: '120.078', unvan: 'Çınar Gıda', _key_sis_doviz: DOLLAR };
+  const { form, line } = await openSlowly(Bcs2101.def, { mod: 'New', parameters: received }, around);
+  await line(
+    Bcs2101Kalemler.line,
+    'm_ceksenet',
+    undefined,
+    ['serino', '7'],
+    ['above', ['_key_kodu', other]],
+    ['tutar', '412.50'],
+    ['rate', [DOLLAR, '41.25']],
+  );
+  expect(form.lines('m_ceksenet')).toMatchObject([
+    { borclu: 'Çınar Gıda', _key_sis_doviz_cari: '1835', tutar: '412.50', tutar_cari: '10.000' },
   ]);
 });
 

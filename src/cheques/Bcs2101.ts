@@ -253,9 +253,12 @@ export const Bcs2101Kalemler = defineLineForm({
     },
     {
       on: OWN_ACCOUNT,
-      run: (f, _, { row }) => ({
-        set: { bankahesapdovizi: f.v._key_sis_doviz, $hesapdovizi: keyOf(row?._key_sis_doviz) ?? null },
-      }),
+      run(f, _, { row }) {
+        const currency = keyOf(row?._key_sis_doviz);
+        // An own cheque is drawn in its account's currency; whoever has chosen another is told so.
+        const own = hasKey(currency) && !f.typed('_key_sis_doviz') ? currency : f.v._key_sis_doviz;
+        return { set: { _key_sis_doviz: own, bankahesapdovizi: own, $hesapdovizi: currency ?? null } };
+      },
     },
   ],
   checks: [

@@ -142,6 +142,8 @@ export class FormModel implements LiveForm {
   readonly waiting = new Cell(0);
   /** The line that is open in a form of its own; without an id it is a new one. */
   editing?: { tag: string; line?: number; form: FormModel };
+  /** What a new record began with. */
+  private firsts: Values = {};
   /** First values of the next new line, by tab. */
   readonly next: Record<string, Values> = {};
 
@@ -273,12 +275,25 @@ export class FormModel implements LiveForm {
     }
     this.recall();
     if (this.isNew) {
-      for (const [name, value] of Object.entries({ ...carried, ...this.def.first?.(this) })) {
+      this.firsts = { ...carried, ...this.def.first?.(this) };
+      for (const [name, value] of Object.entries(this.firsts)) {
         if (value === undefined) continue;
         this.v[name] = value;
         this.given.add(name);
       }
     }
+  }
+
+  /** What a new line begins with has come late, or was put right in the form above: it stands where nothing newer does. */
+  beginAnew(carried?: Values): void {
+    const before = this.firsts;
+    this.firsts = { ...carried, ...this.def.first?.(this) };
+    const set = Object.fromEntries(
+      Object.entries(this.firsts).filter(
+        ([name, value]) => value !== undefined && !isSame(value, before[name]),
+      ),
+    );
+    if (Object.keys(set).length) this.apply({ set }, 'form', 0, new Set());
   }
 
   /** A line knows what was given last when it was accepted; of a record that was read nobody does. */

@@ -24,6 +24,7 @@ export class OpenLine {
   readonly waits = new Waits();
   private readonly io: Io;
   private asking = false;
+  private unwatch = () => {};
 
   constructor(
     private readonly def: LineDef,
@@ -59,6 +60,7 @@ export class OpenLine {
     // Should the app be closed now, the line is there again with its form.
     up.editing = { tag, line, form: this.form };
     for (const cell of [this.form.edited, this.form.revision]) cell.watch(this.tell);
+    if (mod === 'New') this.unwatch = up.revision.watch(() => this.form.beginAnew(up.next[tag]));
   }
 
   private tell = (): void => {
@@ -67,6 +69,7 @@ export class OpenLine {
   };
 
   private close(answer?: LineAnswer): void {
+    this.unwatch();
     this.form.up!.editing = undefined;
     this.answer(answer);
     this.tell();

@@ -183,7 +183,10 @@ export const lineScreen =
     return answer;
   };
 
-/** What somebody does in a form, in order: [field, value], ['type', [field, value]] and ['leave', field]. */
+/**
+ * What somebody does in a form, in order: [field, value], ['type', [field, value]] and ['leave', field]; in a line's form
+ * ['above', [field, value]] is what arrives meanwhile in the one above.
+ */
 export type Steps = [what: string, value: any][];
 
 /** As long as it takes what is already there to arrive. */
@@ -204,12 +207,15 @@ export async function openSlowly(def: FormDef, props: Values, around: Surroundin
     asked = asked.filter(one => !now.includes(one));
     for (const one of now) one.answer(rate);
   }
+  const choose = (form: FormModel, field: string, value: any) =>
+    form.choose(field, value, value && typeof value === 'object' ? value : undefined);
   async function act(form: FormModel, steps: Steps) {
     for (const [what, value] of steps) {
       if (what === 'rate') answer(value);
+      else if (what === 'above') choose(form.up!, value[0], value[1]);
       else if (what === 'type') form.type(value[0], value[1]);
       else if (what === 'leave') form.leave(value);
-      else form.choose(what, value, value && typeof value === 'object' ? value : undefined);
+      else choose(form, what, value);
       await tick();
     }
   }
