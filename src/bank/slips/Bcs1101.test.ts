@@ -263,3 +263,28 @@ test.each<[string, Steps, Values, string]>([
   expect(open.problem.get()).toBe('');
   expect(Number(onAccount(name.slice(0, 12), from._key).alacak).toFixed(2)).toBe(credited);
 });
+
+test('a line that is open while another day’s rate arrives is booked at that rate', async () => {
+  const { form, line, does } = await slow('GEHVL');
+  await line(
+    Bcs1101Kalemler.line,
+    LINES,
+    undefined,
+    ['_key_bcs_bankahesabi', dollars()],
+    ['_key_scf_cari', customer(1)],
+    ['borc', '1000'],
+    usd,
+  );
+  await does(['tarih', '2026-02-02']);
+  await line(
+    Bcs1101Kalemler.line,
+    LINES,
+    0,
+    ['rate', [DOLLAR, '40']],
+    ['rate', [LIRA_KEY, '1']],
+    ['borc', '2000'],
+  );
+  expect(form.lines(LINES)).toMatchObject([
+    { dovizkuru: '40', borc_cari: '80000.000', yerelborc: '80000.000' },
+  ]);
+});

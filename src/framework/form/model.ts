@@ -284,16 +284,19 @@ export class FormModel implements LiveForm {
     }
   }
 
-  /** What a new line begins with has come late, or was put right in the form above: it stands where nothing newer does. */
+  /** What a new line begins with has come late, or was put right in the form above. */
   beginAnew(carried?: Values): void {
     const before = this.firsts;
     this.firsts = { ...carried, ...this.def.first?.(this) };
-    const set = Object.fromEntries(
-      Object.entries(this.firsts).filter(
-        ([name, value]) => value !== undefined && !isSame(value, before[name]),
-      ),
+    this.follow(before, this.firsts);
+  }
+
+  /** What has changed outside since the form was opened stands wherever nothing newer does. */
+  follow(before: Values, now: Values): void {
+    const set = Object.entries(now).filter(
+      ([name, value]) => value !== undefined && !isSame(value, before[name]),
     );
-    if (Object.keys(set).length) this.apply({ set }, 'form', 0, new Set());
+    if (set.length) this.apply({ set: Object.fromEntries(set) }, 'form', 0, new Set());
   }
 
   /** A line knows what was given last when it was accepted; of a record that was read nobody does. */

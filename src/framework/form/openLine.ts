@@ -28,11 +28,12 @@ export class OpenLine {
 
   constructor(
     private readonly def: LineDef,
-    { up, tag, line, mod, left }: LineOpening,
+    private readonly opening: LineOpening,
     io: Io,
     private readonly answer: (answer?: LineAnswer) => void,
   ) {
     this.io = this.waits.on(io);
+    const { up, tag, line, mod, left } = opening;
     const page = up.linePage(tag);
     const lines = up.tabLines(tag).list;
     const at = lines.findIndex(one => one.id === line);
@@ -60,7 +61,21 @@ export class OpenLine {
     // Should the app be closed now, the line is there again with its form.
     up.editing = { tag, line, form: this.form };
     for (const cell of [this.form.edited, this.form.revision]) cell.watch(this.tell);
-    if (mod === 'New') this.unwatch = up.revision.watch(() => this.form.beginAnew(up.next[tag]));
+    this.unwatch =
+      mod === 'New' ? up.revision.watch(() => this.form.beginAnew(up.next[tag])) : this.followLine();
+  }
+
+  /** An answer to the form above, such as another day's rate, may change the line while it is open. */
+  private followLine(): () => void {
+    const { up, tag, line } = this.opening;
+    const { cell } = up.tabLines(tag);
+    const read = () => cell.get().find(one => one.id === line)?.values;
+    let before = read();
+    return cell.watch(() => {
+      const now = read();
+      if (before && now && now !== before) this.form.follow(before, now);
+      before = now;
+    });
   }
 
   private tell = (): void => {
