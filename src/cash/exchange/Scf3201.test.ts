@@ -124,6 +124,16 @@ test.each<[string, Steps, string]>([
     [...sold, usd, typed('tutari', '4200'), typed('dovizkuru2', '40'), typed('tutari2', '100')],
     '4000 1 100 40',
   ],
+  [
+    'more dollars at the rate that was agreed on',
+    [...bought, usd, typed('tutari', '100'), typed('tutari2', '4100'), typed('tutari', '200')],
+    '200 41 8200 1',
+  ],
+  [
+    'more dollars are sold at the rate that was agreed on',
+    [...sold, usd, typed('tutari2', '100'), typed('tutari', '4200'), typed('tutari2', '200')],
+    '8400 1 200 42',
+  ],
   ['another rate', [...bought, usd, typed('tutari', '100'), typed('dovizkuru', '40')], '100 40 4000 1'],
   ['lira first', [...sold, typed('tutari', '4125'), usd], '4125 1 100 41.2498'],
   [
@@ -167,4 +177,27 @@ test.each<[string, Steps, string]>([
   const stored = demo.find('scf_doviz_islem', 'fisno', fisno);
   const values = [stored.tutari, stored.dovizkuru, stored.tutari2, stored.dovizkuru2];
   expect(values.map(Number).join(' ')).toBe(expected);
+});
+
+test.each<[string, string, string]>([
+  ['tutari', '600', '600 40 24000 1'],
+  ['tutari2', '20500', '500 41 20500 1'],
+  ['dovizkuru', '42', '500 42 21000 1'],
+])('dollars that were bought are put right by %s', async (name, value, expected) => {
+  const stored = { _key: 7, ...parties, _key_sis_doviz: DOLLAR, _key_sis_doviz2: LIRA, fisno: 'DV1' };
+  const amounts = { tutari: '500', dovizkuru: '40', tutari2: '20000', dovizkuru2: '1' };
+  const { body } = await saveInTest(
+    Scf3201.def,
+    { mod: 'Modify', data: { _key: 7 } },
+    {
+      replies: {
+        sis_dinamik_ekran_getir: template(DOLLAR, LIRA),
+        scf_doviz_islem_getir: { ...stored, ...amounts },
+        scf_doviz_islem_guncelle: 'Güncellendi',
+      },
+    },
+    { [name]: value },
+  );
+  const { tutari, dovizkuru, tutari2, dovizkuru2 } = body!;
+  expect([tutari, dovizkuru, tutari2, dovizkuru2].map(Number).join(' ')).toBe(expected);
 });
