@@ -94,7 +94,7 @@ export const Muh1201 = defineForm({
       true,
     ],
     [
-      f => (f.row.iptal ?? f.record.iptal) === 'X',
+      f => [f.row, f.record].some(one => one.iptal === 'X'),
       'İptal Edilmiş',
       'İptal edilmiş belgeler değiştirilemezler!',
     ],

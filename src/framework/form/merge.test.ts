@@ -146,6 +146,12 @@ test('copies that were ordered and not confirmed aren’t ordered again unless t
   expect(io.asked).toContain('Uyarı!');
 });
 
+test('what a colleague has closed meanwhile isn’t changed any more, and what was typed stays', async () => {
+  const closing: FormDef = { ...def, locks: [[f => f.record.not === 'M', 'Kapalı', 'Değiştirilemez!']] };
+  const { body, open } = await together(amountTo('200'), { not: 'M' }, null, closing);
+  expect([body, open.problem.get(), open.form!.v.tutar]).toEqual([undefined, 'Değiştirilemez!', '200']);
+});
+
 const there = stored.m_kalemler;
 const more = {
   add: (ad: string) => (o: OpenForm) => o.form!.tabLines('m_kalemler').add({ values: { ad }, names: ['ad'] }),

@@ -271,8 +271,7 @@ export class OpenForm {
       io.session(),
       model => ioOf(io, model),
     );
-    const lock =
-      mode === 'Modify' && def.locks?.find(([when, , , copies]) => (!copy || copies) && when(form));
+    const lock = mode === 'Modify' && this.lockOf(form);
     if (lock) form.lookOnly();
     form.wish.watch(() => this.follow(form));
     form.revision.watch(() => {
@@ -289,6 +288,9 @@ export class OpenForm {
     if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');
     if (!goesOn) await form.begin();
   }
+
+  private lockOf = (form: FormModel) =>
+    this.def.locks?.find(([when, , , copies]) => (!this.copy || copies) && when(form));
 
   /** Reads the record again, to be changed: what keeps one from that counts here too. */
   edit(): Promise<void> {
@@ -389,7 +391,11 @@ export class OpenForm {
     const now = read && def.fit ? await def.fit(read, io) : read;
     const theirs = now && (await settleClashes(io, form, now));
     if (!theirs) return undefined;
-    return form.rebase(now, theirs) ? 'some' : 'none';
+    const changed = form.rebase(now, theirs) ? 'some' : 'none';
+    // It may have gone into the books, or paid a debt, while somebody was typing here.
+    const lock = this.lockOf(form);
+    if (lock) this.problem.set(translate._(lock[2]));
+    return lock ? undefined : changed;
   }
 
   /** From here on it is a change of the record that the earlier try has made. */
