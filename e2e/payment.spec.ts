@@ -51,6 +51,12 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
   await expect(app.page.getByText(/^Kalan:/).last()).toHaveText(
     `Kalan: ${open.toFixed(2).replace('.', ',')}`,
   );
+
+  // Its cash stands among the slips. Who removes that removes the invoice.
+  await app.open('Scf3100');
+  await app.page.getByTestId(/^FT/).first().click({ button: 'right' });
+  await app.page.getByText('Sil', { exact: true }).last().click();
+  await expect(app.page.getByRole('dialog')).toContainText('Fatura: FT');
 });
 
 test('money that the device took is told to whoever gives the invoice up, and isn’t taken again', async ({

@@ -73,5 +73,10 @@ export const Scf3100 = defineList<SlipRow>({
     right ? add(fisTuru, `(${fisTuru}) ${name}`, { fisTuru }, { right, icon: 'receipt-outline' }) : [],
   ),
   reports: [reportOn('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
-  remove: { method: 'scf_kasaislemleri_sil', entity: 'Kasa Fişi', ask: withDispatchNotes },
+  remove: {
+    method: 'scf_kasaislemleri_sil',
+    // An invoice that was paid in cash goes as a whole.
+    entity: row => recordOf(row).title,
+    ask: withDispatchNotes,
+  },
 });

@@ -16,7 +16,8 @@ const nameOfRow = (model: ListModel, row: Row): string => String(row[model.body.
 async function removeRow(model: ListModel, row: Row): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
-  if (!(await mayRemove(outside, `${translate._(how.entity)}: ${nameOfRow(model, row)}`))) return;
+  const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
+  if (!(await mayRemove(outside, `${translate._(entity)}: ${nameOfRow(model, row)}`))) return;
   const params = how.ask ? await how.ask(row, model.context) : '';
   if (params !== undefined) await model.delete(row, params);
 }

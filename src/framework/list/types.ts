@@ -243,7 +243,8 @@ export interface ListBody<R extends Row = Row, L = any> {
   addButton?: { label: string; icon: string };
   remove?: {
     method: string;
-    entity: string;
+    /** What is asked about; by its row where several kinds stand in one list. */
+    entity: string | ((row: R) => string);
     /** Whose key is sent, where a listed row is not the record itself. */
     key?(row: R): unknown;
     /** A second question; `undefined` as answer gives up. */
