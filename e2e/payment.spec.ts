@@ -54,7 +54,7 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
 
   // Its cash stands among the slips. Who removes that removes the invoice.
   await app.open('Scf3100');
-  await app.page.getByTestId(/^FT/).first().click({ button: 'right' });
+  await app.page.getByTestId(/^FT/).filter({ visible: true }).first().click({ button: 'right' });
   await app.page.getByText('Sil', { exact: true }).last().click();
   await expect(app.page.getByRole('dialog')).toContainText('Fatura: FT');
 });

@@ -131,6 +131,8 @@ export const cashBookings = (db: Db): Row[] =>
           _key_sis_doviz: paid._key_sis_doviz || doc._key_sis_doviz,
           borc: written(comes ? amount : big(0)),
           alacak: written(comes ? big(0) : amount),
+          dovizborc: written(comes ? big(paid.tutar) : big(0)),
+          dovizalacak: written(comes ? big(0) : big(paid.tutar)),
         };
       }),
     );
