@@ -56,3 +56,69 @@ test('a route day through dead spots: every record once, no note lost', async ({
     ['11', ''],
   ]);
 });
+
+test('a slow answer lets nobody start a day or a visit twice, and a refused record holds up no other visit', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  const customer = page.getByRole('button', { name: /Arka kapıdan teslim/ });
+  const kinds = () => server.calls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu);
+
+  await app.login();
+  await page.getByText('Cari Hesaplar').click();
+  await page.getByText('Günlük Rota').click();
+  await tap('Güne Başla');
+  await expect(page.getByLabel('Araç KM')).toBeVisible();
+  // What the day looks like now is heard only after everything here is done.
+  const late = () => server.set({ fault: { method: 'dag_rota_listele', kind: 'slow', ms: 8000, times: 2 } });
+  late();
+  await tap('Tamam');
+  await expect(page.getByText('Gün Başladı')).toBeVisible({ timeout: 4000 });
+  await customer.click();
+  await tap('Ziyarete Başla');
+  await tap('Evet');
+  await expect(page.getByRole('button', { name: 'Ziyareti Bitir' })).toBeVisible();
+  await tap('Geri');
+  await customer.click();
+  await expect(page.getByRole('button', { name: 'Ziyareti Bitir' })).toBeVisible();
+
+  await tap('Tahsilat');
+  await page.getByLabel('Tutar').fill('250');
+  server.set({
+    fault: { method: 'dag_rota_ziyaret_ekle', kind: 'refused', text: 'Dönem kapalı.', times: 3 },
+  });
+  await tap('Kaydet');
+  await tap('Tamam');
+  await tap('Vazgeç');
+  await tap('Tekrar Gönder');
+  await expect(page.getByRole('dialog')).toContainText('Dönem kapalı.');
+  await tap('Tamam');
+  await tap('Ziyareti Bitir');
+  await tap('Evet');
+  await expect(page.getByText(/Ziyaret bitti/)).toBeVisible();
+  await tap('Tekrar Gönder');
+  await expect.poll(kinds).toEqual(['7', '8', '3', '3', '3', '10', '3']);
+  await expect(page.getByText('Gönderilmeyen ziyaret kaydı')).toBeHidden();
+});
+
+test('a day that was left open overnight is not ended in the name of the new one', async ({ app }) => {
+  const { page, server } = app;
+  const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
+  server.set({ clock: '2026-03-02 17:00' });
+  await app.login();
+  await page.getByText('Cari Hesaplar').click();
+  await page.getByText('Günlük Rota').click();
+  await tap('Güne Başla');
+  await tap('Tamam');
+  await expect(page.getByText('Gün Başladı')).toBeVisible();
+
+  server.set({ clock: '2026-03-03 08:30' });
+  await tap('Günü Bitir');
+  await tap('Tamam');
+  await tap('Tamam');
+  await expect(page.getByRole('alert')).toContainText('Yeni bir gün başladı');
+  await tap('Vazgeç');
+  await expect(page.getByRole('button', { name: 'Güne Başla' })).toBeEnabled();
+  expect(server.calls('dag_rota_ziyaret_ekle')).toHaveLength(1);
+});

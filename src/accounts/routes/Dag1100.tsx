@@ -19,7 +19,7 @@ import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
-import { addVisit, lastOdometer, readDay } from './calls';
+import { addVisit, lastOdometer, readDay, stored } from './calls';
 import {
   byCustomer,
   clockOf,
@@ -56,6 +56,9 @@ export function Dag1100({ componentId }: { componentId: string }) {
   async function load() {
     const mine = ++turn.current;
     setBusy(true);
+    // Before the slow answer is there, nothing that was just done may be offered once more.
+    const done = stored.take();
+    setDay(now => now && { ...now, visits: [...now.visits, ...done] });
     const answer = await readDay();
     if (mine !== turn.current) return;
     setBusy(false);
@@ -78,7 +81,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
     setBusy(false);
     entering.current = false;
     if ('reason' in last) return setProblem(last.reason);
-    const stored = await enterVisit({
+    await enterVisit({
       title: 'Ziyaret Bilgileri',
       name: `${kind}.${day!.date}`,
       entry: { km: String(last.value), note: '' },
@@ -88,19 +91,20 @@ export function Dag1100({ componentId }: { componentId: string }) {
         if ('reason' in now) return now.reason;
         const wrong = wrongOdometer(km, now.value);
         if (wrong) return wrong;
-        const answer = await addVisit({
+        const record = {
           _key_dag_rota: routeOf(day!),
           _key_scf_sevkaraci: data.ontanimli__key_scf_sevkaraci,
           arackm: km.trim() || '0',
           islemturu: kind,
           note,
           ...placeOf(await currentPosition()),
-        });
+        };
+        const answer = await addVisit(record, day!.date);
         if ('reason' in answer) return answer.reason;
         if (answer.value) infoPanel.updatePanel(answer.value, 'Success');
       },
     });
-    if (stored) await load();
+    await load();
   }
 
   async function endDay() {
@@ -118,6 +122,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
     navigation.push('Dag1100RotaDetay', {
       rotaCariData: customer,
       ziyaretBasladiFisiVarMi: Boolean(recordOf(day!, VISIT_START, customer)),
+      gun: day!.date,
       popComponentId: componentId,
     });
   }
@@ -128,6 +133,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
     navigation.push('Dag1100RotaDisiZiyaret', {
       title: 'Rota Dışı Ziyaret',
       allZiyaretFisleriInView: day!.visits,
+      gun: day!.date,
       popComponentId: componentId,
     });
   }
@@ -168,9 +174,9 @@ export function Dag1100({ componentId }: { componentId: string }) {
       {day ? (
         <ScrollView contentContainerStyle={styles.list}>
           <NuvSpinner visible={busy} />
-          <Unsent />
+          <Unsent onSent={() => void load()} />
           {tab ? (
-            <Visits visits={day.visits} />
+            <Visits visits={day.visits.filter(one => hasKey(one._key))} />
           ) : (
             <>
               <DayCard day={day} kind={DAY_START} onPress={() => void enterDay(DAY_START)} />

@@ -1,10 +1,11 @@
 import { type ReactNode, useEffect, useState } from 'react';
 import { Image, Linking, Platform, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Cell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { navigation } from '@/core/navigation';
+import { navigation, useOpened } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -33,17 +34,21 @@ interface Props {
   componentId: string;
   rotaCariData: RouteCustomer;
   ziyaretBasladiFisiVarMi?: boolean;
+  /** The day whose list led here. */
+  gun?: string;
 }
 
 /** One customer of the route, at the door: what they owe, the way there, and everything that can be done for them. */
-export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisiVarMi = false }: Props) {
+export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisiVarMi = false, gun }: Props) {
   const customer = useCustomer(
     componentId,
     rotaCariData._key_scf_carikart._key,
     rotaCariData._key_scf_carikart_adresleri._key,
   );
   const { account, address } = customer;
-  const visit = useVisit(rotaCariData, address, ziyaretBasladiFisiVarMi);
+  // It outlives the components: a visit that has begun can't begin once more.
+  const started = useOpened(componentId, () => new Cell(ziyaretBasladiFisiVarMi));
+  const visit = useVisit(rotaCariData, address, started, gun);
 
   async function open(work: Omit<Work, 'parameters'>, parameters: Params) {
     const flags = { fromDagitim: true, isCallbackActive: true };

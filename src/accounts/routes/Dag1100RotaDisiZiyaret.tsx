@@ -11,13 +11,14 @@ import { Icon } from '@/ui/buttons/Icon';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import { type Answer, answerOf } from './calls';
+import { type Answer, answerOf, stored } from './calls';
 import { clockOf, openOutside, type Visit } from './day';
 
 interface Props {
   componentId: string;
   title?: string;
   allZiyaretFisleriInView?: Visit[];
+  gun?: string;
 }
 
 /** A visit to somebody who isn't on today's route: which customer, which address, then as on the route. */
@@ -25,6 +26,7 @@ export function Dag1100RotaDisiZiyaret({
   componentId,
   title = 'Rota Dışı Ziyaret',
   allZiyaretFisleriInView: visits = [],
+  gun,
 }: Props) {
   const [chosen, setChosen] = useState<Row | null>(null);
   const [account, setAccount] = useState<Answer<Row>>();
@@ -38,9 +40,11 @@ export function Dag1100RotaDisiZiyaret({
         _key_scf_carikart: { _key: customer },
         _key_scf_carikart_adresleri: { _key: address },
       },
-      ziyaretBasladiFisiVarMi: running.some(
+      // One may have been begun since this screen was opened.
+      ziyaretBasladiFisiVarMi: openOutside([...visits, ...stored.all()]).some(
         one => keyText(one._key_scf_carikart_adresleri) === keyText(address),
       ),
+      gun,
     });
     if (finished) navigation.answer(componentId, true);
   }

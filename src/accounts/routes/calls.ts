@@ -22,8 +22,10 @@ const UNSENT = 'Kayıt gönderilmedi. Girdiğiniz bilgiler duruyor.';
 const UNHEARD =
   'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Tekrar denediğinizde aynı kayıt iki kez oluşmaz.';
 
-/** Read, or why not. */
-export type Answer<T> = { value: T } | { reason: string };
+const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
+
+/** Read, or why not. `refused`: the server heard it and said no. */
+export type Answer<T> = { value: T } | { reason: string; refused?: true };
 
 export const answerOf = <T>(outcome: Outcome<T>): Answer<T> =>
   outcome.state === 'done' ? { value: outcome.reply.result as T } : { reason: reasonOf(outcome) };
@@ -143,8 +145,24 @@ const unheard = new Marks<SentVisit>('visit');
 const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
   visits.filter(one => one.saat >= time && nameOf(one) === name);
 
-/** Stored, with the server's own words, or why not. Trying again never stores a record twice. */
-export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
+let news: Visit[] = [];
+
+/** What was stored from here, and what no reading of the day may have seen yet. */
+export const stored = {
+  all: (): readonly Visit[] => news,
+  /** Hands it over to whoever shows the day. */
+  take(): Visit[] {
+    const all = news;
+    news = [];
+    return all;
+  },
+};
+
+/**
+ * Stored, with the server's own words, or why not. Trying again never stores a record twice. What belongs to a `day` isn't
+ * written to the next one, whose list was never shown.
+ */
+export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<string>> {
   const name = nameOf(visit);
   let reason = '';
   let kart: object = visit;
@@ -157,6 +175,10 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
         return undefined;
       }
       const { date: tarih, time: saat } = now.value;
+      if (day && day !== tarih) {
+        reason = translate._(NEW_DAY);
+        return undefined;
+      }
       kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
       return now.value;
     },
@@ -172,9 +194,11 @@ export async function addVisit(visit: NewVisit): Promise<Answer<string>> {
   if (fate.state === 'stored') {
     await unheard.set(name);
     changes.note();
+    news = [...news, (fate.unheard ?? kart) as Visit];
     return { value: fate.unheard ? '' : (fate.reply.msg ?? '') };
   }
   if (fate.state === 'stopped') return { reason };
-  if (fate.state === 'refused') return { reason: fate.reasons.join('\n') || translate._(UNSENT) };
+  if (fate.state === 'refused')
+    return { reason: fate.reasons.join('\n') || translate._(UNSENT), refused: true };
   return { reason: translate._(fate.state === 'missing' ? UNSENT : UNHEARD) };
 }

@@ -7,6 +7,7 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Folder } from '@/framework/kept/folder';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { ask } from '@/ui/dialogs/dialogs';
 import { addVisit, type NewVisit } from './calls';
 
 const folder = () => new Folder('visit');
@@ -29,22 +30,38 @@ async function load(): Promise<void> {
   waiting.set((await folder().read<NewVisit[]>(NAME)) ?? []);
 }
 
-async function sendAll(): Promise<string | undefined> {
+interface Left {
+  reason: string;
+  /** These the server doesn't want; without them nothing reached it. */
+  refused?: readonly NewVisit[];
+}
+
+const drop = (visits: readonly NewVisit[]) => keep(waiting.get().filter(one => !visits.includes(one)));
+
+async function sendAll(): Promise<Left | undefined> {
+  const refused: NewVisit[] = [];
+  let reason = '';
   for (const visit of waiting.get()) {
     const answer = await addVisit(visit);
-    if ('reason' in answer) return answer.reason;
-    await keep(waiting.get().filter(one => one !== visit));
+    if ('value' in answer) await drop([visit]);
+    else if (answer.refused) {
+      refused.push(visit);
+      reason = answer.reason;
+    } else return { reason: answer.reason };
   }
+  return refused.length ? { reason, refused } : undefined;
 }
 
 let last: Promise<unknown> = Promise.resolve();
 
-/** Records of things that are done, and that the server has to hear of: none is dropped, and none goes out twice. */
+const REMOVE = 'Kaydı Sil';
+
+/** Records of things that are done, and that the server has to hear of: only the user drops one, and none goes out twice. */
 export const outbox = {
   add: (visit: NewVisit): Promise<void> => keep([...waiting.get(), visit]),
 
   /** One after the other, whoever asks for it; answers why something is left. */
-  send(): Promise<string | undefined> {
+  send(): Promise<Left | undefined> {
     busy.set(true);
     const mine = last.then(sendAll).finally(() => {
       if (last === mine) busy.set(false);
@@ -52,10 +69,19 @@ export const outbox = {
     last = mine;
     return mine;
   },
+
+  /** When the user asks for it, he hears why something is left, and may give up what the server refuses. */
+  async retry(): Promise<void> {
+    const left = await outbox.send();
+    if (!left) return;
+    const choices = left.refused ? ['Tamam', REMOVE] : ['Tamam'];
+    const choice = await ask({ type: 'Warning', title: 'Uyarı!', text: left.reason, choices });
+    if (choice === REMOVE) await drop(left.refused!);
+  },
 };
 
 /** Says what the server doesn't know yet, on every screen of the route. */
-export function Unsent() {
+export function Unsent({ onSent }: { onSent?: () => void }) {
   const visits = useCell(waiting);
   const isBusy = useCell(busy);
   useEffect(() => {
@@ -67,7 +93,7 @@ export function Unsent() {
       <Text role="alert" style={styles.text}>
         {`${translate._('Gönderilmeyen ziyaret kaydı:')} ${visits.length}`}
       </Text>
-      <NuvButton text={translate._('Tekrar Gönder')} onPress={() => void outbox.send()} />
+      <NuvButton text={translate._('Tekrar Gönder')} onPress={() => void outbox.retry().then(onSent)} />
     </View>
   );
 }

@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import { Linking, Platform } from 'react-native';
+import { type Cell, useCell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -30,22 +31,26 @@ function tooFar(limit: number, metres: number): Promise<unknown> {
 }
 
 /** One visit: begun and ended by the server's yes, with a record of each thing that was done in it. */
-export function useVisit(customer: RouteCustomer, address: Row | undefined, begun: boolean) {
-  const [started, setStarted] = useState(begun);
+export function useVisit(
+  customer: RouteCustomer,
+  address: Row | undefined,
+  started: Cell<boolean>,
+  day: string | undefined,
+) {
   const [busy, setBusy] = useState(false);
   // Screens that were opened from here report back later than this was drawn.
-  const now = useRef({ started, address });
-  now.current = { started, address };
+  const place = useRef(address);
+  place.current = address;
 
   const account = customer._key_scf_carikart._key;
-  const place = customer._key_scf_carikart_adresleri._key;
+  const addressKey = customer._key_scf_carikart_adresleri._key;
 
   /** The record as it goes out; none when it may not be made from here, and the user knows. */
   async function recordOf(kind: string, key: Key = 0, note = ''): Promise<NewVisit | undefined> {
     const device = placeOf(await currentPosition());
-    if (!now.current.started) {
+    if (!started.get()) {
       const limit = Number.parseInt(zxcommon.getScreenParameterValue('mob', 'mob.mob.rotamesafesi'), 10);
-      const there = now.current.address && pointOf(now.current.address);
+      const there = place.current && pointOf(place.current);
       const near = nearness(limit, placeOf(there), device);
       if (near === 'unknown') await askForPosition();
       else if (typeof near === 'object') await tooFar(limit, near.metres);
@@ -55,7 +60,7 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
       _key_dag_rota: customer._key_dag_rota,
       _key_islem: hasKey(key) ? BigInt(keyText(key)) : 0,
       _key_scf_carikart: account,
-      _key_scf_carikart_adresleri: keyText(place),
+      _key_scf_carikart_adresleri: keyText(addressKey),
       islemturu: kind,
       note,
       ...device,
@@ -63,7 +68,7 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
   }
 
   async function store(visit: NewVisit): Promise<string | undefined> {
-    const answer = await addVisit(visit);
+    const answer = await addVisit(visit, day);
     if ('reason' in answer) return answer.reason;
     infoPanel.updatePanel('Rota Ekleme Gerçekleştirilmiştir.', 'Success');
   }
@@ -78,7 +83,7 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
   }
 
   return {
-    started,
+    started: useCell(started),
     busy,
 
     async start(): Promise<void> {
@@ -87,7 +92,7 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
       const visit = await during(() => recordOf(VISIT_START));
       while (visit) {
         const reason = await during(() => store(visit));
-        if (!reason) return setStarted(true);
+        if (!reason) return started.set(true);
         const choices = ['Tekrar Dene', 'Vazgeç'] as const;
         if ((await ask({ ...question, text: reason, choices })) !== choices[0]) return;
       }
@@ -98,12 +103,13 @@ export function useVisit(customer: RouteCustomer, address: Row | undefined, begu
       enterVisit({
         title: 'Ziyaret',
         text: 'Ziyaret Bitirilsin Mi?',
-        name: ['note', customer._key_dag_rota, account, place].map(keyText).join('.'),
+        name: ['note', customer._key_dag_rota, account, addressKey].map(keyText).join('.'),
         entry: { note: '' },
         buttons: ['Evet', 'Hayır'],
         async send({ note }) {
           const left = await outbox.send();
-          if (left) return left;
+          // What the server doesn't want can't hold up the visits for good.
+          if (left && !left.refused) return left.reason;
           const visit = await recordOf(VISIT_END, 0, note);
           return visit ? store(visit) : NO_POSITION;
         },
