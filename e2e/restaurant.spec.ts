@@ -66,6 +66,15 @@ test('from the order to the free table: kitchen, return, one pays by card, the r
   expect(server.calls('rst_selfservis_ekle')).toHaveLength(2);
 });
 
+test('on a phone held sideways the till’s pad shows all of its keys', async ({ app }) => {
+  const { page } = app;
+  await page.setViewportSize({ width: 844, height: 390 });
+  await app.login('garson');
+  await app.open('Rst1000');
+  await waiter(app).tap(/^Masa 3,/, 'Tahsilat', /^KREDİ KARTI/);
+  for (const key of ['7', 'Sil', 'Tamam']) await expect(page.getByTestId(key)).toBeInViewport({ ratio: 1 });
+});
+
 test('dishes are scanned one after the other, several at once, and an unknown code stays in view', async ({
   app,
 }) => {

@@ -2,6 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { amount, decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { useLowWindow } from '../page/columns';
 import { NuvButton } from './NuvButton';
 
 const keys = [
@@ -23,8 +24,9 @@ export function padText(before: string, next: string, limit?: number | string): 
 
 /** Large digits for wet or hurried fingers. `onType` gets the text with the key's effect. */
 export function KeyPad({ text, onType }: { text: string; onType: (text: string) => void }) {
+  const isLow = useLowWindow();
   return (
-    <View style={styles.pad}>
+    <View style={[styles.pad, isLow && styles.lowPad]}>
       {keys.map(row => (
         <View key={row[0]} style={styles.row}>
           {row.map(key => (
@@ -33,7 +35,7 @@ export function KeyPad({ text, onType }: { text: string; onType: (text: string) 
               testID={key}
               text={key === '.' ? decimalMark() : translate._(key)}
               color={colors.BUTTONDARK}
-              style={styles.key}
+              style={[styles.key, isLow && styles.lowKey]}
               styleText={styles.label}
               onPress={() => onType(key === 'Sil' ? text.slice(0, -1) : text + key)}
             />
@@ -48,5 +50,7 @@ const styles = StyleSheet.create({
   pad: { gap: 8 },
   row: { flexDirection: 'row', gap: 8 },
   key: { flex: 1, minHeight: 52 },
+  lowPad: { gap: 4 },
+  lowKey: { minHeight: 44 },
   label: { fontSize: 22 },
 });

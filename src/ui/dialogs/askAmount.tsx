@@ -6,6 +6,7 @@ import { decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { KeyPad, padText } from '../buttons/KeyPad';
 import { NuvButton } from '../buttons/NuvButton';
+import { useLowWindow } from '../page/columns';
 import { DialogBox, show } from './dialogs';
 import { type Shown, useNumberKeys } from './numberKeys';
 
@@ -38,6 +39,7 @@ function Pad({
     setShown({ typed: text, isProposed: false });
   };
   const box = useRef<ComponentRef<typeof View>>(null);
+  const isLow = useLowWindow();
   useNumberKeys({ box, shown, show: setShown, type, done: () => close(typed) });
   return (
     <DialogBox
@@ -47,28 +49,35 @@ function Pad({
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
-      {text ? <Text style={styles.text}>{translate._(text)}</Text> : null}
-      <View style={styles.line}>
-        <Text testID="numarator" role="status" style={[styles.value, isProposed && styles.proposed]}>
-          {typed.replace('.', decimalMark())}
-        </Text>
-        <NuvButton
-          icon="close"
-          testID="numarator-temizle"
-          label={translate._('Temizle')}
-          color={colors.ACTIONNEGATIVE}
-          onPress={() => setShown({ typed: '0', isProposed: false })}
-        />
-      </View>
-      {below?.(typed)}
-      <View ref={box}>
-        <KeyPad text={typed} onType={type} />
+      <View style={isLow && styles.beside}>
+        <View style={isLow && styles.half}>
+          {text ? <Text style={styles.text}>{translate._(text)}</Text> : null}
+          <View style={styles.line}>
+            <Text testID="numarator" role="status" style={[styles.value, isProposed && styles.proposed]}>
+              {typed.replace('.', decimalMark())}
+            </Text>
+            <NuvButton
+              icon="close"
+              testID="numarator-temizle"
+              label={translate._('Temizle')}
+              color={colors.ACTIONNEGATIVE}
+              onPress={() => setShown({ typed: '0', isProposed: false })}
+            />
+          </View>
+          {below?.(typed)}
+        </View>
+        <View ref={box} style={isLow && styles.half}>
+          <KeyPad text={typed} onType={type} />
+        </View>
       </View>
     </DialogBox>
   );
 }
 
 const styles = StyleSheet.create({
+  // On its side a phone shows all keys only beside the number.
+  beside: { flexDirection: 'row', gap: 16 },
+  half: { flex: 1 },
   text: {
     paddingBottom: 12,
     fontSize: fonts.FONTSIZETEXTMODAL,
