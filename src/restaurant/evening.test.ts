@@ -11,6 +11,7 @@ import { sumOf } from './house/numbers';
 import type { Hall, Row, Table } from './house/types';
 import { Order, type Typed } from './order/order';
 import { Collection } from './payment/collection';
+import { readTable } from './table/read';
 import { openHalls, withOrders } from './tables/tables';
 
 const there = company();
@@ -304,4 +305,16 @@ test('a tea that a colleague adds while the till is open: nothing is paid before
   expect(cashier.io.calls.map(call => call.method)).not.toContain('rst_selfservis_ekle');
   await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
   expect(await till.save()).toBe(true);
+});
+
+test('all of a bill becomes a treat while the till is open: the money goes back, and the table closes', async () => {
+  const [waiter, cashier] = await Promise.all([device(0), device(2)]);
+  await (await take(waiter, '15', ['Ayran'])).order.send();
+  const till = await pay(cashier, '15');
+  const { table } = await tableOf(waiter, '15');
+  const [line] = (await readTable(waiter.io, table._key))!;
+  await commands(waiter.io).price(line!, { fiyattipi: '1', fiyat: '55', indyuzde: '100' });
+  expect([await till.save(), till.problem.get()]).toEqual([false, expect.stringContaining(' 0,00 TL')]);
+  till.clear();
+  expect([await till.save(), (await tableOf(waiter, '15')).table.order]).toEqual([true, undefined]);
 });

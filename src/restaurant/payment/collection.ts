@@ -319,9 +319,9 @@ export class Collection {
       const read = await this.io.call<Row>('rst_siparis_getir', { key: keyText(order!._key) });
       const now = resultOf(read);
       if (!now) this.stop(reasonOf(read, GONE));
-      else this.lines = now.m_kalemler ?? [];
-      if (now?.paketsiparisodemesialindi === 'E') return '0';
-      return now && String(now.tumsiparistutari ?? this.bill.get().due);
+      const isPaid = now?.paketsiparisodemesialindi === 'E';
+      this.lines = isPaid ? [] : (now?.m_kalemler ?? this.lines);
+      return isPaid ? '0' : now && String(now.tumsiparistutari ?? this.bill.get().due);
     }
     const read = await commands(this.io).amounts(order!._key);
     const now = resultOf(read);
@@ -344,7 +344,8 @@ export class Collection {
     const before = this.bill.get();
     if (amount(due).eq(amount(before.due)) || (this.opening.advance && amount(due).gte(amount(before.paid))))
       return true;
-    if (amount(due).eq(0)) return this.stop('Bu hesap bu arada kapatılmış, tahsilat yapılmadı.');
+    // What became a treat still stands on it.
+    if (!this.lines.length) return this.stop('Bu hesap bu arada kapatılmış, tahsilat yapılmadı.');
     const bill = withDue(before, due, this.rate);
     this.bill.set(bill);
     const text = translate._('Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:');
