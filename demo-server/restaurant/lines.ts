@@ -1,5 +1,5 @@
 /** Orders and their lines, as they are stored. */
-import { type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 export const money = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
@@ -64,7 +64,7 @@ export const dishLine = (db: Db, card: Row, values: Row): Row =>
 
 const NUMBERS = ['miktar', 'birimfiyati', 'indirimorani', 'porsiyon', 'dovizkuru'];
 
-export function received(db: Db, kart: Row): Row[] {
+export function received({ db, user }: Ctx, kart: Row): Row[] {
   const lines: Row[] = kart.__siparisler ?? [];
   if (!lines.length) throw refuse('Siparişte ürün yok.');
   return lines.map(({ kalemid, stokaciklamasi, ...sent }) => {
@@ -72,6 +72,7 @@ export function received(db: Db, kart: Row): Row[] {
     if (!card) throw refuse('Siparişteki ürün bulunamadı.');
     return dishLine(db, card, {
       ...sent,
+      _user: user._key,
       _key_sis_doviz: keyOf(sent._key_sis_doviz) || TL_KEY,
       _key_rst_garson: keyOf(sent._key_rst_garson),
       ...Object.fromEntries(NUMBERS.map(name => [name, decimal(sent[name])])),

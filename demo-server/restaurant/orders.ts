@@ -247,7 +247,7 @@ export const orders: Record<string, Method> = {
     for (const one of kart.__siparisler ?? [])
       if (open?.hesap.includes(Number(one.kisino)))
         throw refuse(`Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${one.kisino})`);
-    const lines = received(db, kart);
+    const lines = received(ctx, kart);
     const order =
       open ??
       newOrder(db, {
@@ -262,7 +262,7 @@ export const orders: Record<string, Method> = {
   rst_odenmez_siparis_ekle({ kart }, ctx) {
     const account = ctx.db.find(kart._key_rst_odenmez);
     if (!account) throw refuse('Ödenmez Seçilmeli!');
-    const lines = received(ctx.db, kart);
+    const lines = received(ctx, kart);
     const values = {
       _user: ctx.user._key,
       siparisturu: 'O',

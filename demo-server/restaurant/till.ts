@@ -85,7 +85,7 @@ export const till: Record<string, Method> = {
       settle(known, paying, ctx);
       return done(known, 'Tahsilat gerçekleştirilmiştir.');
     }
-    const lines = received(db, kart);
+    const lines = received(ctx, kart);
     const order = newOrder(db, {
       _user: ctx.user._key,
       siparisturu: 'S',

@@ -37,8 +37,8 @@ export async function onServer(call: Call, at: number): Promise<string | Outcome
   return `${dayOf(then)} ${secondOf(then)}`;
 }
 
-/** Undefined where a row doesn't say who stored it. */
-function isOwn(row: Row): boolean | undefined {
+/** Whether this user has stored a row; undefined where it doesn't say so. */
+export function isOwn(row: Row): boolean | undefined {
   const by = keyOf(row._user);
   if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
   const name = row.ekleyenkullaniciadi;

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { dish, LIRA, tableLine } from '../house/testing';
 import type { Row } from '../house/types';
 import { arrivedOf, type OrderLine, priced, priceOf, totalOf, withCampaign } from './lines';
@@ -61,6 +62,7 @@ test.each<[string, Partial<OrderLine>[], Row[], own: number, like: number]>([
   ['is there twice', [{}], [there(2), there(3)], 2, 0],
   ['isn’t there: only what stood there before', [{}], [there(1)], 0, 0],
   ['isn’t there: a colleague has ordered the same', [{}], [there(2, { _key_rst_garson: 4 })], 0, 0],
+  ['isn’t there: a colleague has, under the same waiter’s name', [{}], [there(2, { _user: 6 })], 0, 0],
   ['may be there: somebody has returned one of two', [{ miktar: '2' }], [there(2)], 0, 1],
   ['may be there: a half of it', [{}, ayran], [there(2)], 0, 1],
   [
@@ -71,6 +73,7 @@ test.each<[string, Partial<OrderLine>[], Row[], own: number, like: number]>([
     1,
   ],
 ])('an order whose answer was lost %s', (_, lines, now, own, like) => {
+  data.kullaniciKey = 5;
   const traces = arrivedOf({ lines: lines.map(more => line(more)), known: [1] }, now);
   expect([traces.own.length, traces.like?.length ?? 0]).toEqual([own, like]);
 });

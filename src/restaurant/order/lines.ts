@@ -2,6 +2,7 @@ import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/key
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { amount, type Big } from '@/core/numbers';
 import type { Traces } from '@/framework/delivery/deliver';
+import { isOwn } from '@/framework/delivery/traces';
 import { countText, sumOf } from '../house/numbers';
 import type { Currency, Dish, Row } from '../house/types';
 
@@ -207,18 +208,19 @@ export function arrivedOf(
   { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },
   there: readonly Row[],
 ): Traces {
-  const isOwn = (line: OrderLine, one: Row) =>
+  const isFor = (line: OrderLine, one: Row) =>
     (hasKey(keyOf(one._key_scf_stokkart))
       ? sameKey(keyOf(one._key_scf_stokkart), line._key_scf_stokkart)
       : one.stokadi === line.stokaciklamasi) &&
     (one._key_rst_garson === undefined || sameKey(keyOf(one._key_rst_garson), line._key_rst_garson));
-  const fresh = there.filter(one => !known.some(key => sameKey(key, one._key)));
-  const like = fresh.filter(one => lines.some(line => isOwn(line, one)));
+  // Colleagues may work under one waiter's name, each with a login of his own.
+  const fresh = there.filter(one => !known.some(key => sameKey(key, one._key)) && isOwn(one) !== false);
+  const like = fresh.filter(one => lines.some(line => isFor(line, one)));
   const left = [...like];
   const own: Row[] = [];
   for (;;) {
     const found = lines.map(line => {
-      const at = left.findIndex(one => isOwn(line, one) && isSame(line, one));
+      const at = left.findIndex(one => isFor(line, one) && isSame(line, one));
       return at < 0 ? undefined : left.splice(at, 1)[0]!;
     });
     if (!found.length || !found.every(Boolean)) break;

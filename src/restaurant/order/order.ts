@@ -489,7 +489,7 @@ export class Order {
       find: sent => this.kitchen.find(sent),
       ask: async like => (asks ? this.questions.isThere(like, `${this.place}: `) : undefined),
       twins: () => {
-        const text = `${this.place}: ${translate._('Ağ siparişi iki kez iletti, mutfakta iki kez görünüyor. Fazlasını iade edin.')}`;
+        const text = `${this.place}: ${translate._('Sipariş mutfakta iki kez görünüyor: ağ iki kez iletmiş olabilir. Masaya bakın, fazlaysa iade edin.')}`;
         void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
       },
     });
