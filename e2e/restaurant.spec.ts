@@ -72,7 +72,8 @@ test('on a phone held sideways the till’s pad shows all of its keys', async ({
   await app.login('garson');
   await app.open('Rst1000');
   await waiter(app).tap(/^Masa 3,/, 'Tahsilat', /^KREDİ KARTI/);
-  for (const key of ['7', 'Sil', 'Tamam']) await expect(page.getByTestId(key)).toBeInViewport({ ratio: 1 });
+  for (const key of ['7', 'Sil', 'Tamam'])
+    await expect(page.getByTestId(key).last()).toBeInViewport({ ratio: 1 });
 });
 
 test('dishes are scanned one after the other, several at once, and an unknown code stays in view', async ({
@@ -184,6 +185,22 @@ test('one more tea takes three taps, and a slow server keeps nobody from the nex
   await tap('Mercimek Çorbası: Bir Tane Daha', 'Tahsilat');
   await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click();
   await expect(page.getByText('1 125,00 TL').first()).toBeVisible();
+});
+
+test('a slow server: a tea on its way comes on the bill, and what one guest has paid isn’t asked of the next', async ({
+  app,
+}) => {
+  const { server } = app;
+  await app.login('garson');
+  await app.open('Rst1000');
+  const { tap, table } = waiter(app);
+  server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_masa_siparis_ekle' } });
+  await tap(/^Masa 3,/, 'Hesap 1', 'Ayran: Bir Tane Daha', 'Gönder', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
+  server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_selfservis_ekle' } });
+  await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'Tahsilat', /^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap');
+  await expect(table(3)).toHaveAccessibleName('Masa 3, Boş');
+  const paid = server.calls('rst_selfservis_ekle').map(({ args }: any) => args.kart.__tahsilatlar._odemeler);
+  expect(paid).toMatchObject([[{ tutar: 260 }], [{ tutar: 770 }]]);
 });
 
 test('nobody waits at the till for a slow server: a sale over the counter is stored by itself, once', async ({

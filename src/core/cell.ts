@@ -23,6 +23,19 @@ export class Cell<T> {
     this.watchers.add(watcher);
     return () => void this.watchers.delete(watcher);
   };
+
+  /** Waits until the value is as wanted. */
+  until(isWanted: (value: T) => boolean): Promise<void> {
+    return new Promise(resolve => {
+      const stop = this.watch(() => look());
+      const look = () => {
+        if (!isWanted(this.value)) return;
+        stop();
+        resolve();
+      };
+      look();
+    });
+  }
 }
 
 /** The value, or what `read` takes from it: that must be the same object for as long as nothing changed. */

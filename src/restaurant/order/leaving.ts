@@ -15,10 +15,14 @@ export async function mayLeave(order: Order): Promise<boolean> {
   return answer === 'Sakla' || answer === 'Sil';
 }
 
-/** Whether a bill can be made out: dishes that were only typed would be missing on it. */
+/** Whether a bill can be made out: dishes that haven't reached the kitchen would be missing on it. */
 export async function isComplete(order: Order): Promise<boolean> {
-  if (!isUnsent(order)) return true;
-  const text = 'Gönderilmemiş sipariş var, hesaba yazılmadı. Önce gönderilsin mi?';
+  await order.state.until(state => state !== 'sending');
+  if (!order.lines.get().length) return true;
+  const text =
+    order.state.get() === 'unknown'
+      ? 'Siparişin ulaşıp ulaşmadığı bilinmiyor, hesapta eksik olabilir. Önce gönderilsin mi?'
+      : 'Gönderilmemiş sipariş var, hesaba yazılmadı. Önce gönderilsin mi?';
   const choices = ['Gönder', 'Hayır', 'Vazgeç'] as const;
   const answer = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
   return answer === 'Hayır' || (answer === 'Gönder' && order.send());

@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { type Key, keyText } from '@/core/keys';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import type { Io } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
 import { type Asked, Collection, type CollectionOpening, type SentPayment } from './collection';
@@ -14,6 +14,10 @@ export const deliveryId = (order: { _key: Key }): string => `order.${keyText(ord
 
 const idOf = ({ opening: { table, order } }: Collection): string =>
   table ? keyText(table._key) : deliveryId(order!);
+
+type Bill = Pick<CollectionOpening, 'order' | 'person' | 'advance'>;
+const nameOf = ({ order, person, advance }: Bill): string =>
+  [keyText(order!._key), person, advance ? 'advance' : 'bill'].join('.');
 
 /** The tills of one login whose money is out. They outlive their screens, so that no bill is paid twice. */
 class Tills {
@@ -34,10 +38,10 @@ class Tills {
   }
 
   at(opening: CollectionOpening, io: Io, asked: Asked): Collection {
-    const { order, person, advance } = opening;
+    const { order, advance } = opening;
     // A sale over the counter is kept with its order.
     if (!order) return new Collection(opening, io, asked);
-    const name = [keyText(order._key), person, advance ? 'advance' : 'bill'].join('.');
+    const name = nameOf(opening);
     const there = this.all.get(name);
     if (there?.out.get() || there?.isSaving.get()) return there;
     const { folder } = this;
@@ -53,6 +57,13 @@ class Tills {
     till.out.watch(tell);
     till.isSaving.watch(tell);
     return till;
+  }
+
+  /** What others at this table are paying just now changes what is left to pay: it is waited for. */
+  async othersPaid(wanted: Bill): Promise<void> {
+    for (const [name, till] of this.all)
+      if (name !== nameOf(wanted) && sameKey(till.opening.order!._key, wanted.order!._key))
+        await till.isSaving.until(isSaving => !isSaving);
   }
 
   /** Several can pay at one table, each their own bill. */

@@ -16,6 +16,7 @@ import { useLayers } from '@/ui/dialogs/layers';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { alone } from '../house/alone';
 import { may } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
@@ -223,7 +224,9 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
 
   const isUnpayable = table.odenmezStatus === 'active';
   const whole = (step: () => unknown) => async () => {
-    if (await isComplete(order)) await step();
+    const isReady = await alone(open.isBusy, () => isComplete(order));
+    // An order can be on its way for long: whoever has gone on meanwhile isn't taken back.
+    if (isReady && navigation.currentComponentId() === componentId) await step();
   };
   const course = house.par.courses ? nextCourse(table.order, all) : undefined;
   const entries: [text: string, isShown: boolean, run: () => unknown, isMain?: true][] = [

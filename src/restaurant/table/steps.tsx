@@ -10,6 +10,7 @@ import { commands, PATIENCE } from '../house/commands';
 import { may, printerClient } from '../house/house';
 import { sumOf } from '../house/numbers';
 import type { TableLine } from '../house/types';
+import { tills } from '../payment/tills';
 import { askPrice } from './askPrice';
 import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
@@ -162,8 +163,12 @@ export async function moveToTable(open: OpenTable): Promise<void> {
 /** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */
 export async function collect(open: OpenTable, how: { advance?: true; atOnce?: true } = {}): Promise<void> {
   const { house, order, opening, person, io } = open;
-  const outcome = await alone(open.isBusy, () => commands(io).amounts(order._key));
-  if (outcome?.state !== 'done') return;
+  const here = navigation.currentComponentId();
+  const outcome = await alone(open.isBusy, async () => {
+    await tills().othersPaid({ order, person: person.get(), ...how });
+    return commands(io).amounts(order._key);
+  });
+  if (outcome?.state !== 'done' || navigation.currentComponentId() !== here) return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
   const own = (lines: TableLine[]) =>
     lines.filter(line => !person.get() || Number(line.kisino) === person.get());
