@@ -318,3 +318,28 @@ test('all of a bill becomes a treat while the till is open: the money goes back,
   till.clear();
   expect([await till.save(), (await tableOf(waiter, '15')).table.order]).toEqual([true, undefined]);
 });
+
+test('two take the money for one bill at the same moment: the one who was refused isn’t told that it is booked', async () => {
+  const [first, second] = await Promise.all([device(1), device(2)]);
+  await (await take(first, '11', ['Su'])).order.send();
+  const tills = await Promise.all([first, second].map(on => pay(on, '11')));
+  await Promise.all(tills.map(till => till.save()));
+  const said = [first, second].map(({ io }) => [io.said.join().includes('Tahsil edildi'), io.asked.length]);
+  expect(said).toEqual([
+    [true, 0],
+    [false, 1],
+  ]);
+});
+
+test('a tea that arrives when its table was paid a moment ago: the waiter hears that nobody has paid for it', async () => {
+  const [waiter, cashier] = await Promise.all([device(0), device(2)]);
+  await (await take(waiter, '11', ['Su'])).order.send();
+  const { order } = await take(waiter, '11', ['Çay']);
+  const { call } = waiter.io;
+  waiter.io.call = async (method, args) => {
+    if (method === 'rst_masa_siparis_ekle') await (await pay(cashier, '11')).save();
+    return call(method, args);
+  };
+  expect([await order.send(), waiter.io.asked]).toEqual([true, ['Uyarı!']]);
+  await (await pay(cashier, '11')).save();
+});

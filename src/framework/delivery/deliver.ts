@@ -38,8 +38,11 @@ export interface Delivery<S extends Sent> {
 
 /** What is true of something that was sent. */
 export type Fate =
-  /** `unheard`: the answer was lost, but this is there. `earlier`: as it was at an earlier try. */
-  | { state: 'stored'; reply: WsReply; unheard?: Row; earlier?: true }
+  /**
+   * `unheard`: the answer was lost, but this is there. `earlier`: as it was at an earlier try. `refused`: why the server
+   * didn't take it, though it is there.
+   */
+  | { state: 'stored'; reply: WsReply; unheard?: Row; earlier?: true; refused?: readonly string[] }
   | { state: 'refused'; reply: WsReply; reasons: readonly string[] }
   /** Not stored. `unsent`: for want of a connection it didn't even go. */
   | { state: 'missing'; unsent?: true }
@@ -100,7 +103,7 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     const traces = await look(sent);
     const [own] = traces?.own ?? [];
     // Also what is refused can be there: the second call meets what the first one has stored.
-    if (own) return found(own);
+    if (own) return { ...found(own), ...(outcome.state === 'refused' && { refused: outcome.reasons }) };
     if (outcome.state === 'refused') {
       if (traces && !traces.like?.length) await mark();
       return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };

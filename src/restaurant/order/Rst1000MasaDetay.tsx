@@ -131,7 +131,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       const { house, hall, info } = order.opening;
       const till = { house, hall, info, person: 0, sale };
       const title = 'Self Servis Tahsilat';
-      if (how === 'cash') await payCash(till, order.problem);
+      if (how === 'cash') await payCash(till);
       else await navigation.open('Rst1000Tahsilat', { ...till, title, atOnce: par.counterPaysAtOnce });
     } finally {
       isSelling.current = false;

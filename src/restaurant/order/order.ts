@@ -77,7 +77,7 @@ export interface Sale {
   /** Nobody has found it: it can be changed again, and is looked for once more before the next try. */
   missing(): void;
   /** The till has done what it can: it is stored with its money, or it isn't, or nobody knows. */
-  end(isPaid: boolean): void;
+  end(isPaid: boolean, problem: string): void;
 }
 
 /** What an order asks the waiter. */
@@ -593,7 +593,8 @@ export class Order {
   }
 
   private async settle({ reply }: Extract<Fate, { state: 'stored' }>, said: string): Promise<void> {
-    const isNew = !hasKey(this.sent?.order);
+    const before = this.sent?.order;
+    const isNew = !hasKey(before);
     this.strike();
     const order: Key = reply.key ?? reply.result?._key ?? '';
     const failed = isNew && (await this.kitchen.complete(order, this.stored, this.choices.get()));
@@ -602,6 +603,10 @@ export class Order {
       this.learn({ _key: order });
     }
     this.kitchen.reopen();
+    if (!isNew && hasKey(order) && !sameKey(order, before)) {
+      const text = `${this.place}: ${translate._('Hesap bu arada kapatılmış ya da taşınmış. Sipariş yeni bir hesaba yazıldı, ödemesi alınmadı.')}`;
+      void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+    }
     if (failed) this.say(`Sipariş mutfakta, ${failed} kaydedilemedi.`, 'Warning');
     else this.say(said, 'Success');
   }
@@ -634,8 +639,9 @@ export class Order {
     this.endSale(true);
   }
 
-  private endSale = (isPaid: boolean): void => {
+  private endSale = (isPaid: boolean, problem = ''): void => {
     if (isPaid) this.strike();
+    else this.problem.set(problem);
     if (this.state.get() === 'sending') this.state.set(this.sent ? 'unknown' : 'typing');
     if (isPaid) this.sold.set(this.sold.get() + 1);
   };

@@ -458,7 +458,7 @@ export class Collection {
     } finally {
       this.isStoring = false;
       this.isSaving.set(false);
-      this.opening.sale?.end(isPaid);
+      this.opening.sale?.end(isPaid, this.problem.get());
     }
   }
 
@@ -490,6 +490,8 @@ export class Collection {
         return this.stop(
           `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
+      // A bill has no traces of whose money it was.
+      if (fate.refused && order && !advance) return this.warnOfOther(fate.refused);
       return this.done(this.bill.get(), !!fate.unheard);
     }
     if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
@@ -520,6 +522,16 @@ export class Collection {
     const sum = `${this.place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`;
     // The sum first: the bar has two lines.
     this.io.say([sum, first], 'Success');
+    this.isPaid.set(true);
+    return true;
+  }
+
+  /** The bill is closed, and this payment was refused: it came twice, or a colleague was faster. */
+  private warnOfOther(reasons: readonly string[]): true {
+    const text =
+      'Hesap kapanmış, ama bu tahsilat reddedildi. Parayı başkası da almış olabilir, kontrol edin.';
+    const said = [this.place + translate._(text), ...reasons].join('\n');
+    void this.io.ask('Uyarı!', said, ['Tamam'], 'Warning');
     this.isPaid.set(true);
     return true;
   }

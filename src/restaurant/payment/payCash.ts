@@ -1,4 +1,3 @@
-import type { Cell } from '@/core/cell';
 import { outside } from '@/framework/io';
 import { isThere } from '../order/questions';
 import { Collection, type CollectionOpening } from './collection';
@@ -7,7 +6,7 @@ import { openBill, pay } from './ways';
 const nobody = async () => undefined;
 
 /** The whole sum in cash, without the till: the commonest sale over a counter. */
-export async function payCash(opening: CollectionOpening, problem: Cell<string>): Promise<void> {
+export async function payCash(opening: CollectionOpening): Promise<void> {
   const till = new Collection(opening, outside, { amount: nobody, account: nobody, card: nobody, isThere });
   const cash = {
     id: 'cash',
@@ -23,5 +22,4 @@ export async function payCash(opening: CollectionOpening, problem: Cell<string>)
   const bill = openBill(till.bill.get().due, [cash]);
   till.bill.set(pay(bill, cash.id, bill.due));
   await till.save();
-  problem.set(till.problem.get());
 }
