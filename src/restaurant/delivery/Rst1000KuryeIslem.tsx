@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useState } from 'react';
 import { FlatList, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -15,6 +15,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { useOpening } from '../house/useOpening';
+import { useSettled } from '../house/useSettled';
 import { deliveryId } from '../payment/tills';
 import { Deliveries } from './deliveries';
 import { OrderCard } from './OrderCard';
@@ -79,12 +80,7 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
   const printer = useCell(deliveries.printer);
   const paying = useCell(deliveries.tills.paying);
   const [sought, setSought] = useState('');
-  // A till was left, and what it has sent is clear now.
-  const isPaying = Object.keys(paying).length > 0;
-  useEffect(() => {
-    if (!isPaying) return undefined;
-    return () => void (navigation.isCovered(componentId) || deliveries.refresh());
-  }, [deliveries, isPaying, componentId]);
+  useSettled(componentId, Object.keys(paying).join(), () => deliveries.refresh());
   const hint = `${translate._('Fiş No')}/${translate._('Müşteri Adı')}`;
   return (
     <>

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, sameKey } from '@/core/keys';
 import { type CallOptions, mayBeDone, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from '@/framework/delivery/deliver';
-import { NOBODY, onServer } from '@/framework/delivery/traces';
+import { isOwn, NOBODY, onServer } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
 import { ALL, printerClient } from '../house/house';
@@ -123,15 +123,21 @@ export class Kitchen {
     return arrivedOf(order, [...lines.values()]);
   }
 
+  /** Whether an order that others have added to was begun by this user; not where it doesn't say so. */
+  private async isOurs(order: Key): Promise<boolean> {
+    const read = resultOf<Row>(await this.io.call('rst_siparis_getir', { key: order }, BEHIND));
+    return !!read && !!isOwn(read);
+  }
+
   /**
    * What belongs to a new table follows its first order; a failure there is told, and harms nothing. `count`: so many
-   * lines are this order's. Where there are more, somebody else has opened the table meanwhile, and charged its cover.
+   * lines are this order's. Where there are more, it falls to whoever was first.
    */
   async complete(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
     const { info, cover, table, kind } = this.opening();
     if (kind !== 'table' || table?.order || !(info || cover)) return '';
     const there = await this.look();
-    if (there && there.length !== count) return '';
+    if (there && there.length !== count && !(await this.isOurs(order))) return '';
     const { inform, cover: charge } = commands(this.io);
     const kisisayisi = Number(guests);
     const failed: string[] = [];

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Parameters } from '../house/parameters';
@@ -20,6 +21,8 @@ interface Kitchen {
   price?: string;
   guests?: string;
   rights?: string[];
+  /** More of the order as it is stored. */
+  order?: Row;
 }
 
 function take({
@@ -31,6 +34,7 @@ function take({
   guests,
   left,
   rights,
+  order: stored,
 }: Kitchen = {}) {
   const sent: Row[][] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
@@ -46,7 +50,9 @@ function take({
         return result ? done({ result }) : unknown;
       }
       if (method === 'rst_siparis_getir')
-        return done({ result: { m_kalemler: table[0], siparisturu: 'S', tumsiparistutari: '95' } });
+        return done({
+          result: { m_kalemler: table[0], siparisturu: 'S', tumsiparistutari: '95', ...stored },
+        });
       if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5 }] });
       if (method === 'sis_sistem_zamani_getir') return done({ result: '2026-03-05 10:05:00' });
       if (method === 'rst_stok_restoran_kampanyasi_listele')
@@ -235,10 +241,15 @@ test('a new table gets its information and its cover after the order, with its k
   ]);
 });
 
-test('a table that somebody else has opened meanwhile isn’t charged its cover twice', async () => {
-  const others = [...onTable, tableLine('Küver', 60, { kalemturu: 'K' })];
-  const { order, io } = take({ opening: { info, cover }, table: [others] });
+test.each([
+  ['a colleague, who charges its cover', 6, 0],
+  ['this waiter, who charges its cover', 5, 2],
+  ['nobody knows whom: no cover is charged twice', undefined, 0],
+])('two have ordered at a new table at once; it was begun by %s', async (_, _user, calls) => {
+  data.kullaniciKey = 5;
+  const both = [...onTable, tableLine('Çay', 30)];
+  const { order, io } = take({ opening: { info, cover }, table: [both], order: { _user } });
   await order.add(soup);
   await order.send();
-  expect(io.calls.filter(call => call.method === 'rst_menu_getir')).toEqual([]);
+  expect(io.calls.filter(call => call.method === 'rst_menu_getir')).toHaveLength(calls);
 });

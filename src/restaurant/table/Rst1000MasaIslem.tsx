@@ -20,6 +20,7 @@ import { alone } from '../house/alone';
 import { may } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import { PERSONS } from '../house/types';
+import { useSettled } from '../house/useSettled';
 import { Billed } from '../order/Billed';
 import { isComplete, isUnsent, mayLeave } from '../order/leaving';
 import type { Order } from '../order/order';
@@ -62,11 +63,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.load(), [open]);
   useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
-  // The till was left, and what it has sent is clear now.
-  useEffect(() => {
-    if (!paying) return undefined;
-    return () => void (navigation.isCovered(componentId) || open.load(true));
-  }, [open, paying, componentId]);
+  useSettled(componentId, paying ?? '', () => open.load(true));
   useAppeared(componentId, () => void open.load());
   useRepeating(() => open.load(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
   const leave = useWayOut(async () => {

@@ -19,6 +19,7 @@ import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import type { Table } from '../house/types';
 import { useOpening } from '../house/useOpening';
+import { useSettled } from '../house/useSettled';
 import { Board } from './board';
 import { fits, shownOf } from './search';
 import { boardActions, pressTable, searchTable, showTableMenu } from './steps';
@@ -85,13 +86,13 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
       ) : isGateShown ? (
         <CodeGate title="GARSON KODU" onEnter={code => board.enter(code)} />
       ) : (
-        <Halls board={board} />
+        <Halls board={board} componentId={componentId} />
       )}
     </View>
   );
 }
 
-function Halls({ board }: { board: Board }) {
+function Halls({ board, componentId }: { board: Board; componentId: string }) {
   const halls = useCell(board.halls);
   const place = useCell(board.place);
   const moving = useCell(board.moving);
@@ -104,6 +105,9 @@ function Halls({ board }: { board: Board }) {
   const columns = Math.max(3, Math.floor(width / 150));
   const press = (table: Table) => pressTable(board, table);
   const hold = (table: Table) => void showTableMenu(board, table);
+  useSettled(componentId, Object.keys({ ...waiting, ...paying }).join(), () =>
+    board.refresh({ silent: true }),
+  );
   const cardWidth = (width - GAP * (columns + 1)) / columns;
 
   return (
