@@ -125,10 +125,16 @@ export class Board {
     return undefined;
   }
 
+  /** A dish on its way would come to a table that has gone, and open a new bill there. */
+  private arrived(table: Table): Promise<void> {
+    return this.orders.waiting.until(waiting => waiting[keyText(table._key)] !== 'sending');
+  }
+
   async move(to: Table): Promise<void> {
     const from = this.moving.get()!;
     // Another tap while the answer is on its way is no second move.
     this.moving.set(undefined);
+    await this.arrived(from);
     const outcome = await whileSending(commands(this.io).moveTable(from._key, to._key));
     const moved = outcome.state === 'done';
     if (moved) this.io.say('Masa taşıma işlemi tamamlandı!', 'Success');
@@ -137,6 +143,7 @@ export class Board {
   }
 
   async cancel(table: Table, iptalnedeni: string): Promise<void> {
+    await this.arrived(table);
     const params = {
       _key_rst_masa: table._key,
       iptalnedeni,

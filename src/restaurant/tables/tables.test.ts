@@ -73,23 +73,42 @@ test('answers that overtake each other: a hall shows its own orders, and the new
   expect(taken()[1]).toEqual(['2']);
 });
 
-test.each<[string, (board: Board) => Promise<void>]>([
+const changes: [string, (board: Board) => Promise<void>][] = [
   ['moved', board => board.move(testTable())],
   ['cancelled', board => board.cancel(testTable(), '')],
-])('a table that is %s without an answer: the board is read again, and says so', async (_, change) => {
-  const io = testIo({
-    server: (_method, { params }) =>
-      params?.masalaritazele
-        ? { state: 'done', reply: { code: 200, result: { __siparisler: [] } } }
-        : { state: 'unknown' },
-  });
+];
+test.each(changes)('a table that is %s waits for the dish on its way there', async (_, change) => {
+  const io = testIo();
   const board = new Board(io);
   board.house = testHouse();
   board.halls.set(openHalls([hall(1, [21])]));
   board.moving.set(testTable());
-  await change(board);
-  expect(io.said).toEqual([UNANSWERED]);
+  board.orders.waiting.set({ 21: 'sending' });
+  const changed = change(board);
+  await new Promise(setImmediate);
+  expect(io.calls).toEqual([]);
+  board.orders.waiting.set({});
+  await changed;
+  expect(io.calls.length).toBeGreaterThan(0);
 });
+
+test.each(changes)(
+  'a table that is %s without an answer: the board is read again, and says so',
+  async (_, change) => {
+    const io = testIo({
+      server: (_method, { params }) =>
+        params?.masalaritazele
+          ? { state: 'done', reply: { code: 200, result: { __siparisler: [] } } }
+          : { state: 'unknown' },
+    });
+    const board = new Board(io);
+    board.house = testHouse();
+    board.halls.set(openHalls([hall(1, [21])]));
+    board.moving.set(testTable());
+    await change(board);
+    expect(io.said).toEqual([UNANSWERED]);
+  },
+);
 
 test('a board that stays open overnight takes money at the new day’s rate', async () => {
   const io = testIo({
