@@ -324,11 +324,11 @@ test('two take the money for one bill at the same moment: the one who was refuse
   await (await take(first, '11', ['Su'])).order.send();
   const tills = await Promise.all([first, second].map(on => pay(on, '11')));
   await Promise.all(tills.map(till => till.save()));
-  const said = [first, second].map(({ io }) => [io.said.join().includes('Tahsil edildi'), io.asked.length]);
-  expect(said).toEqual([
-    [true, 0],
-    [false, 1],
+  expect([first, second].map(({ io }) => io.said.join())).toEqual([
+    expect.stringContaining('Tahsil edildi'),
+    expect.not.stringContaining('Tahsil edildi'),
   ]);
+  expect(second.io.said.join()).toContain('başkası');
 });
 
 test('a tea that arrives when its table was paid a moment ago: the waiter hears that nobody has paid for it', async () => {

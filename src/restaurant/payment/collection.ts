@@ -81,6 +81,9 @@ const NONE: Memory = { left: async () => undefined, keep: async () => {} };
 const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
 const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
 
+const MAYBE_OTHERS =
+  'Hesap kapalı, ama bu tahsilat reddedildi. Parayı başkası da almış olabilir, kontrol edin.';
+
 /** A bill that is being paid: what goes which way, and the one save at the end. */
 export class Collection {
   readonly bill: Cell<Bill>;
@@ -490,9 +493,11 @@ export class Collection {
         return this.stop(
           `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
-      // A bill has no traces of whose money it was.
-      if (fate.refused && order && !advance) return this.warnOfOther(fate.refused);
-      return this.done(this.bill.get(), !!fate.unheard);
+      if (!fate.refused || !order || advance) return this.done(this.bill.get(), !!fate.unheard);
+      // Closed, though this was refused: the network has sent it twice, or a colleague was faster.
+      this.io.say([this.place + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');
+      this.isPaid.set(true);
+      return true;
     }
     if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
     if (fate.state === 'unknown') return this.stop(UNKNOWN);
@@ -522,16 +527,6 @@ export class Collection {
     const sum = `${this.place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`;
     // The sum first: the bar has two lines.
     this.io.say([sum, first], 'Success');
-    this.isPaid.set(true);
-    return true;
-  }
-
-  /** The bill is closed, and this payment was refused: it came twice, or a colleague was faster. */
-  private warnOfOther(reasons: readonly string[]): true {
-    const text =
-      'Hesap kapanmış, ama bu tahsilat reddedildi. Parayı başkası da almış olabilir, kontrol edin.';
-    const said = [this.place + translate._(text), ...reasons].join('\n');
-    void this.io.ask('Uyarı!', said, ['Tamam'], 'Warning');
     this.isPaid.set(true);
     return true;
   }
