@@ -25,7 +25,7 @@ import type { House } from '../house/house';
 import { GUESTS } from '../house/options';
 import { Problem } from '../house/Problem';
 import type { OpenOrder, Row, TableInfo } from '../house/types';
-import type { OrderOpening } from '../order/order';
+import type { OrderOpening } from '../order/dishes';
 import { KINDS, type Kind, kindOf, nameOf, readRecord, readVisits, standingOf } from './accounts';
 
 interface Props {

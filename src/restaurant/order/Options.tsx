@@ -7,7 +7,8 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { Option } from '@/ui/fields/options';
 import { GUESTS, pricesOf } from '../house/options';
 import { PERSONS, type Row } from '../house/types';
-import type { Choices, Order } from './order';
+import type { Choices } from './dishes';
+import type { Order } from './order';
 
 export type SearchMode = '' | 'urunara' | 'barkod';
 

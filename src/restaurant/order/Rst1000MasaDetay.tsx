@@ -17,13 +17,14 @@ import { Problem } from '../house/Problem';
 import type { Dish } from '../house/types';
 import { payCash } from '../payment/payCash';
 import { Billed } from './Billed';
+import type { OrderOpening } from './dishes';
 import { showLineActions } from './LineActions';
 import { Lines } from './Lines';
 import { isUnsent, mayLeave } from './leaving';
 import { type OrderLine, totalOf } from './lines';
 import { Menu } from './Menu';
 import { type SearchMode, showOptions } from './Options';
-import { billedOf, type Order, type OrderOpening } from './order';
+import { billedOf, type Order } from './order';
 import { orders } from './orders';
 import { questions } from './questions';
 import type { Notes } from './Rst1000SiparisNotu';
@@ -55,6 +56,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const lines = useCell(order.lines);
   const state = useCell(order.state);
   const problem = useCell(order.problem);
+  const { table } = useCell(order.at);
   const isWide = useWindowDimensions().width > 700;
 
   const leave = useWayOut(async () => {
@@ -62,9 +64,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   });
   useUnsaved(() => isUnsent(order));
   useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
-  const [, setFollowed] = useState(0);
-  const follow = () => order.watchTable().then(() => setFollowed(times => times + 1));
-  useRepeating(follow, FOLLOW_MS, opening.kind === 'table' && state === 'typing');
+  useRepeating(() => order.watchTable(), FOLLOW_MS, opening.kind === 'table' && state === 'typing');
   // Also when the till was left while the money was on its way.
   const onSold = useEffectEvent(() => {
     field.current?.next();
@@ -145,7 +145,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   };
 
   const isBusy = isBeingSold || state === 'sending';
-  const isBilled = billedOf(order.opening.table?.order, lines).length > 0;
+  const isBilled = billedOf(table?.order, lines).length > 0;
   return (
     <View style={styles.screen}>
       <NuvNavbar
@@ -169,7 +169,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       >
         {opening.kind === 'table' && !opening.table?.order ? <Guests order={order} /> : null}
       </NuvNavbar>
-      <Billed order={order.opening.table?.order} mayTakeBack={order.mayTakeBack} />
+      <Billed order={table?.order} mayTakeBack={order.mayTakeBack} />
       {search ? <Search key={search} ref={field} order={order} mode={search} onFound={find} /> : null}
       <View style={[styles.body, isWide && styles.wide]}>
         <Menu

@@ -8,8 +8,8 @@ import { commands, PATIENCE } from '../house/commands';
 import { ALL, printerClient } from '../house/house';
 import type { Row, TableLine } from '../house/types';
 import { readTable } from '../table/read';
+import type { Choices, OrderOpening } from './dishes';
 import { arrivedOf, type OrderLine, sent, totalOf } from './lines';
-import type { Choices, OrderOpening } from './order';
 import { saleTraces } from './sales';
 
 /** An order that went out, as the device remembers it. */

@@ -4,7 +4,8 @@ import { testIo } from '@/framework/form/testing';
 import type { Parameters } from '../house/parameters';
 import { dish, LIRA, tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
-import { Order, type OrderOpening, type Typed } from './order';
+import type { OrderOpening } from './dishes';
+import { Order, type Typed } from './order';
 
 const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, ...more } });
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Masa kapalı.'] };

@@ -3,7 +3,8 @@ import { keyText } from '@/core/keys';
 import type { Io } from '@/framework/io';
 import { Folder } from '@/framework/kept/folder';
 import { claim } from '@/platform/claim';
-import { Order, type OrderOpening, type Questions, type Typed } from './order';
+import type { OrderOpening } from './dishes';
+import { Order, type Questions, type Typed } from './order';
 
 /** An order that the kitchen may not have: never sent, on its way, or sent without an answer. */
 export type Waiting = 'unsent' | 'sending' | 'unknown';

@@ -51,7 +51,7 @@ export function Added({ order, onSent, onOpen }: Props) {
         <ScrollView style={styles.lines}>
           {lines.map(line => (
             <View key={line.kalemid} style={styles.line}>
-              {state !== 'typing' && order.isLocked(line) ? (
+              {order.isLocked(line) ? (
                 <View style={styles.button}>
                   <Icon name="lock" size={20} color={colors.LISTGRAYDARK} />
                 </View>

@@ -8,7 +8,7 @@ import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
 import { choosePrinter, type House, may } from '../house/house';
 import type { Hall, Table, TableInfo } from '../house/types';
-import type { OrderOpening } from '../order/order';
+import type { OrderOpening } from '../order/dishes';
 import { orders } from '../order/orders';
 import { askCover } from './askCover';
 import { askTable } from './askTable';

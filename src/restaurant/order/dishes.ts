@@ -1,0 +1,293 @@
+import { Cell } from '@/core/cell';
+import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { reasonOf } from '@/core/webservice';
+import { type LoggedRead, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import type { Io } from '@/framework/io';
+import { ALL, type House } from '../house/house';
+import { isTreat } from '../house/numbers';
+import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
+import {
+  type Campaign,
+  dishOf,
+  newLine,
+  type OrderLine,
+  priced,
+  priceOf,
+  rateOf,
+  withCampaign,
+} from './lines';
+
+export interface OrderOpening {
+  house: House;
+  hall: Hall;
+  /** At a table, over the counter, or for an account that nobody pays. */
+  kind: 'table' | 'counter' | 'unpayable';
+  table?: Table;
+  /** Whom a new table is charged to. */
+  info?: TableInfo;
+  cover?: CoverCharge;
+}
+
+/** What holds for the next lines. */
+export interface Choices {
+  waiter: Key;
+  price: string;
+  /** Of the next line only. */
+  currency: Key;
+  /** Whose bill. */
+  person: string;
+  /** How many sit there; "-" until somebody says so. */
+  guests: string;
+  unpayable: Key;
+}
+
+/** What has to be known before a dish stands on an order. */
+export interface DishQuestions {
+  price(dish: string): Promise<string | undefined>;
+  guests(): Promise<string | undefined>;
+}
+
+function firstPrice({ house: { par }, hall, kind }: OrderOpening): string {
+  const own = String(hall.uygulanacakfiyat ?? '0');
+  const hallPrice = Number(own) ? `fiyat${own}` : undefined;
+  const usual = kind === 'counter' ? par.counterPrice : par.tablePrice;
+  const ofHall = kind === 'counter' && !par.counterTakesHallPrice ? undefined : hallPrice;
+  return ofHall ?? (usual && usual !== 'yok' ? usual : 'fiyat1');
+}
+
+export function firstChoices(opening: OrderOpening): Choices {
+  const { house, kind, table, info } = opening;
+  const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
+  return {
+    waiter: house.waiter.get(),
+    price: firstPrice(opening),
+    currency: '',
+    person: '1',
+    guests: guests || (house.par.guestsNeeded && kind === 'table' ? '-' : '1'),
+    unpayable: '',
+  };
+}
+
+/** What a waiter puts on an order, by hand or with a scanner, until it goes out. */
+export abstract class Dishes {
+  /** The newest first. */
+  readonly lines = new Cell<readonly OrderLine[]>([]);
+  readonly count = new Cell('1');
+  readonly choices: Cell<Choices>;
+  readonly scans = new ScanQueue((_, [entry]) => this.scan(entry!), true);
+  /** Where it is for, as that is known by now. */
+  readonly at: Cell<OrderOpening>;
+  /** What an earlier visit has left is back. */
+  abstract readonly back: Promise<void>;
+  protected lastId = -1;
+  private readonly pricing = new Set<Promise<unknown>>();
+  private counting?: Promise<string | undefined>;
+
+  constructor(
+    opening: OrderOpening,
+    protected readonly io: Io,
+    private readonly asks: DishQuestions,
+  ) {
+    this.at = new Cell(opening);
+    this.choices = new Cell(firstChoices(opening));
+  }
+
+  get opening(): OrderOpening {
+    return this.at.get();
+  }
+  protected set opening(opening: OrderOpening) {
+    this.at.set(opening);
+  }
+
+  /** It is on its way, or may be there: nobody can change it now. */
+  abstract isLocked: (line: Pick<OrderLine, 'kalemid'>) => boolean;
+
+  /** The first dish is put down. */
+  protected abstract begins(): void;
+
+  choose(change: Partial<Choices>): void {
+    this.choices.set({ ...this.choices.get(), ...change });
+    if (change.waiter !== undefined) this.opening.house.waiter.set(change.waiter);
+    const [newest] = this.lines.get();
+    if (change.person && newest && !this.isLocked(newest))
+      this.change(newest.kalemid, { kisino: change.person });
+  }
+
+  change(kalemid: number, change: Partial<OrderLine>): void {
+    this.lines.set(
+      this.lines.get().map(line => (line.kalemid === kalemid ? priced({ ...line, ...change }) : line)),
+    );
+  }
+
+  more(line: OrderLine, by: unknown): void {
+    if (this.isLocked(line)) return;
+    const count = amount(line.miktar).plus(amount(by));
+    if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
+  }
+
+  /** One less; the last one goes with its line. */
+  less(line: OrderLine): void {
+    if (amount(line.miktar).gt(1)) this.more(line, -1);
+    else this.remove(line.kalemid);
+  }
+
+  remove(kalemid: number): void {
+    if (!this.isLocked({ kalemid }))
+      this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
+  }
+
+  /** All of them stand there with their final prices. */
+  protected async complete(): Promise<void> {
+    await this.scans.settled();
+    while (this.pricing.size) await Promise.allSettled(this.pricing);
+  }
+
+  /** Nothing goes out before this is done. */
+  private first<T>(work: Promise<T>): Promise<T> {
+    this.pricing.add(work);
+    void work.finally(() => this.pricing.delete(work));
+    return work;
+  }
+
+  /** Puts a dish on the order, as many as are set if not given. Answers its line; undefined when there is none. */
+  add = (dish: Dish, many?: string): Promise<OrderLine | undefined> => this.first(this.take(dish, many));
+
+  private async take(dish: Dish, many?: string): Promise<OrderLine | undefined> {
+    await this.back;
+    const { house, hall, table } = this.opening;
+    const { currencies, par } = house;
+    if (!(await this.knowsGuests())) return undefined;
+    const chosen = this.choices.get();
+    const price = priceOf(dish, chosen.price, hall._key_sis_sube);
+    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.lira;
+    const rate = rateOf(currencies, currency);
+    if (!amount(rate).gt(0) && table?.order?.[`hesapalindi${chosen.person}`] !== 'E') {
+      this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
+      return undefined;
+    }
+    const line = newLine(dish, {
+      ...chosen,
+      ...price,
+      _key_sis_doviz: currency,
+      rate,
+      count: many ?? this.count.get(),
+    });
+    if (!many) this.count.set('1');
+    if (hasKey(chosen.currency)) this.choose({ currency: '' });
+    if (amount(line.birimfiyati).gt(0)) {
+      const own = this.put(line);
+      // It stands there at once; what a campaign changes comes after it.
+      if (par.campaigns) this.follow(own, dish);
+      return own;
+    }
+    const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), currencies) : line;
+    if (amount(offered.birimfiyati).gt(0)) return this.put(offered);
+    const typed = await this.asks.price(dish.aciklama);
+    return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
+  }
+
+  /** A dish as it stands on a table. */
+  private dishOf = (line: TableLine): Dish | undefined =>
+    this.opening.house.menu
+      .flatMap(heading => heading.__urunler)
+      .find(dish => sameKey(dish._key, keyOf(line._key_scf_stokkart)));
+
+  canRepeat = (line: TableLine): boolean => line.kalemturu === 'S' && !!this.dishOf(line);
+
+  /** One more of what stands on the table, as it was wanted there. */
+  async repeat(line: TableLine): Promise<void> {
+    const wanted = {
+      kisino: String(line.kisino),
+      porsiyon: amount(line.porsiyon || 1).toFixed(),
+      _key_rst_siparisnotu: Array.isArray(line._key_rst_siparisnotu) ? line._key_rst_siparisnotu : [],
+      __cikarilacakurunler: Array.isArray(line.__cikarilacakurunler) ? line.__cikarilacakurunler : [],
+      digersiparisnotlari: line.digersiparisnotlari ?? '',
+    };
+    const isSame = (one: OrderLine) =>
+      sameKey(one._key_scf_stokkart, keyOf(line._key_scf_stokkart)) &&
+      Object.entries(wanted).every(([name, value]) => String(one[name as keyof OrderLine]) === String(value));
+    const there = this.lines.get().find(one => isSame(one) && !this.isLocked(one));
+    if (there) return this.more(there, 1);
+    const own = await this.add(this.dishOf(line)!);
+    if (own) this.change(own.kalemid, { ...wanted, notlar: line.notlar });
+  }
+
+  /** Some houses want to know how many sit there before the first dish. Two quick taps ask once. */
+  private async knowsGuests(): Promise<boolean> {
+    if (this.choices.get().guests !== '-') return true;
+    if (!this.counting) {
+      this.io.say('Lütfen kişi sayısı giriniz.', 'Warning');
+      this.counting = this.asks.guests();
+    }
+    const guests = await this.counting;
+    this.counting = undefined;
+    if (guests) this.choose({ guests });
+    return !!guests;
+  }
+
+  private put(line: OrderLine): OrderLine {
+    if (!this.lines.get().length) this.begins();
+    const own = { ...line, kalemid: ++this.lastId };
+    this.lines.set([own, ...this.lines.get()]);
+    return own;
+  }
+
+  private async campaign(dish: Dish): Promise<Campaign | undefined> {
+    const { info, table, hall, kind } = this.opening;
+    const account = info ?? table?.order;
+    const params = {
+      _key_scf_stokkart: dish._key,
+      _key_scf_carikart: account?._key_scf_carikart ?? 0,
+      _key_ote_poskarti: account?._key_ote_poskarti ?? 0,
+      kisisayisi: kind === 'unpayable' ? 1 : Number(this.choices.get().guests) || 1,
+      siparisturu: { table: 'M', counter: 'S', unpayable: 'O' }[kind],
+      _key_rst_salon: hall._key,
+    };
+    const outcome = await this.io.call('rst_stok_restoran_kampanyasi_listele', { ...ALL, params });
+    return outcome.state === 'done' ? outcome.reply.result?.[0] : undefined;
+  }
+
+  private follow({ kalemid }: OrderLine, dish: Dish): void {
+    const { currencies } = this.opening.house;
+    const found = this.campaign(dish).then(campaign => {
+      const line = this.lines.get().find(one => one.kalemid === kalemid);
+      if (!line || !campaign) return;
+      const offered = withCampaign(line, dish, campaign, currencies);
+      // Somebody has made it a treat meanwhile.
+      this.change(kalemid, isTreat(line) ? { ...offered, indirimorani: '100' } : offered);
+    });
+    void this.first(found);
+  }
+
+  /** A scanned dish: more of it if it stands there, else a new line. Why not, where there is none. */
+  private async scan({ no, miktar }: ScanEntry): Promise<true | string> {
+    const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
+    const outcome = await this.io.call(methods.barkodOku, args, { tells: true });
+    if (outcome.state !== 'done') return reasonOf(outcome);
+    const { stokkart: card, birimcomboinit = [], _key_secilibirim }: Row = outcome.reply.result?.[0] ?? {};
+    if (!card) return translate._('Ürün bulunamadı.');
+    const there = this.lines
+      .get()
+      .find(line => sameKey(line._key_scf_stokkart, card._key) && !this.isLocked(line));
+    if (there) this.more(there, miktar);
+    const listed = this.opening.house.menu
+      .flatMap(heading => heading.__urunler)
+      .find(dish => sameKey(dish._key, card._key));
+    const line = there ?? (await this.add(listed ?? dishOf(card), miktar));
+    if (!line) return translate._('Eklenmedi.');
+    const [, unit] = birimcomboinit.find(([key]: [Key]) => sameKey(key, _key_secilibirim)) ?? [];
+    this.scans.tell({ name: line.stokaciklamasi, amount: miktar, unit, of: line.kalemid });
+    return true;
+  }
+
+  /** So many were meant by a code. */
+  correct({ id, of, amount: before }: LoggedRead, meant: string): void {
+    const line = this.lines.get().find(one => one.kalemid === of);
+    if (!line || this.isLocked(line)) return;
+    this.more(line, amount(meant).minus(amount(before)));
+    this.scans.tell({ amount: meant }, id);
+  }
+}
