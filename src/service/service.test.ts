@@ -8,7 +8,7 @@ import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing'
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../demo-server/json.ts';
 import { createWorld } from '../../demo-server/world.ts';
-import { totalsOf } from './form/header';
+import { PROCESS, totalsOf } from './form/header';
 import { leftOut } from './form/LeftOut';
 import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
 import { OpenService } from './form/openService';
@@ -20,7 +20,7 @@ import { finishSigning, signStored } from './signature';
 jest.mock('expo-audio', () => ({}));
 
 /** 'cut': done, but the answer is lost. 'silent': nothing has arrived. */
-type Fault = 'cut' | 'silent' | 'refused';
+type Fault = 'cut' | 'silent' | 'refused' | null;
 const PNG = 'iVBORw0KGgo=';
 // Who has stored a record tells whose it is.
 data.datalogin = { ...data.datalogin, user_name: 'demo' };
@@ -162,6 +162,22 @@ test('a refused save withdraws the signature and keeps the form', async () => {
   expect(navigation.pop).not.toHaveBeenCalled();
 });
 
+test('a signature stays with the form that was stored with it, whatever becomes of later changes', async () => {
+  const { service, form, shop, row } = await handedBack({ shy_save: ['cut'] });
+  // Nobody can tell at once that it is stored.
+  shop.faults.shy_getir = [null, null, 'silent', 'silent', 'silent'];
+  await service.save();
+  expect(service.problem.get()).toContain('yapılmış olabilir');
+  shop.faults.shy_getir = [];
+  form.choose('ilgilikisi', 'Fatma');
+  await form.settle();
+  shop.faults.shy_save = ['refused'];
+  await service.save();
+  expect(service.problem.get()).toBe('Olmaz');
+  await service.leave();
+  expect([shop.stored(row).ilgilikisi, signaturesIn(shop)]).toEqual(['Ayşe', 1]);
+});
+
 test('whoever doesn’t want what the app was closed with has nothing signed, either', async () => {
   const { service, shop, row } = await handedBack({ shy_save: ['silent'] });
   await service.save();
@@ -192,8 +208,8 @@ test('a copy of a closed form comes in today, and isn’t closed', async () => {
   expect(copy.durum).toBe('A');
 });
 
-async function brought(faults: Record<string, Fault[]>, answers: Surroundings['answers'] = {}) {
-  const shop = workshop(faults);
+/** A device that a customer brings. */
+async function begin(shop: Workshop, answers: Surroundings['answers'] = {}) {
   const opened = await open(shop, { mod: 'New' }, answers);
   const { form, service } = opened;
   const [account] = shop.rows('scf_carikart');
@@ -203,7 +219,13 @@ async function brought(faults: Record<string, Fault[]>, answers: Surroundings['a
   form.choose('fisno', 'SRV000099');
   await form.settle();
   await service.enter('barkod', [{ no: '2000042000011', miktar: '2' }]);
-  await service.save();
+  return opened;
+}
+
+async function brought(faults: Record<string, Fault[]>, answers: Surroundings['answers'] = {}) {
+  const shop = workshop(faults);
+  const opened = await begin(shop, answers);
+  await opened.service.save();
   return { ...opened, shop, row: shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000099') };
 }
 
@@ -270,6 +292,42 @@ test('without a connection a signature can wait, and is asked for again', async 
   expect([!!row, signaturesIn(shop)]).toEqual([true, 0]);
   await finishSigning(testIo({ server: shop.answer }), async () => undefined);
   expect(signaturesIn(shop)).toBe(1);
+});
+
+test.each<[string, number, (shop: Workshop, row: Values) => unknown]>([
+  ['is gone', 0, (shop, { _key }) => shop.answer('shy_servisformu_sil', { key: String(_key), params: '' })],
+  [
+    'was moved on',
+    0,
+    (shop, row) => {
+      const kart = { _key: row._key, [PROCESS]: processOf(shop, row, 'Onarım')._key };
+      return shop.answer('shy_servisformu_guncelle', { kart });
+    },
+  ],
+  ['has its signature, unheard', 1, () => {}],
+])('nobody is asked to sign a form that %s', async (_, signatures, happens) => {
+  const fault: Fault = signatures ? 'cut' : 'silent';
+  const faults = { shy_servisformu_imza_ekle: [fault], shy_servisformu_imza_listele: ['silent' as const] };
+  const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
+  happens(shop, row!);
+  const world = testIo({ server: shop.answer });
+  await finishSigning(world, async () => PNG);
+  expect([world.asked, signaturesIn(shop)]).toEqual([[], signatures]);
+});
+
+test('a new form that was stored unheard is signed, also when what was added to it is given up', async () => {
+  const shop = workshop({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
+  // Its key isn't one that another test has heard of.
+  shop.answer('shy_soruncozumturu_ekle', { kart: { turu: 'S', kodu: 'S099', aciklama: 'Ses yapıyor' } });
+  const { form, service, sign } = await begin(shop);
+  await service.save();
+  form.choose('ilgilikisi', 'Fatma');
+  await form.settle();
+  shop.faults.shy_save = ['refused'];
+  await service.save();
+  expect([service.problem.get(), signaturesIn(shop)]).toEqual(['Olmaz', 0]);
+  await service.leave();
+  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
 });
 
 test('what was begun at one customer’s isn’t offered at the next one’s', async () => {
@@ -342,7 +400,10 @@ describe('a form moved on from the list', () => {
     const hands = { sign: async () => PNG, work: async () => work };
     expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
     expect(signaturesIn(shop)).toBe(1);
+    // What was sent last can be late.
+    jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
     await finishSigning(world, async () => undefined);
+    jest.mocked(Date.now).mockRestore();
     expect(signaturesIn(shop)).toBe(signatures);
   });
 

@@ -32,8 +32,20 @@ export async function signaturesOf(io: Io, form: unknown): Promise<Signature[] |
   return outcome.state === 'done' ? ((outcome.reply.result as Signature[]) ?? []) : undefined;
 }
 
-/** Stores what somebody signed for a process. The reply's `key` is the signature's. */
-export const storeSignature = (io: Io, form: unknown, process: unknown, png: string): Promise<Outcome> =>
+const isFor = (process: unknown, png?: string) => (one: Signature) =>
+  sameKey(one._key_shy_servisformu_tipi_sureci, process) && (!png || one.data === png);
+
+/**
+ * Stores what somebody signed for a process. The reply's `key` is the signature's.
+ * @param isAgain an earlier try got no answer
+ */
+export const storeSignature = (
+  io: Io,
+  form: unknown,
+  process: unknown,
+  png: string,
+  isAgain = false,
+): Promise<Outcome> =>
   surely(
     io,
     LOST,
@@ -43,10 +55,8 @@ export const storeSignature = (io: Io, form: unknown, process: unknown, png: str
         { kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png } },
         { ms: PATIENCE_MS },
       ),
-    async () =>
-      (await signaturesOf(io, form))?.filter(
-        one => one.data === png && sameKey(one._key_shy_servisformu_tipi_sureci, process),
-      ),
+    async () => (await signaturesOf(io, form))?.filter(isFor(process, png)),
+    isAgain,
   );
 
 /** A signature on its way: it is the form's own only when the form is stored as it was signed. */
@@ -58,23 +68,27 @@ interface Loose {
   key?: unknown;
   /** Stands for a step that the form may have taken all the same; this is said when it hasn't. */
   unlessMoved?: string;
+  /** When it was written down, on the device's clock. */
+  at?: number;
 }
 const LOOSE = 'service signature loose';
+/** So long can what a closed app has sent still arrive. */
+const LATE_MS = 60_000;
 
 /** Writes it down on the device: should the app be closed now, the next visit finds out what became of it. */
 export async function remember(loose: Loose): Promise<Draft<Loose>> {
   const draft = Draft.start<Loose>(LOOSE);
-  draft.keep(() => ({ head: loose }));
+  const at = Date.now();
+  draft.keep(() => ({ head: { ...loose, at } }));
   await draft.settled();
   return draft;
 }
 
 async function takeBack(io: Io, { form, process, png, key }: Loose): Promise<boolean> {
-  const isIt = (one: Signature) => one.data === png && sameKey(one._key_shy_servisformu_tipi_sureci, process);
-  const keys = keyText(key) ? [key] : (await signaturesOf(io, form))?.filter(isIt).map(one => one._key);
-  for (const one of keys ?? [])
-    if ((await io.call('shy_servisformu_imza_sil', { key: one })).state === 'unknown') return false;
-  return !!keys;
+  const stored = keyText(key) ? [{ _key: key }] : (await signaturesOf(io, form))?.filter(isFor(process, png));
+  for (const { _key } of stored ?? [])
+    if ((await io.call('shy_servisformu_imza_sil', { key: _key })).state === 'unknown') return false;
+  return !!stored;
 }
 
 /** Nothing may stay signed that didn't happen. What can't be found out or taken back now is left to the next visit. */
@@ -112,6 +126,21 @@ const OWED = 'service signature owed';
 
 const LATER = 'İmza bekliyor: servis formu listesini açtığınızda yeniden sorulur.';
 
+/**
+ * Whether a stored form still stands at a step that nobody has signed; undefined when that can't be read now. It may be
+ * gone, or others have gone on with it.
+ */
+export async function isOwed(
+  io: Io,
+  { form, process }: Pick<Owed, 'form' | 'process'>,
+): Promise<boolean | undefined> {
+  const row = await rowNow(io, form, { silent: true });
+  if (!row) return row === null ? false : undefined;
+  if (!sameKey(row._key_shy_servisformu_tipi_sureci, process)) return false;
+  const stored = await signaturesOf(io, form);
+  return stored && !stored.some(isFor(process));
+}
+
 /** A form that nobody signs goes again, but only when the user gives up. Without a connection both have to wait. */
 export async function signStored(
   io: Io,
@@ -121,6 +150,7 @@ export async function signStored(
 ): Promise<void> {
   let { about } = owed;
   let drawn = png;
+  let isSent = !!png;
   const isLoggedOut = watchLogin();
   const keep = () => {
     draft.keep(() => ({ head: { form, process, about, png: drawn } }));
@@ -136,13 +166,14 @@ export async function signStored(
       drawn = await sign(about);
       if (drawn) await keep();
     }
-    const stored = drawn ? await storeSignature(io, form, process, drawn) : undefined;
+    const stored = drawn ? await storeSignature(io, form, process, drawn, isSent) : undefined;
     if (stored?.state === 'done') {
       if (stored.reply.msg) io.say(stored.reply.msg, 'Success');
       break;
     }
     if (isLoggedOut()) return draft.release();
     if (stored?.state === 'refused') drawn = undefined;
+    isSent = !!drawn;
     const again = drawn ? 'İmzayı Gönder' : 'İmzala';
     const unsigned = translate._('Servis formu kaydedildi, ancak imzası yok.');
     const question = `${about}\n${unsigned}`;
@@ -163,17 +194,24 @@ export async function signStored(
   await draft.forget();
 }
 
+async function settleLate(io: Io, draft: Draft<Loose>, loose: Loose): Promise<void> {
+  const rest = (loose.at ?? 0) + LATE_MS - Date.now();
+  if (rest > 0) await new Promise(resolve => setTimeout(resolve, rest));
+  await settle(io, draft, loose);
+}
+
 /** Goes on with signatures that the closing of the app has interrupted. */
 export async function finishSigning(io: Io, sign: Sign): Promise<void> {
-  for (const { draft, head, state } of await Draft.find<Loose>(LOOSE))
-    await (state === 'sealed' ? draft.forget() : settle(io, draft, head));
+  const loose = (await Draft.find<Loose>(LOOSE)).map(({ draft, head, state }) =>
+    state === 'sealed' ? draft.forget() : settleLate(io, draft, head),
+  );
   for (const { draft, head, state } of await Draft.find<Owed>(OWED)) {
-    if (state === 'sealed') {
-      await draft.forget();
-      continue;
-    }
+    const isWaiting = state !== 'sealed' && (await isOwed(io, head));
     const waits = `${head.about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
-    await io.ask('Mobil İmza', waits, ['Devam'], 'Info');
-    await signStored(io, sign, head, draft);
+    if (isWaiting === false) await draft.forget();
+    else if (isWaiting && (await io.ask('Mobil İmza', waits, ['İmzala', 'Sonra'], 'Info')) === 'İmzala')
+      await signStored(io, sign, head, draft);
+    else draft.release();
   }
+  await Promise.all(loose);
 }

@@ -12,14 +12,18 @@ export function watchLogin(): () => boolean {
   return () => isIn && !data.session_id;
 }
 
-/** Sends for as long as the user wants. `find` answers what was stored, if anything; undefined when nobody can tell. */
+/**
+ * Sends for as long as the user wants. `find` answers what was stored, if anything; undefined when nobody can tell.
+ * @param isAgain it had gone out before, and nobody has answered
+ */
 export async function surely(
   io: Io,
   lost: string,
   send: () => Promise<Outcome>,
   find: () => Promise<Row[] | undefined>,
+  isAgain = false,
 ): Promise<Outcome> {
-  let before: Sent | undefined;
+  let before: Sent | undefined = isAgain ? { at: Date.now() } : undefined;
   const isLoggedOut = watchLogin();
   for (;;) {
     const fate = await deliver<Sent>({

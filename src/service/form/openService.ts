@@ -40,7 +40,7 @@ import {
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { type ServiceRow, signedFor } from '../row';
-import { type Sign, signaturesOf, signStored, storeSignature, withdrawSignature } from '../signature';
+import { isOwed, type Sign, signStored, storeSignature, withdrawSignature } from '../signature';
 import { ACCOUNT, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
 import { serviceSession } from './serviceSession';
 
@@ -49,6 +49,8 @@ interface Signed {
   process: Key;
   png: string;
   key?: unknown;
+  /** The form is stored with it: it stays, whatever becomes of later changes. */
+  isStored?: true;
 }
 
 /** What goes to the device beside the session's journal. */
@@ -80,6 +82,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   readonly parts: Sheet['parts'];
   private departments: Row[] = [];
   private signed?: Signed;
+  /** A stored form is signed before it is saved, a new one when there is something to sign. */
+  private readonly signsLater: boolean;
   protected readonly unopened = 'Servis formu yeniden açılamadı.';
   protected readonly withoutCodes = 'Forma eklenemeyen kodlar var:';
   protected readonly found = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
@@ -98,6 +102,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { session, renewed } = this;
     this.road = { session, io: inPeriod(io, props.donem_kodu), renewed };
     this.parts = parts(this);
+    this.signsLater = this.isNew || this.isCopy;
   }
 
   get isNew(): boolean {
@@ -351,17 +356,16 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   /** A new form that was being stored when the app was closed has nobody's signature yet. */
   protected override async foundLater(found: Row): Promise<void> {
-    const signedStep = this.signedStep(found);
-    if (!signedStep || this.storedKey) return;
-    const stored = await signaturesOf(this.road.io, found._key);
-    if (!stored?.length) await this.signNew(found._key, signedStep, found);
+    const signedStep = this.signsLater && this.signedStep(found);
+    if (!signedStep) return;
+    const owed = { form: found._key, process: signedStep._key };
+    if ((await isOwed(this.road.io, owed)) !== false) await this.signNew(found._key, signedStep, found);
   }
 
   protected async prepare(form: FormModel): Promise<Row | undefined> {
     if (!(await this.isApproved()) || !(await this.isFilled())) return undefined;
     const signedStep = this.signedStep();
-    // A stored form is signed before it is saved, a new one when there is something to sign.
-    if (signedStep && this.storedKey && !(await this.signFirst(signedStep))) return undefined;
+    if (signedStep && !this.signsLater && !(await this.signFirst(signedStep))) return undefined;
     return this.values(form);
   }
 
@@ -382,6 +386,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (isAsSent(form, sent)) return false;
     this.io.say(SINCE, 'Warning');
     this.sent = undefined;
+    if (this.signed) this.signed = { ...this.signed, isStored: true };
     await this.draft?.forget();
     this.props = { ...this.props, mod: 'Modify', isDataCopy: false, data: record };
     await this.load(now => ({
@@ -407,7 +412,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.signed = undefined;
     sayWarnings(io, reply);
     if (reply.msg) io.say(reply.msg, 'Success');
-    if (signedStep && !this.storedKey) await this.signNew(key, signedStep, this.rowOf(form));
+    if (signedStep && this.signsLater) await this.signNew(key, signedStep, this.rowOf(form));
   }
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
@@ -458,6 +463,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       if (!use) return false;
       if (use === 'Yeniden İmzala') await this.unsign();
     }
+    const isAgain = !!this.signed;
     if (!this.signed) {
       const png = await this.sign(await this.aboutToSign());
       if (!png) return false;
@@ -465,7 +471,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       this.keep();
     }
     if (this.signed.key) return true;
-    const stored = await storeSignature(io, this.storedKey, process._key, this.signed.png);
+    const stored = await storeSignature(io, this.storedKey, process._key, this.signed.png, isAgain);
     if (stored.state === 'done') this.signed = { ...this.signed, key: stored.reply.key };
     else this.problem.set(translate._(stored.state === 'refused' ? stored.reasons.join('\n') : NOT_SAVED));
     if (stored.state === 'refused') this.signed = undefined;
@@ -481,12 +487,14 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (signed) await this.withdraw(signed);
   }
 
-  private withdraw = (signed: Signed): Promise<void> =>
-    withdrawSignature(this.road.io, { ...signed, form: this.storedKey });
+  private async withdraw(signed: Signed): Promise<void> {
+    if (!signed.isStored) await withdrawSignature(this.road.io, { ...signed, form: this.storedKey });
+  }
 
-  /** Nothing may stay signed that isn't stored. */
-  protected override forgotten(): Promise<void> {
-    return this.unsign();
+  protected override async forgotten(): Promise<void> {
+    await this.unsign();
+    // Only what was added to a new form is given up: its first try is stored.
+    if (this.storedKey) await this.foundLater(this.props.data!);
   }
 }
 
