@@ -214,6 +214,34 @@ describe.each(forms)('%s', (_, def) => {
     expect(await storage.keys()).toEqual([]);
   });
 
+  test.each(['other', 'former'])(
+    'after a change that nobody answered the %s text typed since counts',
+    async what => {
+      const data = all(def)[0]!;
+      let isCut = true;
+      const send = (method: string, args?: Values) => {
+        const answer = there.send(method, args);
+        if (!isCut || method !== `${def.api}_guncelle`) return answer;
+        isCut = false;
+        there.fault({ kind: 'silent', method: `${def.api}_getir` });
+        return { state: 'unknown' } as const;
+      };
+      const { open, form, closed, asked } = await visit(def, { mod: 'Modify', data }, send);
+      const name = textsOf(form).at(-1);
+      if (form.viewOnly.get() || !name) return;
+      const former = form.v[name];
+      form.choose(name, `A${serial}`);
+      await open.save();
+      expect([closed(), open.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
+      const text = what === 'former' ? former : `B${serial}`;
+      form.choose(name, text);
+      await open.save();
+      expect([closed(), asked.includes('Bu Arada Değişmiş')]).toEqual([true, false]);
+      const key = def.key?.(data, {}) ?? data._key;
+      expect(there.result(`${def.api}_getir`, { key })[name] || '').toBe(text || '');
+    },
+  );
+
   test('what a colleague has changed meanwhile stays, and what both have changed is asked about', async () => {
     const data = all(def)[0]!;
     const key = def.key?.(data, {}) ?? data._key;

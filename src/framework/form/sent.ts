@@ -123,10 +123,19 @@ function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: Sent
 }
 
 /** What stands in the form now, as changes to the record that an earlier try has made. */
-export function sinceThen(form: FormModel, record: Values, { lines }: SentForm): Required<State<KeptForm>> {
-  return stateOf(form, undefined, (tag, kept) =>
+export function sinceThen(
+  form: FormModel,
+  record: Values,
+  { body, base, lines }: SentForm,
+): Required<State<KeptForm>> {
+  const { head, list } = stateOf(form, undefined, (tag, kept) =>
     adopted(kept, record[tag] ?? [], form.tab(tag), lines?.[tag]),
   );
+  // What that try has changed is no colleague's doing, and may have been changed back since.
+  const { typed } = head;
+  const sent = base ? body : {};
+  const values = { ...typed.values, ...pick(form.v, Object.keys(sent)) };
+  return { head: { ...head, typed: { ...typed, values, base: { ...typed.base, ...sent } } }, list };
 }
 
 /** The stem of a form's calls: by it the server also lists its records, and reads them. */
