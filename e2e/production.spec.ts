@@ -1,4 +1,10 @@
-import { expect, test } from './app.ts';
+import { type App, expect, test } from './app.ts';
+import { untilKept } from './roads.ts';
+
+async function enterCode(app: App, code: string) {
+  for (const digit of code) await app.press(digit);
+  await app.press('GİRİŞ');
+}
 
 test('an operator records what was made; the order is completed with exactly that', async ({
   app,
@@ -8,14 +14,10 @@ test('an operator records what was made; the order is completed with exactly tha
   await app.login('uretim');
   await app.press('Üretim');
   await page.getByText('İş Emirleri').last().click();
-  const enter = async (code: string) => {
-    for (const digit of code) await app.press(digit);
-    await app.press('GİRİŞ');
-  };
-  await enter('101');
+  await enterCode(app, '101');
   await expect(page.getByRole('heading', { name: 'Çağla Gülbükmez · İş Emirleri' })).toBeVisible();
   await app.press('Operatörü Değiştir');
-  await enter('102');
+  await enterCode(app, '102');
   await page.getByText('IE-003').click();
   await expect(page.getByRole('heading', { name: 'Ümit Çınarsezen · İş Emri' })).toBeVisible();
 
@@ -49,6 +51,29 @@ test('an operator records what was made; the order is completed with exactly tha
   await expect(page.getByText('IE-002')).toBeVisible();
   await expect(page.getByText('Ofis Başlangıç Seti (Okul açılışı)')).toBeHidden();
   expect(server.calls('ure_is_emri_durum_degistir')).toHaveLength(1);
+});
+
+test('what an operator was entering when the app was closed is there again, also after others have recorded', async ({
+  app,
+}) => {
+  const { page } = app;
+  const made = page.getByLabel('Şimdi Üretilen');
+  const open = async () => {
+    await app.login('uretim');
+    await app.press('Üretim');
+    await page.getByText('İş Emirleri').last().click();
+    await enterCode(app, '102');
+    await page.getByText('IE-003').click();
+    await app.press('Mamül Üretimi');
+  };
+  await open();
+  await made.fill('12');
+  await app.press('Kaydet');
+  await app.press('Mamül Üretimi');
+  await untilKept(app, () => made.fill('7'));
+  await open();
+  await app.press('Tamam');
+  await expect(made).toHaveValue('7');
 });
 
 test('the lots that went into an order are typed one by one; it ends with the last one, and with no unknown one', async ({

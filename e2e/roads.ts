@@ -14,6 +14,19 @@ export async function newInvoice(app: App, kind?: string) {
   await addInvoice(app, kind);
 }
 
+/** Does something, and waits until the device keeps it: the head of a copy is written last. */
+export async function untilKept({ page }: App, does: () => Promise<unknown>) {
+  const heads = () =>
+    page.evaluate(() =>
+      Object.entries(localStorage)
+        .filter(([name]) => /^unsaved\.\w+\.\w+$/.test(name))
+        .join(),
+    );
+  const before = await heads();
+  await does();
+  await expect.poll(heads).not.toBe(before);
+}
+
 /** Slides a row of a list aside, to its buttons at the right or at the left. */
 export async function slideRow({ page }: App, name: string, buttons: 'right' | 'left') {
   const row = page.getByTestId(name).last();

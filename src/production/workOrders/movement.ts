@@ -69,8 +69,6 @@ async function enter(
     _key: row._key,
     stokkartKodu: row.stokkodu ?? product?.stokkartkodu,
     stokAciklama: row.stokaciklama ?? product?.aciklama,
-    planlananMiktar: row.planlananmiktar,
-    gerceklesenMiktar: row.gerceklesenmiktar,
     mKalem,
     isEmriKey: predecessors ?? '',
     operatorKodu: f.opener.operatorKodu ?? '',
