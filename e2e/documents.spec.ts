@@ -1,5 +1,14 @@
 import { type App, expect, test } from './app.ts';
-import { addInvoice, chooseAccount, codes, newInvoice, pick, saveDocument, scan } from './roads.ts';
+import {
+  addInvoice,
+  chooseAccount,
+  codes,
+  newInvoice,
+  pick,
+  saveDocument,
+  scan,
+  untilKept,
+} from './roads.ts';
 
 const saves = ({ server }: App) =>
   server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');
@@ -115,20 +124,9 @@ test('codes that are being collected survive the end of the app, also where noth
   await app.press('Diğer');
   await page.getByTestId('Toplu Barkod').click();
   const field = page.getByRole('textbox', { name: 'Barkod', exact: true }).last();
-  const kept = () => page.evaluate(() => JSON.stringify(localStorage));
   for (const code of codes(3)) {
-    const before = await kept();
     await field.fill(code);
-    await field.press('Enter');
-    await expect(page.getByText(code, { exact: true })).toBeVisible();
-    // Written in several parts: until nothing changes any more.
-    let last = before;
-    const isWhole = async () => {
-      const [earlier, now] = [last, await kept()];
-      last = now;
-      return now !== before && now === earlier;
-    };
-    await expect.poll(isWhole).toBe(true);
+    await untilKept(app, () => field.press('Enter'));
   }
 
   await app.login();

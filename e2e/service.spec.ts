@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { pick } from './roads.ts';
+import { pick, untilKept } from './roads.ts';
 
 async function sign(app: App) {
   const { page } = app;
@@ -112,17 +112,14 @@ test('what stood in a form when the app was closed is there again: half a text, 
   };
   await open();
   const person = page.getByRole('textbox', { name: 'İlgili Kişi' });
-  await person.fill('Kapıcı Hasan B');
-  // It is written in a quiet moment, and those come soon.
-  await page.waitForTimeout(500);
+  await untilKept(app, () => person.fill('Kapıcı Hasan B'));
   await open();
   await app.press('Tamam');
   await expect(person).toHaveValue('Kapıcı Hasan B');
 
   await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
   await app.press('Diğer', 'Toplu Barkod');
-  await typeCode(app, 'Barkod', '2000042000011');
-  await page.waitForTimeout(500);
+  await untilKept(app, () => typeCode(app, 'Barkod', '2000042000011'));
   await open();
   await app.press('Tamam');
   await expect(page.getByText('2000042000011')).toBeVisible();

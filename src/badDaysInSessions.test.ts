@@ -99,14 +99,8 @@ const [first, second] = cards.map(one => one.barkodu as string) as [string, stri
 const pause = () => new Promise(resolve => setTimeout(resolve, 12));
 const device = async () =>
   Promise.all((await storage.keys()).map(async name => [name, await storage.get(name)] as const));
-const written = async () => (await Promise.all((await storage.keys()).map(storage.get))).join();
 /** Until the device has the newest state. */
-async function kept(): Promise<void> {
-  for (let before = ''; ; before = await written()) {
-    await pause();
-    if (before && before === (await written())) return;
-  }
-}
+const kept = (record: SessionRecord<any, any, any>) => record['draft']!.settled();
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
@@ -338,7 +332,7 @@ describe.each(kinds)('$name', kind => {
     scan(first.record, kind, second);
     const [text] = textsOf(first.form) as [string];
     first.form.type(text, 'yarım kalan');
-    await kept();
+    await kept(first.record);
     left = device();
     const next = await reopen(killed(false, isSave));
     expect([next.asked, next.form.v[text]]).toEqual([['Uyarı!'], 'yarım kalan']);
@@ -358,10 +352,9 @@ describe.each(kinds)('$name', kind => {
     // What is given up is gone.
     scan(last.record, kind);
     await last.record.scans.settled();
-    await kept();
+    await kept(last.record);
     expect(await storage.keys()).not.toEqual([]);
     await last.record.leave();
-    while ((await written()) !== '') await pause();
     expect(await storage.keys()).toEqual([]);
   });
 
