@@ -100,7 +100,7 @@ const pause = () => new Promise(resolve => setTimeout(resolve, 12));
 const device = async () =>
   Promise.all((await storage.keys()).map(async name => [name, await storage.get(name)] as const));
 /** Until the device has the newest state. */
-const kept = (record: SessionRecord<any, any, any>) => record['draft']!.settled();
+const kept = ({ draft }: any): Promise<void> => draft.settled();
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
