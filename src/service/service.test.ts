@@ -367,11 +367,12 @@ describe('a form moved on from the list', () => {
     const shop = workshop(faults);
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const world = testIo({ server: shop.answer });
+    const ask = jest.spyOn(world, 'ask');
     const process = processOf(shop, row, name);
     const given = { sign: jest.fn(async () => PNG), work: async () => work, ...hands };
     const done = await changeProcess(world, { ...row, durum }, process, given);
     const now = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    return { done, process: now.surecack, signatures: signaturesIn(shop), said: world.said, given };
+    return { done, process: now.surecack, signatures: signaturesIn(shop), said: world.said, ask, given };
   }
 
   test.each<[string, string, Record<string, Fault[]>, object, boolean, number]>([
@@ -384,6 +385,12 @@ describe('a form moved on from the list', () => {
   ])('%s', async (_, name, faults, hands, moves, signatures) => {
     const result = await move(name, faults, hands);
     expect(result).toMatchObject({ done: moves, signatures, process: moves ? name : 'Yerinde İnceleme' });
+  });
+
+  test('whoever has signed for nothing sees why', async () => {
+    const { ask } = await move('Müşteriye Teslim', { shy_servisformu_guncelle: ['refused'] });
+    const text = expect.stringMatching(/^Olmaz\nSRV000010 .* imzası alınamamıştır/);
+    expect(ask.mock.calls).toEqual([['Mobil İmza', text, ['Tamam'], 'Warning']]);
   });
 
   test.each([

@@ -105,7 +105,7 @@ export async function settle(
     return undefined;
   }
   await draft.forget();
-  if (isGone && loose.unlessMoved) io.say(loose.unlessMoved, 'Warning');
+  if (isGone && loose.unlessMoved) await io.ask('Mobil İmza', loose.unlessMoved, ['Tamam'], 'Warning');
   return isGone ? 'gone' : 'moved';
 }
 

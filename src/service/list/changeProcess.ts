@@ -92,10 +92,15 @@ export async function changeProcess(
     unlessMoved: about(row, process, 'süreci imzası alınamamıştır.'),
   };
   const kept = signed && (await remember(signed));
-  const stays = async () => !!kept && (await settle(io, kept, signed)) === 'moved';
+  const stays = async (outcome?: Outcome) => {
+    if (!kept) return false;
+    const reasons = outcome?.state === 'refused' ? outcome.reasons : [];
+    const unlessMoved = [...reasons, signed.unlessMoved].join('\n');
+    return (await settle(io, kept, { ...signed, unlessMoved })) === 'moved';
+  };
   if (signed) {
     const stored = await storeSignature(io, row._key, process._key, png);
-    if (stored.state !== 'done') return stays();
+    if (stored.state !== 'done') return stays(stored);
     io.say(about(row, process, 'süreci imzası alınmıştır.'), 'Success');
   }
   const department = keyOf(process._key_sis_departman);
@@ -107,7 +112,7 @@ export async function changeProcess(
   const outcome = await updateForm(io, row, values, now =>
     sameKey(now._key_shy_servisformu_tipi_sureci, process._key),
   );
-  if (outcome?.state !== 'done') return stays();
+  if (outcome?.state !== 'done') return stays(outcome);
   if (kept) await kept.forget();
   return true;
 }
