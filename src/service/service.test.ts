@@ -286,12 +286,13 @@ test('a new form that was being stored when the app was closed is signed at the 
   expect(signaturesIn(shop)).toBe(1);
 });
 
-test('without a connection a signature can wait, and is asked for again', async () => {
+test('without a connection a signature can wait, and goes out by itself at the next visit', async () => {
   const faults = { shy_servisformu_imza_ekle: ['silent'] as Fault[] };
   const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
   expect([!!row, signaturesIn(shop)]).toEqual([true, 0]);
-  await finishSigning(testIo({ server: shop.answer }), async () => undefined);
-  expect(signaturesIn(shop)).toBe(1);
+  const world = testIo({ server: shop.answer });
+  await finishSigning(world, async () => undefined);
+  expect([world.asked, signaturesIn(shop)]).toEqual([[], 1]);
 });
 
 test.each<[string, number, (shop: Workshop, row: Values) => unknown]>([

@@ -124,7 +124,7 @@ interface Owed {
 }
 const OWED = 'service signature owed';
 
-const LATER = 'İmza bekliyor: servis formu listesini açtığınızda yeniden sorulur.';
+const LATER = 'İmza bekliyor: servis formu listesini açtığınızda devam edilir.';
 
 /**
  * Whether a stored form still stands at a step that nobody has signed; undefined when that can't be read now. It may be
@@ -207,10 +207,11 @@ export async function finishSigning(io: Io, sign: Sign): Promise<void> {
   );
   for (const { draft, head, state } of await Draft.find<Owed>(OWED)) {
     const isWaiting = state !== 'sealed' && (await isOwed(io, head));
-    const waits = `${head.about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
+    const question = `${head.about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
+    const asks = async () => (await io.ask('Mobil İmza', question, ['İmzala', 'Sonra'], 'Info')) === 'İmzala';
     if (isWaiting === false) await draft.forget();
-    else if (isWaiting && (await io.ask('Mobil İmza', waits, ['İmzala', 'Sonra'], 'Info')) === 'İmzala')
-      await signStored(io, sign, head, draft);
+    // What was drawn has only to be sent.
+    else if (isWaiting && (head.png || (await asks()))) await signStored(io, sign, head, draft);
     else draft.release();
   }
   await Promise.all(loose);
