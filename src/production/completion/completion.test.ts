@@ -111,7 +111,7 @@ describe('an order is completed with what was saved', () => {
     expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
     open.change(open.lines.get()[1]!.id, 'miktar_gercek', '80');
     await open.complete();
-    expect(open.problem.get()).toContain('Bu arada');
+    expect(open.problem.get()).toMatch(/^Bu arada .*\nOfis Başlangıç Seti: 29 Adet$/);
     expect(open.values.map(one => Number(one.miktar_gercek)).slice(0, 2)).toEqual([29, 80]);
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);

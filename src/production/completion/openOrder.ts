@@ -3,6 +3,7 @@ import { changes } from '@/core/changes';
 import { today } from '@/core/days';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
@@ -52,6 +53,11 @@ const TWICE =
 const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekrar deneyin.';
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
+
+const quantityText = (line: Values): string => {
+  const unit = entryOf(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? '';
+  return `${line.stokaciklama}: ${showNumber(line.miktar_gercek)} ${unit}`.trim();
+};
 
 /** When the materials were used, and whether what was lost is booked as produced. */
 interface Usage {
@@ -280,10 +286,13 @@ export class OpenOrder {
     );
     if (this.unsure) this.lines.set(adoptKeys(this.lines.get(), stored));
     this.unsure = false;
-    const news = newsFor(this.lines.get(), stored);
+    const lines = this.lines.get();
+    const news = newsFor(lines, stored);
     if (!news) return 'ready';
     this.lines.set(news);
-    this.problem.set(translate._(NEWS));
+    // What was typed stays: the user has to see what it was typed over.
+    const told = news.filter(line => !lines.includes(line)).map(({ read }) => quantityText(read!));
+    this.problem.set([translate._(NEWS), ...told].join('\n'));
     return undefined;
   }
 
