@@ -125,6 +125,7 @@ export const area: Area = {
     serikeys           Seri Numaraları
     kdvtutari          KDV Tutarı
     birimfiyati        Birim Fiyatı
+    shy_servisformu_soruncozum.harcananzamanturu   Zaman Türü   S=Saat|D=Dakika
     shy_servisformu_malzemehizmet.kalemturu               Türü                   MLZM=Malzeme|HZMT=Hizmet
     shy_servisformu_malzemehizmet._key_kalemturu          Malzeme ya da Hizmet   lookup:scf_stokkart
     shy_servisformu_malzemehizmet._key_scf_kalem_birimleri   Birim               combo

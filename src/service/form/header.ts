@@ -296,7 +296,9 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     lead: ['_key_scf_carikart'],
     pages: all => {
       const totals = all.find(page => page.pagename === TOTALS);
-      const computed = { readonly: true, default: '0.0', precision: 3 };
+      // As many decimals as the amounts that they are made of.
+      const precision = totals?.alanlar.find(one => one.widgettype === 'numeric')?.precision ?? 3;
+      const computed = { readonly: true, default: '0.0', precision };
       totals?.alanlar.push(
         field('shy_servisformu.disalhizmet', 'Dış.Al.Hizmet', 'numeric', computed),
         field('shy_servisformu.net', 'NET', 'numeric', computed),
