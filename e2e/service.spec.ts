@@ -125,7 +125,13 @@ test('what stood in a form when the app was closed is there again: half a text, 
   await expect(page.getByText('2000042000011')).toBeVisible();
   await app.press('Kaydet');
   await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
-  await expect(page.getByText('Defter Çizgili 60 Yaprak').last()).toBeVisible();
+  const line = page.getByRole('button', { name: /Defter Çizgili 60 Yaprak$/ });
+  await line.click();
+  await untilKept(app, () => page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('12'));
+  await open();
+  await app.press('Tamam');
+  await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
+  await expect(line).toContainText('12,00 Adet');
 });
 
 test('a form that was being saved when the app was closed isn’t stored again', async ({ app, server }) => {

@@ -95,6 +95,7 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
         ),
       },
     });
+    document.edits(id, componentId, item.form);
     return item;
   };
   const open = useOpened(componentId, make, item => void item.begin());

@@ -74,6 +74,8 @@ interface Collection {
 export interface KeptRecord extends About {
   /** What the server would have heard when its field was left. */
   halfTyped?: Values;
+  /** The same of the line that was open in its editor. */
+  halfLine?: { line: LineId; values: Values };
   collected?: Omit<Collection, 'rows'> & { rows: Row[] };
   /** Codes that were still on their way. */
   waiting: [kind: string, entry: Row][];
@@ -156,7 +158,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract preset(): Promise<boolean>;
   /** Makes its form, with what an earlier visit has left of it. */
   protected abstract draw(left?: H): Promise<void> | void;
-  protected abstract about(): Omit<H, 'waiting' | 'sent' | 'collected' | 'halfTyped'>;
+  protected abstract about(): Omit<H, 'waiting' | 'sent' | 'collected' | 'halfTyped' | 'halfLine'>;
   /**
    * Says what could not be built up again, or what others have changed; false: the user wants to look at it before going on.
    */
@@ -254,6 +256,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.begun = left || since ? -1 : this.steps;
     for (const [kind, entry] of left?.head.waiting ?? []) this.scans.add(kind as Kind, entry);
     for (const [name, value] of Object.entries(left?.head.halfTyped ?? {})) this.form?.choose(name, value);
+    const { line, values = {} } = left?.head.halfLine ?? {};
+    for (const [name, value] of Object.entries(values)) void this.session.changeLine(line!, name, value);
     if (left) this.keep();
     await this.settledClashes();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
@@ -292,15 +296,31 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const { collected } = this;
       const halfTyped = this.form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
-      const holds = this.sent || collected || isHalf || scans.scans.get().length;
+      const { halfLine } = this;
+      const holds = this.sent || collected || isHalf || halfLine || scans.scans.get().length;
       if (!holds && !this.isWorthKeeping) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
       const codes = waiting.map(({ kind, entry }) => [kind, entry]);
-      const more = { sent: this.sent, collected, ...(isHalf && { halfTyped }), waiting: codes };
+      const half = { ...(isHalf && { halfTyped }), halfLine };
+      const more = { sent: this.sent, collected, ...half, waiting: codes };
       return { head: { ...this.about(), ...more } as unknown as H, list: entriesOf(journal) };
     });
   };
+
+  private editor?: { line: LineId; screen: string; form: FormModel };
+  /** A line is open in a screen of its own. */
+  edits(line: LineId, screen: string, form: FormModel): void {
+    this.editor = { line, screen, form };
+    form.edited.watch(this.keep);
+  }
+  private get halfLine(): KeptRecord['halfLine'] {
+    const { editor } = this;
+    if (!editor || !navigation.isOpen(editor.screen)) return undefined;
+    // An emptied number means nothing to the server.
+    const typed = Object.entries(editor.form.halfTyped).filter(([, value]) => value !== null && value !== '');
+    return typed.length ? { line: editor.line, values: Object.fromEntries(typed) } : undefined;
+  }
 
   private collection?: Collection;
   /** Until they are in or given up, they are kept with the record. */

@@ -88,6 +88,7 @@ export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
           : undefined,
       parts: { [VARIANTS]: () => <VariantLines document={service} id={id} open={item} /> },
     });
+    service.edits(id, componentId, item.form);
     return item;
   };
   const open = useOpened(componentId, make, item => void item.begin());
