@@ -41,3 +41,11 @@ test('a line that takes nothing is given up all the same', async () => {
   expect(await answer).toMatchObject({ error: '190 saniyede yanıt gelmedi.' });
   expect(sending.get()).toBeUndefined();
 });
+
+test('once all of it has gone, the answer is waited for no longer than any other', async () => {
+  const answer = post('http://x/', photo, 90_000);
+  await jest.advanceTimersByTimeAsync(5_000);
+  request.upload.onprogress!({ loaded: 1_000_000, total: 1_000_000 });
+  await jest.advanceTimersByTimeAsync(90_001);
+  expect(await answer).toMatchObject({ error: '90 saniyede yanıt gelmedi.' });
+});

@@ -38,7 +38,7 @@ async function fetched(address: string, body: string, signal: AbortSignal): Prom
 }
 
 /** `fetch` doesn't say how much has gone. Nothing large is sent before the login, which follows no redirection. */
-function uploaded(address: string, body: string, signal: AbortSignal): Promise<Answer> {
+function uploaded(address: string, body: string, signal: AbortSignal, onGone: () => void): Promise<Answer> {
   const request = new XMLHttpRequest();
   parts.set(request, { gone: 0, all: body.length });
   tell();
@@ -48,6 +48,7 @@ function uploaded(address: string, body: string, signal: AbortSignal): Promise<A
     request.upload.onprogress = ({ loaded, total }) => {
       parts.set(request, { gone: loaded, all: total || body.length });
       tell();
+      if (total && loaded >= total) onGone();
     };
     request.onload = () => resolve({ status: request.status, text: request.responseText });
     request.onerror = reject;
@@ -62,14 +63,22 @@ function uploaded(address: string, body: string, signal: AbortSignal): Promise<A
 
 /**
  * Any answer counts, whatever its status; a refused or cut connection ends the wait at once.
- * @param ms for the answer; what is large has as much more as a slow line needs for it
+ * @param ms for the answer; what is large has as much more as a slow line needs for it, until it has gone
  */
 export async function post(address: string, body: string, ms: number): Promise<Answer> {
   const cancel = new AbortController();
-  const limit = ms + Math.round(body.length / SLOWEST);
-  const timer = setTimeout(() => cancel.abort(), limit);
+  let limit = 0;
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const waitFor = (time: number) => {
+    clearTimeout(timer);
+    limit = time;
+    timer = setTimeout(() => cancel.abort(), time);
+  };
+  waitFor(ms + Math.round(body.length / SLOWEST));
   try {
-    return await (body.length < LARGE ? fetched : uploaded)(address, body, cancel.signal);
+    return await (body.length < LARGE
+      ? fetched(address, body, cancel.signal)
+      : uploaded(address, body, cancel.signal, () => waitFor(ms)));
   } catch (error) {
     return { status: 0, text: '', error: cancel.signal.aborted ? noAnswerIn(limit) : error };
   } finally {
