@@ -50,7 +50,7 @@ export async function showPicture(picture: Picture, row: Row, io: Io): Promise<b
   output.show({
     content: String(pdf),
     kind: 'pdf',
-    title: `${name} Görüntüleme`,
+    title: `${translate._(name)} ${number}`,
     mail: { to, subject: translate._(subject, { r: [number] }), name: number, report, param: '' },
   });
   return true;

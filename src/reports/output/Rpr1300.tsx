@@ -8,7 +8,7 @@ import { type Output, output } from '@/ui/files/output';
 import { PdfView } from '@/ui/files/PdfView';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { ActionBar } from './ActionBar';
-import { isStored, outputActions } from './outputActions';
+import { outputActions } from './outputActions';
 
 export interface ViewerProps {
   componentId: string;
@@ -45,7 +45,7 @@ export function Rpr1300(p: ViewerProps & { src?: string; isWirelessPrint?: unkno
   return (
     <View style={styles.page}>
       <NuvNavbar
-        title={isStored(of) ? of.title : 'Rapor'}
+        title={of.title}
         onBack={close}
         actions={[{ icon: 'rotate-left', label: 'Döndür', onPress: () => setTurned((turned + 90) % 360) }]}
       />

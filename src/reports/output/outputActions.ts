@@ -3,7 +3,7 @@ import { type Output, output } from '@/ui/files/output';
 import type { BarAction } from './ActionBar';
 
 /** Somebody's own file, not a report. */
-export const isStored = ({ mail }: Output): boolean => mail?.report === 'sis5100';
+const isStored = ({ mail }: Output): boolean => mail?.report === 'sis5100';
 
 /** Save, share, mail and print, for the viewers. Stored files have only their print button. */
 export function outputActions(of: Output, close: () => void): BarAction[] {
