@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { pickDay } from './roads.ts';
 
 const pick = async ({ page }: App, field: string, ...names: string[]) => {
   await page.getByRole('combobox', { name: field }).click();
@@ -75,7 +76,7 @@ test('an appointment just after midnight with two colleagues reminds the evening
   await expect(page.getByText(/06\.03\.2026.*0:10-/)).toBeVisible();
 });
 
-test('an appointment that a colleague has moved since opens as it is now, and one that is gone says so', async ({
+test('an appointment that a colleague has moved stays where it is now, and one that is gone says so', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -93,8 +94,27 @@ test('an appointment that a colleague has moved since opens as it is now, and on
   ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 840, sure: 90 } });
   await entry.click();
   await expect(page.getByRole('combobox', { name: 'Başlangıç Saati' })).toContainText('14:00');
-  await app.press('Geri');
+  // Once more, while it is open.
+  ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 900, sure: 90 } });
+  await page.getByRole('textbox', { name: 'Açıklama' }).fill('Bayi ziyareti, sözleşmeyle');
+  await app.press('Kaydet');
+  const moved = page.getByRole('button', { name: /^15:00.*Bayi ziyareti, sözleşmeyle/ });
+  await expect(moved).toBeVisible();
   ask('sis_takvim_girdi_sil', { key: _key });
-  await page.getByRole('button', { name: /^14:00.*Bayi ziyareti/ }).click();
+  await moved.click();
   await expect(page.getByText('Bu etkinlik artık takvimde yok.')).toBeVisible();
+});
+
+test('what was said in a talk is put down for the day that was agreed', async ({ app }) => {
+  const { page, server } = app;
+  server.set({ clock: '2026-03-05 10:00', reset: true });
+  await page.clock.install({ time: new Date('2026-03-05T10:00:00+03:00') });
+  await app.login();
+  await app.open('Gts2000', { screenName: 'Gts2000' });
+  await page.getByText('Yeni sezon fiyatlarını sordu').first().click({ button: 'right' });
+  await app.press('Takvime Ekle');
+  await pickDay(app, 'Tarih', '12.03.2026');
+  await app.press('Kaydet');
+  await expect.poll(() => server.calls('sis_takvim_girdi_ekle')).toHaveLength(1);
+  expect(server.calls('sis_takvim_girdi_ekle')[0]!.args.kart).toMatchObject({ tarih: '2026-03-12' });
 });

@@ -136,6 +136,7 @@ const OLD = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';
 
 const entryForm: FormDef = {
   code: 'Sis4001',
+  lead: ['metin'],
   title: 'Takvim Girdisi',
   question: false,
   async template({ row }, io) {
@@ -145,7 +146,7 @@ const entryForm: FormDef = {
     return [
       page('Genel', [
         field('metin', 'Açıklama', 'note'),
-        field('tarih', 'Tarih', 'date', { readonly: true }),
+        field('tarih', 'Tarih', 'date'),
         field('tumgun', 'Tüm Gün', 'check'),
         field('bas', 'Başlangıç Saati', 'time', { optional_delete: true }),
         field('bit', 'Bitiş Saati', 'time', { optional_delete: true }),
@@ -173,7 +174,12 @@ const entryForm: FormDef = {
     ];
   },
   controls: { paylas: People, renk: ColorPalette },
-  api: { get: readEntry, add: 'sis_takvim_girdi_ekle', change: 'sis_takvim_girdi_guncelle' },
+  api: {
+    get: readEntry,
+    isStored: true,
+    add: 'sis_takvim_girdi_ekle',
+    change: 'sis_takvim_girdi_guncelle',
+  },
   listProps: ({ v }) => ({ eklenenEtkinlikTarihi: v.tarih }),
   first: ({ opener }) => ({
     ...firstTimes(clock(), usualLength()),
@@ -186,10 +192,12 @@ const entryForm: FormDef = {
     hatirlatmazamanicinsi1: 0,
     tekrarperyoduturu: 0,
   }),
-  look({ v, mode, may }) {
+  look({ v, mode, may, opener }) {
     const kind = Number(v.hatirlatmatipi1);
     const when = (show: boolean): Look => ({ show });
     const looks: Looks = {
+      // In the calendar a day was chosen; whoever comes from a note chooses it here.
+      tarih: { lock: mode !== 'New' || !opener.duzenleAciklama, clear: false },
       bas: when(!v.tumgun),
       bit: { show: !v.tumgun, ...(runsOver(v) && { title: 'Bitiş Saati (ertesi gün)' }) },
       hatirlatmazamani1: when(kind > 0),

@@ -381,8 +381,9 @@ export class OpenForm {
   /** Others have gone on working: what they have changed since it was read stays. Undefined: nothing can be sent now. */
   private async catchUp(form: FormModel): Promise<'some' | 'none' | undefined> {
     const { io, def } = this;
+    const { get, isStored = get === `${stemOf(def.api)}_getir` } = methodsOf(def);
     // What a call computes anew is no news from others.
-    if (methodsOf(def).get !== `${stemOf(def.api)}_getir`) return 'none';
+    if (!isStored) return 'none';
     const outcome = await this.readRecord();
     const read = resultOf(outcome) as Values | undefined;
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;

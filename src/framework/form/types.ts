@@ -268,6 +268,8 @@ export type Write = string | ((body: Values, form: Form, call: Call) => Promise<
 export interface Api {
   /** Without it the opened row is the record. */
   get?: Read;
+  /** A function that reads the record as it stands, and computes nothing: what others have changed since stays. */
+  isStored?: true;
   add: Write;
   /** `add` if not given. */
   change?: Write;
