@@ -104,6 +104,7 @@ function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
           _key_kayit: _key,
           kayitturu: 'scf_stokkart',
           extraInfo: stokkartkodu,
+          name: aciklama,
         }),
     },
   ];

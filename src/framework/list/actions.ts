@@ -11,7 +11,10 @@ import { hasForm, mayChange, openRecord, recordOf } from './open';
 import type { Action, Ctx, Menu, Row } from './types';
 
 /** What a row is called when people are asked about it. */
-const nameOfRow = (model: ListModel, row: Row): string => String(row[model.body.row.name ?? ''] ?? '');
+function nameOfRow({ body }: ListModel, row: Row): string {
+  const { name = '', called = name } = body.row;
+  return String(row[called] ?? '');
+}
 
 async function removeRow(model: ListModel, row: Row): Promise<void> {
   const { remove: how } = model.body;

@@ -126,28 +126,31 @@ export const files = (kind: string): Action => ({
     ),
 });
 
-/** The code of a record by its kind: it is kept with its photos. */
-const CODES: Record<string, string> = {
-  gts_gorev: 'gorevno',
-  per_personel: 'carikartkodu',
-  scf_carikart: 'carikartkodu',
-  scf_stokkart: 'stokkartkodu',
-  shy_servisformu: 'fisno',
+/** A record's code, which is kept with its photos, and its name, by its kind. */
+const OWNERS: Record<string, [code: string, name: string]> = {
+  gts_gorev: ['gorevno', 'aciklama'],
+  per_personel: ['carikartkodu', 'adisoyadi'],
+  scf_carikart: ['carikartkodu', 'unvan'],
+  scf_stokkart: ['stokkartkodu', 'aciklama'],
+  shy_servisformu: ['fisno', 'cariunvan'],
 };
 
 /** The photos of a record; the list reads again when it comes back, since a row shows its first picture. */
-export const showPhotos = (kind: string, row: Row, c: Ctx, large = false): void =>
+export function showPhotos(kind: string, row: Row, c: Ctx, large = false): void {
+  const [code, name] = OWNERS[kind]!;
   launch(
     'NuvImageManager',
     {
       screenName: c.opening.props.screenName,
       _key_kayit: row._key,
       kayitturu: kind,
-      extraInfo: row[CODES[kind]!],
+      extraInfo: row[code],
+      name: row[name],
       isVisibleImageModal: large,
     },
     c,
   );
+}
 
 export const photos = (kind: string, text = 'Fotoğraf Yöneticisi'): Action => ({
   key: 'image_manager',

@@ -144,8 +144,10 @@ export const lettersOf = (words: Words | undefined): Record<string, string> | un
 export interface RowLook<R extends Row = Row> {
   /** The row as it looks until the user lays it out anew. */
   design: RowDesign<keyof R & string>;
-  /** Names a row to people: in the delete question and to tests. */
+  /** Names a row: to tests, and to people where they don't call it something else. */
   name?: keyof R & string;
+  /** What people call it: in its menu and in the delete question. */
+  called?: keyof R & string;
   /** Numbers, days and hours among the columns, where the server has no field list that says so. */
   types?: FieldTypeMap;
   /** Emptied when a page arrives, for users without the right. */

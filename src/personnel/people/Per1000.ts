@@ -67,6 +67,7 @@ export const Per1000 = defineList<Row, Departments>({
   search: ['sicilno', 'adisoyadi', 'ceptel'],
   row: {
     name: 'sicilno',
+    called: 'adisoyadi',
     picture: 'per_personel',
     // What only the card tells can't be had by a row design, a filter or a sort either.
     hidden: { [CARDS]: ['maas', 'tckimlikno', 'dogumtarihi', 'medenihali'] },

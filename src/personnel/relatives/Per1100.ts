@@ -13,6 +13,7 @@ export const Per1100 = defineList({
   search: ['adisoyadi', 'personeladisoyadi', 'personelsicilno'],
   row: {
     name: 'sicilno',
+    called: 'adisoyadi',
     types: { dogumtarihi: 'date' },
     design: design(
       [

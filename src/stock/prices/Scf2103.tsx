@@ -193,6 +193,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
                   _key_kayit: item.key,
                   kayitturu: 'scf_stokkart',
                   extraInfo: item.code,
+                  name: item.name,
                   isVisibleImageModal: true,
                 })
               }

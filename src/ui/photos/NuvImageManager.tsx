@@ -19,6 +19,7 @@ import { NuvActionButton } from '../buttons/NuvActionButton';
 import { NuvButton } from '../buttons/NuvButton';
 import { useLongWait } from '../page/Awaited';
 import { NuvNavbar } from '../page/NuvNavbar';
+import { Whose } from '../page/Whose';
 import { askPhotoSource, type PhotoSource, photoSources, takePhotos } from './choosePhoto';
 import { PhotoViewer } from './PhotoViewer';
 import type { Owner, Photo } from './photos';
@@ -53,6 +54,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
   return (
     <View style={styles.screen}>
       <NuvNavbar title="Fotoğraf Listeleme" onBack={() => navigation.pop(componentId)} />
+      <Whose title={owner.name} code={owner.extraInfo} />
       {(failed || isLong) && !photos ? (
         <NuvButton
           text={translate._('Tekrar Dene')}

@@ -19,6 +19,7 @@ export interface Owner {
   kayitturu: string;
   /** Its code, kept with each addition and deletion. */
   extraInfo?: string;
+  name?: string;
 }
 
 export const inOrder = (photos: readonly Photo[]): Photo[] =>

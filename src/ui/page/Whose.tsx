@@ -1,0 +1,35 @@
+import { StyleSheet, Text, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+
+/** Below a page's title: the record that all of it belongs to. */
+export function Whose({ title, code }: { title?: string; code?: string }) {
+  if (!title && !code) return null;
+  return (
+    <View style={styles.line}>
+      <Text style={styles.title} numberOfLines={3}>
+        {title}
+      </Text>
+      <Text style={styles.code}>{code}</Text>
+    </View>
+  );
+}
+
+const styles = StyleSheet.create({
+  line: {
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 12,
+    paddingTop: 8,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
+  title: { flex: 1, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  code: {
+    flexShrink: 1,
+    maxWidth: '50%',
+    textAlign: 'right',
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.LISTGRAYDARK,
+  },
+});
