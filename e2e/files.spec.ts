@@ -87,26 +87,52 @@ test('photos of papers go out over a slow line, several at once, and are known b
   }
 });
 
+/** Several photos, in the form for new files. */
+async function addPhotos(app: App, ...names: string[]): Promise<void> {
+  await app.press('Dosya Ekle');
+  const chooser = app.page.waitForEvent('filechooser');
+  await app.page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
+  await (await chooser).setFiles(names.map(name => `assets/${name}`));
+  await expect(app.page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(names.length);
+}
+
+test('nobody has to wait for the second of three photos, and it is there again after the page was closed', async ({
+  app,
+  page,
+  server,
+}) => {
+  await app.login();
+  await openFiles(app);
+  await app.press('Kapat');
+  await addPhotos(app, 'icon.png', 'favicon.png', 'adaptive-icon.png');
+  await page.getByRole('textbox', { name: 'Açıklama' }).fill('Vergi levhası');
+  server.set({ fault: { method: 'sis_dosya_ekle', kind: 'slow', ms: 1 } });
+  server.set({ fault: { method: 'sis_dosya_ekle', kind: 'silent' } });
+  await app.press('Kaydet', 'Tamam', 'Beklemeyi Bırak');
+  await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(2);
+  await page.reload();
+  await app.login();
+  await openFiles(app);
+  await app.press('Kapat', 'Dosya Ekle', 'Tamam');
+  await expect(page.getByText('1 fotoğraf saklanamadı')).toBeVisible();
+  await expect(page.getByRole('textbox', { name: 'Dosya Adı' })).toHaveValue('favicon.png');
+  await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Vergi levhası');
+});
+
 test('after the page was closed a photo is brought back unasked; those that weren’t kept are named', async ({
   app,
   page,
 }) => {
-  const add = async () => {
-    await openFiles(app);
-    await app.press('Kapat', 'Dosya Ekle');
-  };
   await app.login();
-  await add();
-  const chooser = page.waitForEvent('filechooser');
-  await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
-  await (await chooser).setFiles(['assets/icon.png', 'assets/favicon.png']);
-  await expect(page.getByRole('img', { name: 'Fotoğraf 2' })).toBeVisible();
+  await openFiles(app);
+  await app.press('Kapat');
+  await addPhotos(app, 'icon.png', 'favicon.png');
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Vergi levhası');
   await page.waitForTimeout(500);
   await page.reload();
   await app.login();
-  await add();
-  await app.press('Tamam');
+  await openFiles(app);
+  await app.press('Kapat', 'Dosya Ekle', 'Tamam');
   await expect(page.getByText('1 fotoğraf saklanamadı')).toBeVisible();
   await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(1);
   await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Vergi levhası');

@@ -94,6 +94,8 @@ export class OpenForm {
   private draft?: Draft<KeptForm>;
   /** The problem was found here, not by the server: a change can have solved it. */
   private stopped = false;
+  /** As the server or the definition gave them. */
+  private pages: Page[] = [];
   private mode: FormModel['mode'];
   private copy: boolean;
   private row: Values;
@@ -186,11 +188,13 @@ export class OpenForm {
           })
         : undefined;
     if (left === 'left') return this.close();
-    this.draft = left?.draft ?? (this.isKept ? Draft.start(this.kind) : undefined);
-    if (this.draft) this.draft.onState = isKept => tellRoom(io, isKept);
+    this.keepIn(left?.draft);
     this.sent = left?.head.sent;
     this.isUnsure = !!this.sent;
-    await this.show(template.reply.result as Page[], resultOf(record) ?? {}, since ?? left);
+    this.pages = template.reply.result as Page[];
+    await this.show(resultOf(record) ?? {}, since ?? left);
+    const lost = left && this.def.lost?.(left.head.typed.values);
+    if (lost) io.say(lost, 'Warning');
   }
 
   private readRecord(): Promise<Outcome> {
@@ -238,13 +242,19 @@ export class OpenForm {
     return toJson([this.def.code, this.screen, this.props.donem_kodu ?? data.donem_kodu, record]);
   }
 
+  private keepIn(draft = this.isKept ? Draft.start<KeptForm>(this.kind) : undefined): void {
+    this.draft = draft;
+    if (draft) draft.onState = isKept => tellRoom(this.io, isKept);
+  }
+
   private keep = (): void => {
     const { form } = this;
     if (form) this.draft?.keep(() => (this.sent || form.isTouched ? stateOf(form, this.sent) : undefined));
   };
 
-  private tellFound = async (_: Values, { about }: KeptForm): Promise<void> => {
-    await this.io.ask('Kaydet', `${translate._(FOUND)}\n${about}`, ['Tamam'], 'Success');
+  private tellFound = async (_: Values, { about, typed }: KeptForm): Promise<void> => {
+    const text = [translate._(FOUND), about, this.def.lost?.(typed.values)].filter(Boolean).join('\n');
+    await this.io.ask('Kaydet', text, ['Tamam'], 'Success');
   };
 
   /** All screens were closed at once, or this one broke. */
@@ -252,8 +262,8 @@ export class OpenForm {
     if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure);
   }
 
-  private async show(pages: Page[], read: Values, left?: State<KeptForm>): Promise<void> {
-    const { def, io, copy, mode } = this;
+  private async show(read: Values, left?: State<KeptForm>): Promise<void> {
+    const { def, io, copy, mode, pages } = this;
     const fitted = def.fit ? await def.fit(read, io) : read;
     const emptied = copy ? Object.fromEntries((def.clears ?? []).map(name => [name, undefined])) : {};
     const form = new FormModel(
@@ -374,7 +384,7 @@ export class OpenForm {
       find: sent => this.find(sent, { ...this.opening, key: form.key }),
       ask: like => isItThere(io, like, record => nameOf(form, record)),
       doubles,
-      twins: made => void this.showTwins(form, made),
+      twins: this.def.large ? undefined : made => void this.showTwins(form, made),
     });
   }
 
@@ -456,14 +466,25 @@ export class OpenForm {
     // The record is stored: whatever happens from here on, the form must not offer to store it again.
     this.stored = true;
     const next = await this.followUp(form, reply, pressed);
-    if (next !== 'next') return this.close(saved);
+    if (!next) return this.close(saved);
     this.stored = false;
     this.mode = 'New';
     this.copy = false;
-    await this.load();
+    if (next === 'next') await this.load();
+    else await this.storeAlike(form, next, pressed);
   }
 
-  private async followUp(form: FormModel, reply: WsReply, pressed?: string): Promise<Maybe<'next'>> {
+  /** Each of several records is kept, waited for and looked for as a single one is. */
+  private async storeAlike(form: FormModel, others: Values, pressed?: string): Promise<void> {
+    const alike = stateOf(form);
+    Object.assign(alike.head.typed.values, others);
+    this.row = this.props.data ?? {};
+    this.keepIn();
+    await this.show({}, alike);
+    await this.store(this.form!, pressed);
+  }
+
+  private async followUp(form: FormModel, reply: WsReply, pressed?: string): Promise<Maybe<'next' | Values>> {
     try {
       return await this.def.after?.(reply, form, ioOf(this.io, form), pressed);
     } catch (error) {

@@ -299,6 +299,10 @@ export interface FormDef extends Sheet {
   clears?: string[];
   /** The first that holds makes the form view only and says why; in copies only where said. */
   locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
+  /** Of what was kept: what the device has no room for, told to whoever comes back after the app was closed. */
+  lost?(kept: Values): Maybe<string>;
+  /** Reading it back costs more than it harms when the network stores it twice. */
+  large?: true;
   /** 'free' closes without a question. */
   leave?: 'free';
   /** Before the save; false asks nothing. */
@@ -309,13 +313,16 @@ export interface FormDef extends Sheet {
   list?: string | ((form: Form) => string);
   /** What that list is opened with, to show the record among those that it belongs to. */
   listProps?(form: Form): Record<string, unknown> | undefined;
-  /** After a success: print question and the like. 'next' stays for another new record. */
+  /**
+   * After a success: print question and the like. 'next' stays for another new record; values are those of one that is
+   * alike in all others, and is stored at once.
+   */
   after?(
     reply: { key?: unknown; result?: any; msg?: string },
     form: Form,
     io: Io,
     pressed?: string,
-  ): Promise<Maybe<'next'>>;
+  ): Promise<Maybe<'next' | Values>>;
 }
 
 export interface LineDef extends Sheet {

@@ -1,12 +1,7 @@
 import { safeFileName } from '@/core/files';
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { deliver, type Sent } from '@/framework/delivery/deliver';
-import { tracesOf } from '@/framework/delivery/traces';
-import { bodyOf } from '@/framework/form/body';
 import { defineForm } from '@/framework/form/define';
-import { isItThere } from '@/framework/form/doubts';
-import type { FormModel } from '@/framework/form/model';
 import { field } from '@/framework/form/template';
 import type { Form, FormDef, Patch, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -29,6 +24,17 @@ const valuesOf = (file: PickedFile) => ({
   data: file.base64,
 });
 
+const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
+
+/** The form is about the first of these; the others wait for their turn. */
+function inForm(f: Form, [first, ...others]: readonly PickedFile[]): Values {
+  further.set(f, others);
+  return { ...(first ? valuesOf(first) : NO_FILE), [FURTHER]: others.length };
+}
+
+/** How many of those that were taken together are stored. */
+const STORED = '$stored';
+
 /** A new file takes photos one after the other, each for a file of its own; a stored one has room for one. */
 async function pick(f: Form, source: PhotoSource | undefined): Promise<Patch | undefined> {
   const isNew = f.mode === 'New';
@@ -38,22 +44,12 @@ async function pick(f: Form, source: PhotoSource | undefined): Promise<Patch | u
     further.set(f, [...further.of(f), ...picked]);
     return { set: { [FURTHER]: further.of(f).length } };
   }
-  const [first, ...others] = picked as [PickedFile, ...PickedFile[]];
-  if (!isNew) return { set: valuesOf(first) };
-  further.set(f, others);
-  return { set: { ...valuesOf(first), [FURTHER]: others.length } };
+  return { set: isNew ? inForm(f, picked) : valuesOf(picked[0]!) };
 }
 
-/** A new file begins with its photo. Of several that were brought back after the app was closed there is only the first. */
-async function begin(f: Form, io: Io): Promise<Patch | undefined> {
-  if (f.mode !== 'New') return undefined;
-  if (!contentOf(f)) return pick(f, await askPhotoSource());
-  const lost = Number(f.v[FURTHER] ?? 0);
-  if (lost) io.say(`${lost} ${translate._('fotoğraf saklanamadı, yeniden ekleyin.')}`, 'Warning');
-  return lost ? { set: { [FURTHER]: 0 } } : undefined;
-}
-
-const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
+/** A new file begins with its photo. */
+const begin = async (f: Form): Promise<Patch | undefined> =>
+  f.mode === 'New' && !contentOf(f) ? pick(f, await askPhotoSource()) : undefined;
 
 /** One of the photos that a new record gets: blurred ones needn't be stored to be got rid of. */
 async function look(f: Form, at: number): Promise<Patch | undefined> {
@@ -67,64 +63,27 @@ async function look(f: Form, at: number): Promise<Patch | undefined> {
   const step = await choose<'view' | 'remove'>({ title: photo.name, options });
   if (step === 'view') await attachment.open({ ...photo, content: photo.base64 });
   if (step !== 'remove') return undefined;
-  const [next] = others;
-  further.set(
-    f,
-    others.filter((_, place) => place !== Math.max(0, at - 1)),
-  );
-  const first = at ? {} : next ? valuesOf(next) : NO_FILE;
-  return { set: { ...first, [FURTHER]: further.of(f).length } };
+  if (!at) return { set: inForm(f, others) };
+  further.set(f, others.toSpliced(at - 1, 1));
+  return { set: { [FURTHER]: others.length - 1 } };
 }
-
-type SentFile = Sent & { body: Values };
-
-/** Undefined: it is there. A photo whose answer was lost is looked for before it goes out again. */
-async function store(
-  body: Values,
-  io: Io,
-  before?: SentFile,
-): Promise<{ why: string; sent?: SentFile } | undefined> {
-  let sent = before;
-  const fate = await deliver<SentFile>({
-    before,
-    now: () => ({ body }),
-    mark: async marked => {
-      sent = marked;
-    },
-    send: () => io.call('sis_dosya_ekle', { kart: body }),
-    find: one => tracesOf(io.call, { list: 'sis_dosya_listele', get: 'sis_dosya_getir' }, one),
-    ask: like => isItThere(io, like, ({ dosyaadi }) => dosyaadi),
-  });
-  if (fate.state === 'stored') return undefined;
-  return { why: fate.state === 'refused' ? fate.reasons.join('\n') : '', sent };
-}
-
-const ownerOf = ({ opener: { _key_list, m_kayittipi } }: Form) => ({
-  m_key_kayit: _key_list,
-  m_kayittipi,
-});
 
 /** What was said of the first photo holds for all that were taken with it. */
-const storeFurther: FormDef['after'] = async (_, f, io) => {
-  const photos = further.of(f);
-  let stored = 1;
-  for (const [at, photo] of photos.entries()) {
-    io.say(`${translate._('Fotoğraf')} ${at + 2} / ${photos.length + 1}`, 'Info');
-    const body = { ...bodyOf(f as FormModel), ...valuesOf(photo), ...ownerOf(f), _key: undefined };
-    let failed = await store(body, io);
-    while (failed) {
-      const text = [translate._('Fotoğraf Eklenemedi'), failed.why].filter(Boolean).join('\n');
-      if ((await io.ask(photo.name, text, ['Tekrar Dene', 'Vazgeç'], 'Error')) !== 'Tekrar Dene') break;
-      failed = await store(body, io, failed.sent);
-    }
-    if (!failed) stored++;
+const nextPhoto: FormDef['after'] = async (_, f, io) => {
+  const stored = Number(f.v[STORED] ?? 0) + 1;
+  const left = further.of(f);
+  if (left.length) {
+    io.say(`${translate._('Fotoğraf')} ${stored + 1} / ${stored + left.length}`, 'Info');
+    return { ...inForm(f, left), [STORED]: stored };
   }
-  if (photos.length) io.say(`${stored} ${translate._('fotoğraf eklendi.')}`, 'Success');
+  if (stored > 1) io.say(`${stored} ${translate._('fotoğraf eklendi.')}`, 'Success');
+  return undefined;
 };
 
 /** A file's name, kind and content; the content is a photo, taken now or before. */
 export const Sis5101 = defineForm({
   code: 'Sis5101',
+  lead: ['dosyaadi'],
   title: 'Dosya Bilgileri',
   template: ['sis5101', 'SHS'],
   api: 'sis_dosya',
@@ -139,6 +98,9 @@ export const Sis5101 = defineForm({
     );
   },
   parts: { bar: Further },
+  lost: ({ [FURTHER]: count }) =>
+    count ? `${count} ${translate._('fotoğraf saklanamadı, yeniden ekleyin.')}` : undefined,
+  large: true,
   rules: [
     { on: 'press:basla', run: begin },
     { on: 'press:dosyasec', run: async f => pick(f, await askPhotoSource()) },
@@ -157,7 +119,7 @@ export const Sis5101 = defineForm({
   send: (body, f) => ({
     ...body,
     data: contentOf(f),
-    ...(f.mode === 'New' && ownerOf(f)),
+    ...(f.mode === 'New' && { m_key_kayit: f.opener._key_list, m_kayittipi: f.opener.m_kayittipi }),
   }),
-  after: storeFurther,
+  after: nextPhoto,
 });
