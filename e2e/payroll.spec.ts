@@ -58,6 +58,35 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   expect(server.calls('per_personel_getir')).toEqual([]);
 });
 
+test('a timesheet that is brought back with the line that was being typed is stored under a number', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const begin = async () => {
+    await app.login('sef');
+    await app.open('Per2000Functional');
+    await page.getByTestId('action-button').last().click();
+  };
+  await begin();
+  await choose(app, 'Personel', '1006');
+  await press(app, 'Evet');
+  await press(app, 'Diğer Ek Kazançlar');
+  await press(app, 'YENİ EKLE');
+  await choose(app, 'Ek Kazanç', 'FM');
+  await page.getByRole('textbox', { name: 'Saat' }).fill('10');
+  await page.waitForTimeout(500);
+  await page.reload();
+  await begin();
+  await press(app, 'Tamam');
+  await expect(page.getByRole('textbox', { name: 'Saat' })).toHaveValue(/^10/);
+  await press(app, 'Kaydet');
+  await expect(page.getByText('FM Fazla Mesai')).toBeVisible();
+  await save(app);
+  await expect.poll(() => server.calls('per_personel_puantaj_ekle')).toHaveLength(1);
+  const { kart } = server.calls('per_personel_puantaj_ekle')[0]!.args;
+  expect(kart).toMatchObject({ kodu: expect.stringMatching(/\d/) });
+});
+
 test('a foreman sees how long somebody worked, not what was paid for it', async ({ app }) => {
   const { page } = app;
   await app.login('sef');

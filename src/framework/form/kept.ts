@@ -42,20 +42,23 @@ function openLineOf({ editing }: FormModel): KeptForm['line'] {
   return { ...stateOf(form), tag, at: line && { key: line.values._key, place } };
 }
 
-/** Opens the line again that was open when the app was closed; its form shows the page that it stands on. */
-export function goOn(
+/**
+ * Opens the line again that was open when the app was closed. Its form turns to the page that the line stands on after
+ * that: what its first page does when it is drawn, such as taking a number, has to be done.
+ */
+export async function goOn(
   io: Io,
   form: FormModel,
   { head: { line } }: State<KeptForm>,
   page: Cell<string | undefined>,
-): void {
+): Promise<void> {
   if (!line) return;
-  page.set(form.linePage(line.tag)?.pagename);
   const { tag, at } = line;
   const { list } = form.tabLines(tag);
   const isIt = ({ values }: Line) => hasKey(at?.key) && sameKey(values._key, at?.key);
   const found = list.find(isIt) ?? (at && unsaved(form, tag)[at.place]);
-  void editLine(io, form, tag, found?.id, line);
+  await editLine(io, form, tag, found?.id, line);
+  page.set(form.linePage(tag)?.pagename);
 }
 
 export function stateOf(

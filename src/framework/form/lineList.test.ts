@@ -210,11 +210,11 @@ test.each([
     const again = await opened(def());
     await bringBack(again.model, left);
     const page = new Cell<string | undefined>(undefined);
-    goOn(io, again.model, left, page);
+    const over = goOn(io, again.model, left, page);
     await tick();
-    expect(page.get()).toBe('kalemler');
     await screens[1]!.accept();
-    await tick();
+    await over;
+    expect(page.get()).toBe('kalemler');
     expect((await again.body()).m_kalemler).toEqual([expect.objectContaining(sent)]);
   },
 );

@@ -294,7 +294,7 @@ export class OpenForm {
     form.revision.watch(this.keep);
     form.edited.watch(this.keep);
     this.stage.set({ at: 'ready', form });
-    if (goesOn) goOn(io, form, left, this.page);
+    if (goesOn) void goOn(io, form, left, this.page);
     if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');
     if (!goesOn) await form.begin();
   }

@@ -205,7 +205,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (left?.form) await form.begin().then(() => bringBack(form, left.form!));
     form.revision.watch(this.keep);
     this.stage.set({ at: 'ready', form });
-    if (left?.form) goOn(io, form, left.form, this.page);
+    if (left?.form) void goOn(io, form, left.form, this.page);
     if (!left?.form) await form.begin();
   }
 
