@@ -130,7 +130,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
-  grid: { flexDirection: 'row', flexWrap: 'wrap', paddingBottom: 88 },
+  grid: { flexDirection: 'row', flexWrap: 'wrap', paddingTop: 8, paddingBottom: 88 },
   cell: { borderWidth: 0.5, borderColor: colors.BORDERCOLOR, alignItems: 'center', justifyContent: 'center' },
   picked: { borderWidth: 3, borderColor: colors.TEXTERROR },
   image: { width: '100%', height: '100%' },
