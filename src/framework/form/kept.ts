@@ -26,7 +26,8 @@ const SHOWN = 3;
 /** What the user has typed tells one record from another. */
 function aboutOf(form: FormModel): string {
   const lines = form.tags.reduce((sum, tag) => sum + form.tabLines(tag).list.length, 0);
-  const typed = form.told().slice(0, SHOWN).join(' · ');
+  const inLine = form.editing?.form.told() ?? [];
+  const typed = [...form.told(), ...inLine].slice(0, SHOWN).join(' · ');
   const count = lines ? `${lines} ${translate._('satır')} · ` : '';
   return [typed, `${count}${timeOf(clock())}`].filter(Boolean).join('\n');
 }
