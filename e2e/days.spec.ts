@@ -212,7 +212,7 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   await scanner();
   await read(barcode(olives), 'Zeytin Yeşil');
   await book('etk_etiket_hazirla', 'Kaydet');
-  await expect(page.getByText('Rapor', { exact: true })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Etiket Sayfa Görünümü' })).toBeVisible();
   await me.leave();
   const times = {
     scf_rafyeri_fisi_ekle: 2,
