@@ -35,7 +35,8 @@ export function ReadLog({ queue, onCorrect, keys, older = true, between }: Props
   const canCorrect = (read: LoggedRead) => !!onCorrect && read.amount !== undefined && read.of !== undefined;
 
   async function correct(read: LoggedRead, amount: string | undefined) {
-    if (amount === undefined || amount === read.amount) return;
+    const isChanging = queue.scans.get().some(({ entry }) => entry.corrects?.id === read.id);
+    if (amount === undefined || (amount === read.amount && !isChanging)) return;
     if (await areMeant([{ no: read.name, miktar: amount }])) await onCorrect!(read, amount);
   }
   const askFor = async (read: LoggedRead) =>

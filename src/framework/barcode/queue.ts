@@ -7,6 +7,8 @@ import { confirmQuantity, isUnusual } from './usual';
 export interface ScanEntry {
   no?: string;
   miktar?: string;
+  /** The line of the log that has another quantity after all. */
+  corrects?: LoggedRead;
   [more: string]: unknown;
 }
 
@@ -78,7 +80,8 @@ export class ScanQueue<Kind extends string = string> {
   /** So much was meant by a code: from whoever keeps the queue. */
   correct?: (read: LoggedRead, amount: string) => unknown;
   private current?: number;
-  private lastId = 0;
+  /** No line of an earlier visit has the same, either: codes that it has left can correct one. */
+  private lastId = Date.now();
   private running?: Promise<void>;
   private isStopped = false;
 
@@ -141,7 +144,7 @@ export class ScanQueue<Kind extends string = string> {
 
   /** The next code may arrive between two digits: both are for the one that was read before them. */
   type(text: string): void {
-    const coming = this.scans.get().findLast(scan => scan.state !== 'failed');
+    const coming = this.scans.get().findLast(({ state, entry }) => state !== 'failed' && !entry.corrects);
     const of = this.typed.get()?.of ?? coming?.id ?? this.reads.get()[0]?.id;
     this.typed.set(text && of !== undefined ? { text, of } : undefined);
   }

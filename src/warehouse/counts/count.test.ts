@@ -1,3 +1,4 @@
+import { total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import type { ScanEntry } from '@/framework/barcode/queue';
@@ -149,6 +150,27 @@ test('a quantity that is corrected sends the difference, and its line says what 
     ['ekle', '-2'],
     ['serilot_ekle', '6.5'],
   ]);
+});
+
+test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
+  ['a tap', (count, amount) => count.correct(count.scans.reads.get()[0]!, amount)],
+  [
+    'the keys beside it',
+    ({ scans }, amount) => {
+      scans.type(amount);
+      scans.settleTyped();
+    },
+  ],
+])('a quantity that is corrected by %s again, before the server has heard of it, is the last one', async (_, correct) => {
+  const { count, sent, scan, log } = open();
+  await scan({ no: 'piece' });
+  correct(count, '5');
+  await Promise.resolve();
+  correct(count, '60');
+  correct(count, '6');
+  await count.scans.settled();
+  expect(log()).toEqual(['6 Adet Çay']);
+  expect(total(sent.map(([, kart]) => kart), 'sayimmiktari').toFixed()).toBe('6');
 });
 
 test('a quantity typed after goods were picked from the list is theirs', async () => {

@@ -210,7 +210,9 @@ export function begin(
     todo: [],
     log: [],
   };
-  if (entry.steps) return { ...job, todo: entry.steps, stock: entry.stock, corrects: entry.corrects };
+  if (entry.corrects)
+    return { ...job, todo: correctionOf(entry.corrects, entry.miktar), corrects: entry.corrects.id };
+  if (entry.steps) return { ...job, todo: entry.steps, stock: entry.stock };
   if (kind === 'serial_interval') {
     const cut = (text: string) => (entry.check_digit ? text.slice(0, -1) : text);
     const step = numberStep(slip, 'SERIARALIK', cut(entry.start), cut(entry.end));
@@ -238,15 +240,15 @@ export function begin(
 }
 
 /** What makes another quantity of something that was counted: the server adds what is missing, or less than nothing. */
-export function correctionOf({ id, of, ...read }: LoggedRead, amount: string): Row {
+function correctionOf({ id, of, ...read }: LoggedRead, amount: string): Step[] {
   const miktar = amountOf(amount).minus(amountOf(read.amount)).toFixed();
+  if (miktar === '0') return [];
   const steps = (of as Step[]).map(({ method, args }): Step => {
     const { kart } = args;
     const sayimmiktari = typeof kart.sayimmiktari === 'number' ? Number(miktar) : miktar;
     return { method, args: { kart: { ...kart, sayimmiktari } } };
   });
-  const said = { ...read, amount, of };
-  return { no: read.name, miktar, corrects: id, steps: steps.with(-1, { ...steps.at(-1)!, said }) };
+  return steps.with(-1, { ...steps.at(-1)!, said: { ...read, amount, of } });
 }
 
 /** What was read leads on to what is added, or is shown. */

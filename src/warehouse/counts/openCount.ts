@@ -14,7 +14,6 @@ import {
   addsOf,
   again,
   begin,
-  correctionOf,
   interrupted,
   type Job,
   lineName,
@@ -168,11 +167,15 @@ export class OpenCount {
   private ask = ({ method, args, reads }: Step, first?: Promise<Outcome>): Promise<Outcome> =>
     this.calls.ask(method, args, { reads, first });
 
-  private start = (kind: string, entry: ScanEntry): Job =>
-    begin(this.key, kind, entry, {
-      quick: entry.quick !== false,
-      definition: String(entry.kareBarkod || ''),
+  private start(kind: string, entry: ScanEntry): Job {
+    const { corrects, quick, kareBarkod } = entry;
+    // An earlier correction may have got in since.
+    const now = corrects && this.scans.reads.get().find(({ id }) => id === corrects.id);
+    return begin(this.key, kind, now ? { ...entry, corrects: now } : entry, {
+      quick: quick !== false,
+      definition: String(kareBarkod || ''),
     });
+  }
 
   private async take(
     kind: string,
@@ -238,7 +241,10 @@ export class OpenCount {
       void missSound();
       return;
     }
-    this.scans.add('stock', correctionOf(read, amount));
+    // The newest quantity is the one that is meant.
+    for (const { id, entry, unsure } of this.scans.scans.get())
+      if (entry.corrects?.id === read.id && !unsure) this.scans.drop(id);
+    this.scans.add('stock', { no: read.name, miktar: amount, corrects: read });
   }
 
   /** The first thing that a code adds. */
