@@ -313,6 +313,7 @@ async function pickStocks(count: OpenCount): Promise<void> {
 
 /** Nothing is counted twice because an answer was lost: the user sees what is there, and decides. */
 async function look(count: OpenCount, scan: Scan): Promise<void> {
+  if (await count.settle(scan)) return;
   const found = await count.look(scan);
   if (!found) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   const text = `${scan.text}\n${found}\n${translate._('Bu kod sayıma eklenmiş mi?')}`;
@@ -322,7 +323,7 @@ async function look(count: OpenCount, scan: Scan): Promise<void> {
     text,
     choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
   });
-  if (answer === 'Eklenmiş') count.scans.drop(scan.id);
+  if (answer === 'Eklenmiş') count.accept(scan);
   if (answer === 'Tekrar Ekle') count.scans.retry(scan.id);
 }
 

@@ -18,7 +18,7 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
   const variants = variantTexts(reading);
   const [there, setThere] = useState<{ booked?: Big; counted?: Big; unit?: string }>({});
   useEffect(() => {
-    void Promise.all([count.booked(stock._key), count.counted(stock._key)]).then(
+    void Promise.all([count.booked(stock._key), count.contents.ofStock(stock._key)]).then(
       ([{ amount: booked, unit }, counted]) => setThere({ booked, counted, unit }),
     );
   }, [count, stock._key]);

@@ -161,17 +161,25 @@ test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
       scans.settleTyped();
     },
   ],
-])('a quantity that is corrected by %s again, before the server has heard of it, is the last one', async (_, correct) => {
-  const { count, sent, scan, log } = open();
-  await scan({ no: 'piece' });
-  correct(count, '5');
-  await Promise.resolve();
-  correct(count, '60');
-  correct(count, '6');
-  await count.scans.settled();
-  expect(log()).toEqual(['6 Adet Çay']);
-  expect(total(sent.map(([, kart]) => kart), 'sayimmiktari').toFixed()).toBe('6');
-});
+])(
+  'a quantity that is corrected by %s again, before the server has heard of it, is the last one',
+  async (_, correct) => {
+    const { count, sent, scan, log } = open();
+    await scan({ no: 'piece' });
+    correct(count, '5');
+    await Promise.resolve();
+    correct(count, '60');
+    correct(count, '6');
+    await count.scans.settled();
+    expect(log()).toEqual(['6 Adet Çay']);
+    expect(
+      total(
+        sent.map(([, kart]) => kart),
+        'sayimmiktari',
+      ).toFixed(),
+    ).toBe('6');
+  },
+);
 
 test('a quantity typed after goods were picked from the list is theirs', async () => {
   const { count, sent } = open();
@@ -322,4 +330,44 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['3']);
   expect(count.scans.failed).toMatchObject([{ text: 'Çay × 2', unsure: true }, { entry: { no: 'nothing' } }]);
   expect(count.shown.get()).toMatchObject([{ amount: '7' }]);
+});
+
+test.each([
+  ['is in', 5, '5 Adet Çay', []],
+  ['never got there', 0, undefined, [{ unsure: undefined }]],
+  ['can’t be told from what a colleague has counted', 7, undefined, [{ unsure: true }]],
+])('a code that was on its way when the app was killed, and %s', async (_, much, read, failed) => {
+  const sent: string[] = [];
+  let there = 0;
+  const visit = () =>
+    new OpenCount(
+      { _key: 8n },
+      {
+        pause: async () => {},
+        async send(method, { kart }) {
+          if (method === 'scf_barkod_okut') return done([readings.piece]);
+          if (method === 'scf_sayimfisi_kalemi_listele')
+            return done([
+              { _key_scf_stokkart: 10n, _key_scf_stokkart_birimleri: 1n, sayimmiktari: String(there) },
+            ]);
+          sent.push(kart.sayimmiktari);
+          return new Promise<never>(() => {});
+        },
+      },
+    );
+  const killed = visit();
+  await killed.resume();
+  killed.scans.add('multi_barcode', readCode('5 piece'));
+  await jest.advanceTimersByTimeAsync(1000);
+  there = much;
+  const count = visit();
+  await count.resume();
+  await count.scans.settled();
+  expect(sent).toEqual(['5']);
+  expect(count.scans.failed).toMatchObject(failed);
+  expect(count.scans.reads.get().map(({ amount, unit, name }) => [amount, unit, name].join(' '))).toEqual(
+    read ? [read] : [],
+  );
+  for (const { id } of count.scans.failed) count.scans.drop(id);
+  await jest.advanceTimersByTimeAsync(1000);
 });

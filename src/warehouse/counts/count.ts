@@ -285,9 +285,5 @@ export function next(job: Job, answer: Outcome, isIn?: boolean): Job {
 export const textOf = ({ name, stock, todo: [step], code }: Job): string =>
   `${stock?.aciklama ?? name} × ${plain(step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
 
-/** The app was closed while this was on its way. What was only being read is read again. */
-export const interrupted = (job: Job | undefined): Pick<Job, 'reason' | 'unsure'> | undefined =>
-  job?.todo[0] && !job.todo[0].reads ? { reason: NO_ANSWER, unsure: true } : undefined;
-
-/** The user wants it sent once more: only what hasn't got in. */
-export const again = ({ reason, unsure, ...job }: Job): Job => ({ ...job, log: [] });
+/** It goes on with what hasn't got in. */
+export const again = ({ reason, unsure, ...job }: Job): Job => job;

@@ -1,22 +1,21 @@
 import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
-import { type Key, keyOf, keyText, type Row, sameKey, withKey } from '@/core/keys';
-import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
+import { type Key, keyOf, keyText, type Row, withKey } from '@/core/keys';
+import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, resultOf, rowsOf } from '@/core/webservice';
+import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Tally } from '@/framework/delivery/tally';
 import { type Io, outside } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { missSound } from '@/platform/sound';
+import { Contents, isOfAllUnits } from './contents';
 import {
   addsOf,
   again,
   begin,
-  interrupted,
   type Job,
-  lineName,
   next,
   pickedStep,
   type Shown,
@@ -24,13 +23,6 @@ import {
   sumOf,
   textOf,
 } from './count';
-import type { Amounts } from './takeOver';
-
-const PAGE = 50;
-/** In place of a unit: what was counted of a stock together, in its main unit. */
-const ALL_UNITS = '*';
-/** Of all lines of a count, which can be many. */
-const WHOLE = 500;
 
 /** What hasn't got into the count yet. */
 interface Left {
@@ -59,14 +51,15 @@ export class OpenCount {
   readonly collected = new Cell<readonly Collected[]>([]);
   readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
+  /** They were on their way when the app was closed. They must not go out again by themselves. */
+  private readonly interrupted = new WeakSet<ScanEntry>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
-  /** Serials and lots as the server knows them: one lot is read many times. */
-  private readonly numbers = new Map<string, Promise<Row | undefined>>();
   private readonly calls: Patience;
+  readonly contents: Contents;
   /** Names of what was counted, by its line. */
   private readonly titles = new Map<string, string>();
   private readonly sums = new Tally(
-    names => this.readSums(names),
+    names => this.contents.sums(names),
     (name, sent, more) => this.tellMore(name, sent, more),
   );
   private wasNumber = false;
@@ -80,6 +73,7 @@ export class OpenCount {
     private readonly question: Io['ask'] = outside.ask,
   ) {
     this.calls = new Patience(io);
+    this.contents = new Contents(this.key, this.calls);
     this.scans.correct = (read, amount) => this.correct(read, amount);
     this.scans.scans.watch(this.keep);
     this.scans.scans.watch(() => {
@@ -121,10 +115,8 @@ export class OpenCount {
       scans.map(({ job, ...scan }) => {
         if (job) this.jobs.set(scan.entry, job);
         if (scan.state !== 'sending') return scan;
-        const doubt = interrupted(job);
-        return doubt
-          ? { ...scan, ...doubt, state: 'failed', text: textOf(job!) }
-          : { ...scan, state: 'waiting' };
+        if (job?.todo[0] && !job.todo[0].reads) this.interrupted.add(scan.entry);
+        return { ...scan, state: 'waiting' };
       }),
     );
     this.keep();
@@ -193,7 +185,7 @@ export class OpenCount {
       this.early.delete(entry);
       job = next(job, await answer);
     }
-    this.jobs.set(entry, job);
+    this.jobs.set(entry, { ...job, log: [] });
     for (const read of job.log.toReversed()) {
       const id = this.scans.tell(read, job.corrects);
       if (entry.turu && !job.corrects) void this.tellStock(id, String(entry.no), entry.turu);
@@ -202,36 +194,10 @@ export class OpenCount {
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
   }
 
-  private numberOf(number: string, isLot: boolean): Promise<Row | undefined> {
-    const known = this.numbers.get(number);
-    if (known) return known;
-    const filters = [{ field: 'numarasi', operator: '=', value: number }];
-    const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
-    const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
-    const found = this.ask({ method, args, reads: true }).then(answer => {
-      const [row]: Row[] = rowsOf(answer) ?? [];
-      if (!row) this.numbers.delete(number);
-      return row;
-    });
-    this.numbers.set(number, found);
-    return found;
-  }
-
   /** A serial or a lot is only a number: says which stock it belongs to. */
   private async tellStock(id: number, number: string, turu: unknown): Promise<void> {
-    const found = await this.numberOf(number, turu === 'L');
+    const found = await this.contents.numberOf(number, turu === 'L');
     if (found?.stokaciklama) this.scans.tell({ name: found.stokaciklama, detail: number }, id);
-  }
-
-  /** A step adds to its stock's sum, one with a serial or a lot as well; undefined for a range of them. */
-  private async sumOf(step: Step): Promise<{ name: string; amount: Big; title?: string } | undefined> {
-    const { islemturu, serino1, sayimmiktari } = step.args.kart;
-    if (islemturu !== 'SERI' && islemturu !== 'LOT') return sumOf(step);
-    const found = await this.numberOf(serino1, islemturu === 'LOT');
-    const stock = found?.numarasi === serino1 && keyText(keyOf(found?._key_kalemturu));
-    return stock
-      ? { name: `${stock}/${ALL_UNITS}`, amount: amountOf(sayimmiktari), title: found!.stokaciklama }
-      : undefined;
   }
 
   /** So much of it was counted after all. */
@@ -247,10 +213,17 @@ export class OpenCount {
     this.scans.add('stock', { no: read.name, miktar: amount, corrects: read });
   }
 
+  /** Whether something is in that was sent without an answer; undefined: nobody can tell. */
+  private async isIn(step: Step): Promise<boolean | undefined> {
+    const sum = step.was === undefined ? undefined : await this.contents.sumOf(step);
+    return sum && this.sums.has(sum.name, new Big(step.was!), sum.amount);
+  }
+
   /** The first thing that a code adds. */
   private async add(entry: ScanEntry, job: Job): Promise<Job> {
     const [step, ...left] = job.todo as [Step, ...Step[]];
-    const sum = await this.sumOf(step);
+    const sum = await this.contents.sumOf(step);
+    if (this.interrupted.delete(entry)) return next(job, { state: 'unknown' }, await this.isIn(step));
     let { todo } = job;
     const mark = async (was?: Big) => {
       todo = [{ ...step, was: was?.toFixed() }, ...left];
@@ -265,7 +238,7 @@ export class OpenCount {
       return answer;
     };
     // Numbers count in their stock's line, too.
-    const isNumber = !sum || sum.name.endsWith(ALL_UNITS);
+    const isNumber = !sum || isOfAllUnits(sum);
     if (!sum || isNumber !== this.wasNumber) this.sums.restart();
     this.wasNumber = isNumber;
     if (!sum) {
@@ -287,7 +260,7 @@ export class OpenCount {
       const [step] = job.todo;
       if (!step) continue;
       if (!step.reads) {
-        void this.sumOf(step);
+        void this.contents.sumOf(step);
         continue;
       }
       const answer = this.calls.begin(step.method, step.args);
@@ -298,28 +271,6 @@ export class OpenCount {
         if (sum) void this.sums.expected(sum.name);
       });
     }
-  }
-
-  /** Of each stock and unit, what the count has. */
-  private async readSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
-    const stocks = new Set(names.map(name => name.split('/')[0]!));
-    // Where an answer was lost the connection often is, too: what became of it is asked once that is back.
-    const rows = await this.linesOf([...stocks], this.key, (method, args) =>
-      this.ask({ method, args, reads: true }),
-    );
-    const sumAt = (name: string) => {
-      const [stock, unit] = name.split('/');
-      return unit === ALL_UNITS
-        ? total(
-            rows!.filter(row => sameKey(row._key_scf_stokkart, stock)),
-            'anamiktar',
-          )
-        : total(
-            rows!.filter(row => lineName(row) === name),
-            'sayimmiktari',
-          );
-    };
-    return rows && new Map(names.map(name => [name, sumAt(name)]));
   }
 
   /** The network may have sent a code twice. Somebody else may have counted there, too: only the user can say. */
@@ -358,47 +309,13 @@ export class OpenCount {
     return rows.some(row => row.durum === 'P');
   }
 
-  private async linesOf(
-    stocks?: readonly unknown[],
-    count = this.key,
-    send: Wire['send'] = (method, args) => this.io.send(method, args),
-  ): Promise<Row[] | undefined> {
-    const rows: Row[] = [];
-    const limit = stocks ? PAGE : WHOLE;
-    for (let offset = 0; ; offset += limit) {
-      const filters = [
-        { field: '_key_scf_sayimfisi', operator: '=', value: count },
-        ...(stocks ? [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join() }] : []),
-      ];
-      const args = { filters, sorts: [], params: {}, limit, offset };
-      const answer = await send('scf_sayimfisi_kalemi_listele', args);
-      if (answer.state !== 'done') return undefined;
-      const page: Row[] = answer.reply.result ?? [];
-      rows.push(...page);
-      if (page.length < limit) return rows;
-    }
-  }
-
-  /** So much of a stock is in the count, in its main unit. */
-  async counted(stock: unknown): Promise<Big | undefined> {
-    const rows = await this.linesOf([stock]);
-    return rows && total(rows, 'anamiktar');
-  }
-
-  /** How much of each stock this count has, or another one; undefined: nobody can say. */
-  async amounts(count = this.key): Promise<Amounts | undefined> {
-    const rows = await this.linesOf(undefined, count);
-    const stocks = Map.groupBy(rows ?? [], row => keyText(row._key_scf_stokkart));
-    return rows && new Map([...stocks].map(([stock, own]) => [stock, total(own, 'anamiktar')]));
-  }
-
   /** What the books say of a stock in this warehouse on the day of the count, in its main unit. */
   async booked(stock: unknown): Promise<{ amount?: Big; unit?: string }> {
     const answer = await this.io.send('scf_stokkart_listele', {
       filters: [{ field: '_key', operator: '=', value: stock }],
       sorts: [],
       params: this.place,
-      limit: PAGE,
+      limit: 50,
       offset: 0,
     });
     const row = withKey(resultOf(answer), stock);
@@ -406,24 +323,30 @@ export class OpenCount {
     return { amount: toBig(isActual ? row?.fiili_stok : row?.gercek_stok), unit: row?.anabirimadi };
   }
 
-  /** Whether a code without an answer is in: how much of its stock is there, or whether its number is. */
+  /** Goes on with a code without an answer where the count says what became of it; false: only the user can. */
+  async settle({ id, entry }: Scan): Promise<boolean> {
+    const step = this.jobs.get(entry)?.todo[0];
+    if (!step || (await this.isIn(step)) === undefined) return false;
+    this.scans.retry(id);
+    return true;
+  }
+
+  /** The user has seen that it is in. */
+  accept({ id, entry }: Scan): void {
+    this.jobs.set(entry, next(this.jobs.get(entry)!, { state: 'unknown' }, true));
+    this.scans.retry(id);
+  }
+
+  /** What the count has of a code without an answer. */
   async look({ entry }: Scan): Promise<string | undefined> {
     const job = this.jobs.get(entry);
     if (job?.stock) {
-      const there = await this.counted(job.stock._key);
+      const there = await this.contents.ofStock(job.stock._key);
       return there && `${job.stock.aciklama}: bu fişte şu an ${there.toFixed()} sayılmış.`;
     }
     const number = String(job?.todo[0]?.args.kart?.serino1 ?? entry.no ?? entry.start);
-    const lines = await this.linesOf(undefined);
-    const filters = [{ field: 'numarasi', operator: '=', value: number }];
-    const args = { filters, sorts: [], params: {}, limit: PAGE, offset: 0 };
-    const answer = await this.io.send('scf_sayimfisi_kalemi_serilot_listele', args);
-    if (!lines || answer.state !== 'done') return undefined;
-    const own = ((answer.reply.result ?? []) as Row[]).filter(row =>
-      lines.some(one => sameKey(one._key, row._key_scf_sayimfisi_kalemi)),
-    );
-    const sum = own.reduce<Big>((all, row) => all.plus(toBig(row.miktar) ?? 0), new Big(0));
-    return own.length ? `${number}: bu fişte ${sum.toFixed()} sayılmış.` : `${number}: bu fişte sayılmamış.`;
+    const there = await this.contents.ofNumber(number);
+    return there && `${number}: bu fişte ${there.eq(0) ? 'sayılmamış' : `${there.toFixed()} sayılmış`}.`;
   }
 
   get operation(): unknown {

@@ -1,12 +1,9 @@
 import { changes } from '@/core/changes';
 import { hasKey, type Row, sameKey } from '@/core/keys';
-import type { Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
+import type { Amounts } from './contents';
 import type { OpenCount } from './openCount';
-
-/** How much of each stock was counted, in its main unit. */
-export type Amounts = ReadonlyMap<string, Big>;
 
 /**
  * Whether what one count has is in another, so many times. Most of its stocks decide: others go on counting meanwhile,
@@ -30,7 +27,7 @@ const DONE = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
 
 /** Brings the lines of another count into this one; true when they have come. Twice, they would double the stock. */
 export async function takeOver(
-  count: Pick<OpenCount, 'key' | 'operation' | 'amounts'>,
+  count: Pick<OpenCount, 'key' | 'operation' | 'contents'>,
   other: Row,
   io: Pick<Io, 'call' | 'ask' | 'say'>,
 ): Promise<boolean> {
@@ -42,7 +39,7 @@ export async function takeOver(
   const question = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
   if (isOther && !(await mayGo('Uyarı!', question, 'Evet'))) return false;
 
-  const [before, taken] = await Promise.all([count.amounts(), count.amounts(other._key)]);
+  const [before, taken] = await Promise.all([count.contents.amounts(), count.contents.amounts(other._key)]);
   if (!before || !taken) {
     io.say(name('Sunucuya erişilemiyor!'), 'Error');
     return false;
@@ -56,7 +53,7 @@ export async function takeOver(
     io.say([name(first), ...more], 'Error');
     return false;
   }
-  const after = await count.amounts();
+  const after = await count.contents.amounts();
   const come = after && grown(before, after);
   const isDone = answer.state === 'done' || (!!come && isIn(taken, come));
   if (isDone) changes.note();

@@ -1,0 +1,131 @@
+import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { amount as amountOf, type Big, total } from '@/core/numbers';
+import { rowsOf } from '@/core/webservice';
+import type { Patience, Wire } from '@/framework/barcode/patience';
+import { lineName, type Step, sumOf } from './count';
+
+/** How much of each stock was counted, in its main unit. */
+export type Amounts = ReadonlyMap<string, Big>;
+
+/** What a step adds to, and how much of it. */
+interface Sum {
+  name: string;
+  amount: Big;
+  title?: string;
+}
+
+/** In place of a unit: what was counted of a stock together, in its main unit. */
+const ALL_UNITS = '*';
+const PAGE = 50;
+/** Of all lines of a count, which can be many. */
+const WHOLE = 500;
+
+/** Numbers count in their stock's line, too. */
+export const isOfAllUnits = ({ name }: Sum): boolean => name.endsWith(ALL_UNITS);
+
+/** What a count has by now, whoever has counted it. */
+export class Contents {
+  /** Serials and lots as the server knows them: one lot is read many times. */
+  private readonly numbers = new Map<string, Promise<Row | undefined>>();
+
+  constructor(
+    private readonly key: Key,
+    private readonly calls: Patience,
+  ) {}
+
+  /** A serial or a lot: which stock it belongs to. */
+  numberOf(number: string, isLot: boolean): Promise<Row | undefined> {
+    const known = this.numbers.get(number);
+    if (known) return known;
+    const filters = [{ field: 'numarasi', operator: '=', value: number }];
+    const args = { filters, sorts: [], params: {}, limit: 1, offset: 0 };
+    const method = isLot ? 'scf_lot_listele' : 'scf_seri_listele';
+    const found = this.calls.ask(method, args, { reads: true }).then(answer => {
+      const [row]: Row[] = rowsOf(answer) ?? [];
+      if (!row) this.numbers.delete(number);
+      return row;
+    });
+    this.numbers.set(number, found);
+    return found;
+  }
+
+  /** A step adds to its stock's sum, one with a serial or a lot as well; undefined for a range of them. */
+  async sumOf(step: Step): Promise<Sum | undefined> {
+    const { islemturu, serino1, sayimmiktari } = step.args.kart;
+    if (islemturu !== 'SERI' && islemturu !== 'LOT') return sumOf(step);
+    const found = await this.numberOf(serino1, islemturu === 'LOT');
+    const stock = found?.numarasi === serino1 && keyText(keyOf(found?._key_kalemturu));
+    return stock
+      ? { name: `${stock}/${ALL_UNITS}`, amount: amountOf(sayimmiktari), title: found!.stokaciklama }
+      : undefined;
+  }
+
+  private async lines(
+    stocks?: readonly unknown[],
+    count = this.key,
+    send: Wire['send'] = (method, args) => this.calls.io.send(method, args),
+  ): Promise<Row[] | undefined> {
+    const rows: Row[] = [];
+    const limit = stocks ? PAGE : WHOLE;
+    for (let offset = 0; ; offset += limit) {
+      const filters = [
+        { field: '_key_scf_sayimfisi', operator: '=', value: count },
+        ...(stocks ? [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join() }] : []),
+      ];
+      const args = { filters, sorts: [], params: {}, limit, offset };
+      const answer = await send('scf_sayimfisi_kalemi_listele', args);
+      if (answer.state !== 'done') return undefined;
+      const page: Row[] = answer.reply.result ?? [];
+      rows.push(...page);
+      if (page.length < limit) return rows;
+    }
+  }
+
+  /** The sums that steps have added to, by their names. */
+  async sums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
+    const stocks = new Set(names.map(name => name.split('/')[0]!));
+    // Where an answer was lost the connection often is, too: what became of it is asked once that is back.
+    const rows = await this.lines([...stocks], this.key, (method, args) =>
+      this.calls.ask(method, args, { reads: true }),
+    );
+    if (!rows) return undefined;
+    const sumAt = (name: string) => {
+      const [stock, unit] = name.split('/');
+      return unit === ALL_UNITS
+        ? total(
+            rows.filter(row => sameKey(row._key_scf_stokkart, stock)),
+            'anamiktar',
+          )
+        : total(
+            rows.filter(row => lineName(row) === name),
+            'sayimmiktari',
+          );
+    };
+    return new Map(names.map(name => [name, sumAt(name)]));
+  }
+
+  /** So much of a stock is in the count, in its main unit. */
+  async ofStock(stock: unknown): Promise<Big | undefined> {
+    const rows = await this.lines([stock]);
+    return rows && total(rows, 'anamiktar');
+  }
+
+  /** So much of a serial or a lot is in the count. */
+  async ofNumber(number: string): Promise<Big | undefined> {
+    const lines = await this.lines();
+    const filters = [{ field: 'numarasi', operator: '=', value: number }];
+    const args = { filters, sorts: [], params: {}, limit: PAGE, offset: 0 };
+    const parts: Row[] | undefined = rowsOf(
+      await this.calls.io.send('scf_sayimfisi_kalemi_serilot_listele', args),
+    );
+    const own = parts?.filter(row => lines?.some(one => sameKey(one._key, row._key_scf_sayimfisi_kalemi)));
+    return lines && own && total(own, 'miktar');
+  }
+
+  /** How much of each stock this count has, or another one; undefined: nobody can say. */
+  async amounts(count = this.key): Promise<Amounts | undefined> {
+    const rows = await this.lines(undefined, count);
+    const stocks = Map.groupBy(rows ?? [], row => keyText(row._key_scf_stokkart));
+    return rows && new Map([...stocks].map(([stock, own]) => [stock, total(own, 'anamiktar')]));
+  }
+}
