@@ -100,8 +100,8 @@ test('codes that wait when the app is killed are counted at the next visit, each
   // It is written in a quiet moment, and those come soon.
   await page.waitForTimeout(500);
   await openCount();
-  // The first one was on its way: only a look can tell whether it got in.
-  await expect(page.getByRole('button', { name: /Sayıldı mı, bak/ })).toBeVisible();
+  // The first one was on its way: the count tells that it isn't in.
+  await expect(page.getByRole('button', { name: /Tekrar gönder/ })).toBeVisible();
   await expect
     .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
     .toEqual(['2', '3', '4']);

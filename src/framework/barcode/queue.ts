@@ -28,6 +28,8 @@ export interface Scan<Kind extends string = string> {
   readonly text?: string;
   /** Some of it is in, so it can't be sent again: the reason names the rest. */
   readonly partly?: boolean;
+  /** So much was typed for it before it was in. */
+  readonly meant?: string;
 }
 
 /** Why a code isn't in, and whether it may be in all the same. `dropped`: only the login was gone. */
@@ -75,8 +77,6 @@ export class ScanQueue<Kind extends string = string> {
   readonly reads = new Cell<readonly LoggedRead[]>([]);
   /** Typed on the keys beside them, for the code that was read last. */
   readonly typed = new Cell<Typed | undefined>(undefined);
-  /** What was typed for codes that weren't in yet. */
-  private readonly meant = new Map<number, string>();
   /** So much was meant by a code: from whoever keeps the queue. */
   correct?: (read: LoggedRead, amount: string) => unknown;
   private current?: number;
@@ -156,15 +156,7 @@ export class ScanQueue<Kind extends string = string> {
     if (!text) return;
     const read = this.reads.get().find(one => one.id === of || one.scan === of);
     if (read) this.correct?.(read, text);
-    else this.meant.set(of!, text);
-  }
-
-  private settleMeant(scan: number): void {
-    const amount = this.meant.get(scan);
-    const read = this.reads.get().find(one => one.scan === scan);
-    if (amount === undefined || !read) return;
-    this.meant.delete(scan);
-    this.correct?.(read, amount);
+    else this.change(of!, { meant: text });
   }
 
   /** Says what has come in; `id`: more is known now of what was said before. */
@@ -210,8 +202,10 @@ export class ScanQueue<Kind extends string = string> {
       const taken = await this.send(next.kind, [next.entry]).catch(() => false);
       if (taken === true) {
         if (this.heard) void beep();
+        const meant = this.scans.get().find(scan => scan.id === next.id)?.meant;
+        const read = this.reads.get().find(one => one.scan === next.id);
         this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
-        this.settleMeant(next.id);
+        if (meant !== undefined && read) this.correct?.(read, meant);
       } else {
         void missSound();
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };

@@ -221,10 +221,12 @@ function Entry({
   const isSettling = useSettling(shown.map(one => one.id).join());
   const { height } = useWindowDimensions();
   const isRoomy = height >= ROOMY;
-  // On a small screen they give way to what has failed, but not while somebody types.
+  // Where goods are looked at first, their quantity is entered with them. On a small screen the keys give way to what has
+  // failed, but not while somebody types.
   const isTyping = useCell(count.scans.typed, typed => !!typed);
   const isWhole = !useCell(count.scans.scans, scans => scans.some(({ state }) => state === 'failed'));
-  const keys = isRoomy || (height >= KEYS && (isTyping || isWhole));
+  const isQuick = quick || kind !== BARCODE.kind;
+  const keys = isQuick && (isRoomy || (height >= KEYS && (isTyping || isWhole)));
   const quickly =
     kind === BARCODE.kind ? (
       <View style={styles.quick}>

@@ -320,14 +320,16 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   await before.scan({ no: 'piece' });
   await before.scan({ no: '2100000000019', quick: false });
   before.count.change(before.count.shown.get()[0]!, { amount: '7' });
-  for (const no of ['2 piece', '3 piece', 'nothing']) before.count.scans.add('multi_barcode', readCode(no));
+  for (const no of ['2 piece', 'nothing', '3 piece']) before.count.scans.add('multi_barcode', readCode(no));
+  before.count.scans.type('30');
+  before.count.scans.settleTyped();
   await jest.advanceTimersByTimeAsync(1000);
   expect(before.sent).toHaveLength(2);
 
   const { count, sent } = open();
   expect(await count.resume()).toBe(4);
   await count.scans.settled();
-  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['3']);
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['3', '27']);
   expect(count.scans.failed).toMatchObject([{ text: 'Çay × 2', unsure: true }, { entry: { no: 'nothing' } }]);
   expect(count.shown.get()).toMatchObject([{ amount: '7' }]);
 });
