@@ -197,6 +197,32 @@ test('two taps count the stock that is shown, and not the next one, which moves 
   expect(server.calls('scf_sayimfisi_kalemi_ekle')).toHaveLength(1);
 });
 
+test('a line that is mended keeps what a colleague counts there meanwhile, unless somebody wants that', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf2350');
+  await page.getByTestId('SY000002').click();
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await page.getByTestId('KRT-004').click();
+  await app.press('Düzenle');
+  await page.getByTestId('deposayim-kalem-miktar').click();
+  await app.press('1', '5', '0', 'Tamam');
+
+  const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
+  const ask = (method: string, args: object) =>
+    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
+  const filters = [{ field: 'stokkodu', operator: '=', value: 'KRT-004' }];
+  const line = ask('scf_sayimfisi_kalemi_listele', { filters }).at(-1);
+  ask('scf_sayimfisi_kalemi_ekle', { kart: { ...line, sayimmiktari: '3' } });
+
+  await page.getByTestId('Tamam').click();
+  await expect(page.getByText('şu anki miktar: 143')).toBeVisible();
+  await app.press('Düzenlemeye Dön');
+  expect(server.calls('scf_sayimfisi_kalemi_guncelle')).toEqual([]);
+});
+
 test('a row of serials is read with a scanner alone, end by end, and counted by one touch', async ({
   app,
 }) => {

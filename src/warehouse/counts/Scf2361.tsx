@@ -349,6 +349,7 @@ const styles = StyleSheet.create({
   place: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   small: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
   closed: { color: colors.TEXTERROR, fontWeight: 'bold' },
-  quick: { paddingHorizontal: 12, paddingTop: 8 },
+  // At the left: what is being sent stands at the right.
+  quick: { alignSelf: 'flex-start', paddingHorizontal: 12, paddingTop: 8 },
   text: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
 });

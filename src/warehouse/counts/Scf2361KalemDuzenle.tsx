@@ -6,6 +6,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { mayRemove, outside } from '@/framework/io';
@@ -29,8 +30,8 @@ interface Props {
 
 const PAGE = 50;
 
-async function readParts(method: string, key: Key): Promise<Row[] | undefined> {
-  const filters = [{ field: '_key_scf_sayimfisi_kalemi', operator: '=', value: key }];
+async function readAll(method: string, field: string, key: Key): Promise<Row[] | undefined> {
+  const filters = [{ field, operator: '=', value: key }];
   const rows: Row[] = [];
   for (;;) {
     const page = await readRows<Row>(method, {
@@ -58,24 +59,34 @@ async function store(method: string, args: Row): Promise<boolean> {
 /** Mends one line of a count: its quantity and unit, or the variants, serials or lots that it is made of. */
 export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, parameters: p }: Props) {
   const isViewed = mod === 'View';
-  const start = String(p.kalem.sayimmiktari ?? '');
-  const [amount, setAmount] = useState(start);
+  const isPlain = seriMod === 'barkod';
   const [unit, setUnit] = useState<unknown>(p.kalem.birimKey);
-  const [parts, setParts] = useState<Row[]>();
+  /** A plain line is the only part of itself. */
+  const [parts, setParts] = useState<Row[] | undefined>(
+    isPlain ? [{ _key: p.key, miktar: p.kalem.sayimmiktari }] : undefined,
+  );
+  const line = parts?.[0] ?? { _key: p.key };
   const [failed, setFailed] = useState(false);
   /** Quantities typed here and not stored yet; what is read again doesn't touch them. */
   const [typed, setTyped] = useState<Record<string, string>>({});
   const [saving, setSaving] = useState(false);
   const stem = seriMod === 'varyant' ? 'scf_sayimfisi_kalemi_varyant' : 'scf_sayimfisi_kalemi_serilot';
+  const amountOf = (row: Row) => typed[keyText(row._key)] ?? String(row.miktar ?? '');
+  const type = (row: Row, many: string) => setTyped({ ...typed, [keyText(row._key)]: many });
 
+  async function readParts(): Promise<Row[] | undefined> {
+    if (!isPlain) return readAll(`${stem}_listele`, '_key_scf_sayimfisi_kalemi', p.key);
+    const rows = await readAll('scf_sayimfisi_kalemi_listele', '_key', p.key);
+    return rows?.map(row => ({ _key: row._key, miktar: row.sayimmiktari }));
+  }
   async function read() {
     setFailed(false);
-    const rows = await readParts(`${stem}_listele`, p.key);
+    const rows = await readParts();
     if (rows) setParts(rows);
     else setFailed(true);
   }
   useEffect(() => {
-    if (seriMod !== 'barkod') void read();
+    if (!isPlain) void read();
   }, []);
 
   async function remove(row: Row) {
@@ -84,7 +95,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
     if (await store(`${stem}_sil`, { key: row._key, params: '' })) await read();
   }
 
-  const isChanged = amount !== start || !sameKey(unit, p.kalem.birimKey) || Object.keys(typed).length > 0;
+  const isChanged = !sameKey(unit, p.kalem.birimKey) || Object.keys(typed).length > 0;
   const leave = useLeaving(
     componentId,
     () => isChanged,
@@ -95,17 +106,38 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
     },
   );
 
+  /** What is stored takes the place of what is there: a colleague can have counted on meanwhile. */
+  async function mayStore(): Promise<boolean> {
+    const now = await readParts();
+    if (!now) return false;
+    const others = now.filter(row => {
+      const mine = typed[keyText(row._key)];
+      const before = parts?.find(one => sameKey(one._key, row._key))?.miktar ?? row.miktar;
+      const isKnown = [before, mine ?? before].some(many => amount(many).eq(amount(row.miktar)));
+      return (isPlain || mine !== undefined) && !isKnown;
+    });
+    setParts(now);
+    if (!others.length) return true;
+    const many = others.map(row => showQuantity(row.miktar)).join(', ');
+    const text = `${translate._('Siz bakarken sayım sürmüş, şu anki miktar:')} ${many}`;
+    const choices = ['Düzenlemeye Dön', 'Yine de Kaydet'] as const;
+    return (await ask({ type: 'Warning', title: 'Miktar Değişmiş', text, choices })) === 'Yine de Kaydet';
+  }
+
   async function confirm() {
+    if (!isChanged) return navigation.pop(componentId);
     setSaving(true);
-    if (seriMod === 'barkod') {
+    if (!(await mayStore())) return setSaving(false);
+    if (isPlain) {
       const kart = {
         _key: p.key,
         _key_scf_sayimfisi: p.kalem.countKey,
         _key_scf_stokkart: p.kalem.stokkartKey,
         _key_scf_stokkart_birimleri: unit,
-        sayimmiktari: amount,
+        sayimmiktari: amountOf(line),
       };
       if (!(await store('scf_sayimfisi_kalemi_guncelle', { kart }))) return setSaving(false);
+      return navigation.pop(componentId);
     }
     for (const [_key, many] of Object.entries(typed)) {
       const kart = { _key, sayimmiktari: Number(many) };
@@ -123,7 +155,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
         <Text style={styles.name}>{p.stokaciklama}</Text>
       </View>
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
-        {seriMod === 'barkod' ? (
+        {isPlain ? (
           <>
             <NuvStepper
               keys
@@ -131,8 +163,8 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
               min={-999_999}
               decimals={quantityDecimals()}
               readonly={isViewed}
-              value={amount}
-              onChange={setAmount}
+              value={amountOf(line)}
+              onChange={many => type(line, many)}
               testID="deposayim-kalem-miktar"
             />
             <NuvCombo
@@ -158,8 +190,8 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
                     min={-999_999}
                     decimals={quantityDecimals()}
                     readonly={isViewed}
-                    value={typed[keyText(row._key)] ?? row.miktar}
-                    onChange={many => setTyped({ ...typed, [keyText(row._key)]: many })}
+                    value={amountOf(row)}
+                    onChange={many => type(row, many)}
                     style={styles.amount}
                   />
                 </>
