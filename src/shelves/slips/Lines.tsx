@@ -48,6 +48,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
   const movement = useCell(work.movement);
   const problem = useCell(work.problem);
   const adding = useCell(work.adding);
+  const isOffline = useCell(work.calls.offline);
   const withDocuments = hasDocuments(work.slip);
   const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
   const buttons: BarButton[] = withDocuments
@@ -60,7 +61,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
         modes={withDocuments ? OF_DOCUMENTS : MODES}
         definitions={false}
         buttons={buttons}
-        waitsFor={movement && !adding ? 'Sırada' : undefined}
+        waitsFor={movement && !adding ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
         onCorrect={null}
       />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
