@@ -481,7 +481,7 @@ export class OpenForm {
     this.row = this.props.data ?? {};
     this.keepIn();
     await this.show({}, alike);
-    await this.store(this.form!, pressed);
+    await this.store(this.form!, true, pressed);
   }
 
   private async followUp(form: FormModel, reply: WsReply, pressed?: string): Promise<Maybe<'next' | Values>> {
