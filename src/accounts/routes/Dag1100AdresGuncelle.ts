@@ -52,6 +52,11 @@ export const Dag1100AdresGuncelle = defineForm({
   ],
   api: {
     get: ({ opener }) => Promise.resolve(done(opener.cariData)),
+    async latest({ opener: { cariData, _key_scf_carikart: key } }, call) {
+      const account = await call('scf_carikart_getir', { key });
+      if (account.state !== 'done') return account;
+      return done(withKey((account.reply.result as Values).m_adresler, cariData._key));
+    },
     add: 'scf_carikart_adresleri_guncelle',
   },
   question: false,

@@ -193,7 +193,7 @@ export const works: (Work & { right: string; money?: string })[] = [
     screen: 'Dag1100AdresGuncelle',
     title: 'Adres Güncelle',
     mod: 'Modify',
-    parameters: (_, address) => ({ cariData: address }),
+    parameters: ({ _key }, address) => ({ cariData: address, _key_scf_carikart: _key }),
   },
   {
     text: 'Kredi Kartı Fişi',

@@ -197,8 +197,7 @@ export class OpenForm {
     if (lost) io.say(lost, 'Warning');
   }
 
-  private readRecord(): Promise<Outcome> {
-    const { get } = methodsOf(this.def);
+  private readRecord(get = methodsOf(this.def).get): Promise<Outcome> {
     if (!get) return Promise.resolve(done(this.row));
     return typeof get === 'string'
       ? this.io.call(get, { key: this.opening.key })
@@ -391,10 +390,10 @@ export class OpenForm {
   /** Others have gone on working: what they have changed since it was read stays. Undefined: nothing can be sent now. */
   private async catchUp(form: FormModel): Promise<'some' | 'none' | undefined> {
     const { io, def } = this;
-    const { get, isStored = get === `${stemOf(def.api)}_getir` } = methodsOf(def);
+    const { get, isStored = get === `${stemOf(def.api)}_getir`, latest = isStored && get } = methodsOf(def);
     // What a call computes anew is no news from others.
-    if (!isStored) return 'none';
-    const outcome = await this.readRecord();
+    if (!latest) return 'none';
+    const outcome = await this.readRecord(latest);
     const read = resultOf(outcome) as Values | undefined;
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
     if (!read)

@@ -154,11 +154,14 @@ export async function findSent(
 ): Promise<Traces | undefined> {
   if (typeof api !== 'string' && api.find) return api.find(opening, call);
   const stem = stemOf(api);
-  if (!stem) return NOBODY;
-  const get = `${stem}_getir`;
-  if (!sent.base)
+  const get = stem && `${stem}_getir`;
+  const latest = (typeof api !== 'string' && api.latest) || get;
+  if (get && !sent.base)
     return tracesOf(call, { list: `${stem}_listele`, get, free: sent.numbers, amounts: sent.amounts }, sent);
-  const read = await call(get, { key: opening.key }, { silent: true });
+  if (!latest || !sent.base) return NOBODY;
+  const read = await (typeof latest === 'string'
+    ? call(latest, { key: opening.key }, { silent: true })
+    : latest(opening, call));
   const now = resultOf<Values>(read);
   if (now) return changeIn(now, sent);
   return read.state === 'unknown' ? undefined : NOBODY;

@@ -270,6 +270,8 @@ export interface Api {
   get?: Read;
   /** A function that reads the record as it stands, and computes nothing: what others have changed since stays. */
   isStored?: true;
+  /** Reads what others have made of the record by now, where `get` takes it from the opener. */
+  latest?: Read;
   add: Write;
   /** `add` if not given. */
   change?: Write;

@@ -1,7 +1,7 @@
 import { today } from '@/core/days';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { listArgs, webservice } from '@/core/webservice';
+import { listArgs, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { type Campaign, type Item, itemOfBarcode, itemOfRow } from './prices';
 
 export type CodeKind = 'barkod' | 'stokkodu';
@@ -37,8 +37,7 @@ export async function lookUp(kind: CodeKind, code: string, branch: unknown): Pro
   const item = await itemOf(kind, code);
   if (typeof item === 'string') return item;
   const day = today();
-  // The first one is in force.
-  const cards = await webservice.call<Campaign[]>('scf_fiyatkart_listele', {
+  const query = {
     filters: [
       { field: '_key_scf_kampanya', operator: '!=', value: '0' },
       { field: '_key_sis_sube', operator: '=', value: String(branch) },
@@ -53,9 +52,12 @@ export async function lookUp(kind: CodeKind, code: string, branch: unknown): Pro
       { field: 'bastarih', sorttype: 'DESC' },
     ],
     params: '',
+    // The first one is in force.
     limit: 1,
     offset: 0,
-  });
+  };
+  // The list price is known by now: nobody waits long for a campaign that doesn't answer.
+  const cards = await webservice.call<Campaign[]>('scf_fiyatkart_listele', query, { ms: SHORT_LIMIT });
   if (cards.state !== 'done') return { item, unsure: true };
   return { item, campaign: cards.reply.result?.[0] };
 }

@@ -1,0 +1,22 @@
+import { OpenForm } from '@/framework/form/open';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { Dag1100AdresGuncelle } from './Dag1100AdresGuncelle';
+
+const address = { _key: 5, adres1: 'Gül Sok. 2', ceptel: '05000000001', anaadres: '1' };
+
+test("an address is put right without taking back a colleague's correction", async () => {
+  const now: Values = { ...address, ceptel: '05001112233' };
+  const io = testIo({
+    replies: {
+      scf_carikart_getir: ({ key }: Values) => key === 7 && { m_adresler: [{ _key: 4 }, now] },
+      scf_carikart_adresleri_guncelle: {},
+    },
+  });
+  const parameters = { cariData: address, _key_scf_carikart: 7 };
+  const open = new OpenForm(Dag1100AdresGuncelle.def, { mod: 'Modify', parameters }, io, () => {});
+  await open.load();
+  open.form!.choose('adres1', 'Gül Sok. 22');
+  await open.save();
+  expect(io.calls.at(-1)?.args.kart).toMatchObject({ ...now, adres1: 'Gül Sok. 22' });
+});
