@@ -172,27 +172,32 @@ export function Dag1100({ componentId }: { componentId: string }) {
         </View>
       ) : null}
       {day ? (
-        <ScrollView contentContainerStyle={styles.list}>
-          <NuvSpinner visible={busy} />
-          <Unsent onSent={() => void load()} />
-          {tab ? (
-            <Visits visits={day.visits.filter(one => hasKey(one._key))} />
-          ) : (
-            <>
-              <DayCard day={day} kind={DAY_START} onPress={() => void enterDay(DAY_START)} />
-              {day.customers.map(customer => (
-                <CustomerCard
-                  key={keyText(customer._key)}
-                  day={day}
-                  customer={customer}
-                  onPress={() => visit(customer)}
-                />
-              ))}
-              {day.customers.length ? null : <Empty text="Bugün için rotanız yok." />}
-              <DayCard day={day} kind={DAY_END} onPress={() => void endDay()} />
-            </>
-          )}
-        </ScrollView>
+        <View style={styles.fill}>
+          <ScrollView contentContainerStyle={styles.list}>
+            <Unsent onSent={() => void load()} />
+            {tab ? (
+              <Visits visits={day.visits.filter(one => hasKey(one._key))} />
+            ) : (
+              <>
+                <DayCard day={day} kind={DAY_START} onPress={() => void enterDay(DAY_START)} />
+                {day.customers.map(customer => (
+                  <CustomerCard
+                    key={keyText(customer._key)}
+                    day={day}
+                    customer={customer}
+                    onPress={() => visit(customer)}
+                  />
+                ))}
+                {day.customers.length ? null : <Empty text="Bugün için rotanız yok." />}
+                <DayCard day={day} kind={DAY_END} onPress={() => void endDay()} />
+              </>
+            )}
+          </ScrollView>
+          {/* Nothing moves away under a finger when the day has been read anew. */}
+          <View style={styles.busy}>
+            <NuvSpinner visible={busy} />
+          </View>
+        </View>
       ) : problem || !busy ? null : (
         <Awaited text="Rota Bilgileri" onRetry={() => void load()} />
       )}
@@ -351,6 +356,7 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   fill: { flex: 1, gap: 2 },
   list: { padding: 12, gap: 8 },
+  busy: { position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none' },
   problem: { padding: 12, gap: 8, backgroundColor: colors.TEXTLIGHT },
   problemText: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
   pressed: { opacity: 0.75 },
