@@ -1,9 +1,10 @@
 import { parseJson } from '@/core/json';
+import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formRoad';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { type Surroundings, testIo } from '@/framework/form/testing';
+import { type Surroundings, slowIo, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -22,8 +23,11 @@ const account = (code: string) =>
   call('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
     .result[0];
 
-/** The card as a user has it before him: `line` opens a line's form, fills it and accepts it. */
-async function openCard(props: FormOpenProps, around: Surroundings = {}) {
+/**
+ * The card as a user has it before him: `line` opens a line's form, fills it and accepts it. Answers of the `slow` methods
+ * wait until `comes` is called.
+ */
+async function openCard(props: FormOpenProps, around: Surroundings = {}, ...slow: string[]) {
   const refusals: string[] = [];
   const server = (method: string, args: Values): Outcome => {
     const refusal = /_(ekle|guncelle)$/.test(method) && refusals.shift();
@@ -33,6 +37,7 @@ async function openCard(props: FormOpenProps, around: Surroundings = {}) {
       : { state: 'refused', reply, reasons: [refusal || String(reply.msg)] };
   };
   let edits: Values = {};
+  let meanwhile: (() => Promise<void>) | undefined;
   const screens = Object.fromEntries(
     Object.values(lineForms).map(({ line }) => [
       line.code,
@@ -40,11 +45,13 @@ async function openCard(props: FormOpenProps, around: Surroundings = {}) {
         new Promise(resolve => {
           const open = new OpenLine(line, opening, world, resolve);
           for (const [name, value] of Object.entries(edits)) open.form.choose(name, value);
-          void open.accept();
+          void Promise.resolve(meanwhile?.()).then(() => open.accept());
         }),
     ]),
   );
-  const world = testIo({ server, screens, ...around });
+  const told = testIo({ server, screens, ...around });
+  const { io, comes } = slowIo(told, ...slow);
+  const world = { ...told, ...io };
   const close = jest.fn();
   const open = new OpenForm(Scf1101.def, props, world, close);
   await open.load();
@@ -56,8 +63,10 @@ async function openCard(props: FormOpenProps, around: Surroundings = {}) {
     open,
     close,
     refusals,
-    async line(tag: string, index: number | undefined, values: Values) {
+    comes,
+    async line(tag: string, index: number | undefined, values: Values, during?: () => Promise<void>) {
       edits = values;
+      meanwhile = during;
       await editLine(world, form, tag, index === undefined ? undefined : lines(tag)[index]!.id);
     },
     remove: (tag: string, index: number) => form.tabLines(tag).remove(lines(tag)[index]!.id),
@@ -100,6 +109,23 @@ test('the registry fills title, office and main address, and keeps the phone num
     },
   ]);
 });
+
+test.each([
+  ['while the line is open', true],
+  ['after it was accepted', false],
+])(
+  'a phone number is typed on while the registry is asked, and its late address comes in %s',
+  async (_, isOpen) => {
+    const card = await openCard({ mod: 'New' }, {}, methods.mukellef);
+    card.form.choose('verginumarasi', '1234567890');
+    card.form.fire('press:verginumarasi');
+    const answer = () => card.comes(methods.mukellef);
+    await card.line('m_adresler', 0, { ceptel: '0532 111 22 33' }, isOpen ? answer : undefined);
+    if (!isOpen) await answer();
+    await card.form.settle();
+    expect(card.form.lines('m_adresler')).toMatchObject([{ ceptel: '0532 111 22 33', ilce: 'Üsküdar' }]);
+  },
+);
 
 test('a number that the registry does not know changes nothing and says so', async () => {
   const card = await openCard({ mod: 'Modify', data: account('120.002') });

@@ -50,7 +50,7 @@ export async function editLine(
   const answer: LineAnswer | undefined = await io.open(screen, opening);
   if (!answer || locked) return false;
   if (id === undefined) form.tabLines(tag).add(answer);
-  else form.tabLines(tag).change(id, answer);
+  else form.tabLines(tag).change(id, answer, line);
   if (answer.next) form.next[tag] = { ...form.next[tag], ...answer.next };
   form.touch(tag);
   return true;

@@ -35,6 +35,12 @@ const ownNames = (values: Values) => Object.keys(values).filter(name => name !==
 /** Stored, or taken over from another record (`$of`): not what the user has entered here. */
 export const isGiven = (line: Values): boolean => hasKey(line._key) || line.$of !== undefined;
 
+/** What of a line is another than it was then. */
+const news = ({ values }: Line, then: Line) =>
+  union(Object.keys(values), Object.keys(then.values)).filter(
+    name => !name.startsWith('$') && !isSame(values[name], then.values[name]),
+  );
+
 /** The lines of one tab: one list of what stands there now, and the keys of what was removed. */
 export class Lines {
   readonly cell = new Cell<readonly Line[]>([]);
@@ -180,10 +186,17 @@ export class Lines {
     this.cell.set([...this.list, { ...this.line(values, 'new', names), inner }]);
   }
 
-  /** Merges changes into a line, by its form or by a rule. A line that nothing changed stays untouched. */
-  change(id: number, { values, names, inner, groups }: LineResult): void {
+  /**
+   * Merges changes into a line, by its form or by a rule. A line that nothing changed stays untouched.
+   * @param then the line as its form has got it: what came into it since stays, where the user had no hand in that
+   */
+  change(id: number, { values: given, names, inner, groups }: LineResult, then?: Line): void {
     const line = this.list.find(one => one.id === id);
     if (!line) return;
+    const since = then && then !== line ? news(line, then) : [];
+    const own = new Set((groups ?? [names]).flat());
+    const kept = since.some(name => own.has(name)) ? [] : since;
+    const values = { ...given, ...Object.fromEntries(kept.map(name => [name, line.values[name]])) };
     const changed = names.filter(name => !isSame(line.values[name], values[name]));
     if (line.state !== 'new' && !changed.length && !Object.values(inner ?? {}).some(isTouched)) return;
     const next: Line = {
@@ -197,12 +210,16 @@ export class Lines {
     this.cell.set(this.list.map(one => (one === line ? next : one)));
   }
 
-  /** @param among only lines that still stand there as they did then */
+  /** @param among only lines that stood there then, unless the user has changed the same of them since */
   changeEach(change: (line: Values, index: number) => Values | undefined, among = this.list): void {
     for (const [i, line] of this.list.entries()) {
-      if (!among.includes(line)) continue;
-      const values = change(line.values, i);
-      if (values) this.change(line.id, { values, names: ownNames(values) });
+      const then = among.find(one => one.id === line.id);
+      const values = then && change(line.values, i);
+      if (!values) continue;
+      const since = then === line ? [] : news(line, then);
+      const own = (line.groups ?? []).filter(group => group.some(name => since.includes(name)));
+      if (union(since, ...own).some(name => name in values)) continue;
+      this.change(line.id, { values, names: ownNames(values) });
     }
   }
 

@@ -60,7 +60,7 @@ export const Scf2650 = defineList<MaterialLink>({
         'baglantituru_ack black 14 center 1',
         'baglantitutari black 14 right 1',
       ],
-      ['hareketdeger black 14 left 1', 'yok', 'kalandeger black 14 right 1'],
+      ['"Kullanılan: "+hareketdeger black 14 left 1', 'yok', '"Kalan: "+kalandeger black 14 right 1'],
     ),
   },
   reports: [report('scf2650a', 'Malzeme Bağlantı Ekstresi', ofCode, 'scf.scf2650.00')],
