@@ -11,6 +11,7 @@ test.each([
   ['efa_earsiv_listele', INVOICES, 'nettutar', 'faturano'],
   ['efa_eirsaliye_listele', NOTES, 'nettutar', 'irsaliyeno'],
   ['scf_carikart_listele', ACCOUNTS, 'bakiye ba borc_cs_bilgi', 'unvan dovizturu risklimiti'],
+  ['scf_taksit_listele', ACCOUNTS, 'tutar', 'vade cariunvan'],
   ['miy_potansiyel_listele', ACCOUNTS, 'bakiye', 'unvan'],
   ['scf_kasakart_listele', CASH_BOXES, 'bakiye ba yerelborc', 'adi'],
   ['scf_kasakart_hareket_listele', CASH_BOXES, 'kbakiye kbakiye_yerel', 'dovizborc yerelalacak'],
@@ -72,6 +73,7 @@ test('a document’s line keeps what is no amount', () => {
 
 test.each([
   ['scf1110a', ACCOUNTS],
+  ['scf4300a', ACCOUNTS],
   ['Scf2810a', INVOICES],
   ['scf3010a', CASH_BOXES],
   ['prj1010a', BANK_ACCOUNTS],

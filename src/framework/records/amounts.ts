@@ -52,7 +52,8 @@ interface Rule {
 }
 
 const rules: Rule[] = [
-  { methods: /^(scf_cari|miy_potansiyel)/, columns: MONEY, rights: [ACCOUNTS] },
+  // What an account owes, also where it is spread over months.
+  { methods: /^(scf_(cari|(toplu_)?taksit)|miy_potansiyel)/, columns: MONEY, rights: [ACCOUNTS] },
   // Whoever takes money sees his slips and what went through the box, but not what is in it.
   { methods: /^scf_kasakart_listele/, columns: MONEY, rights: [CASH_BOXES] },
   { methods: /^scf_kasakart_hareket/, columns: RUNNING, rights: [CASH_BOXES] },
@@ -104,7 +105,7 @@ export function hiddenAmounts(method: string, can: (right: string) => boolean): 
 
 /** Reports, and the calls that bring an electronic document's picture. */
 const statements: [reports: string, rights: string[]][] = [
-  ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b', [ACCOUNTS]],
+  ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b scf4300a scf4301a scf4311a', [ACCOUNTS]],
   ['scf3010a scf3010b', [CASH_BOXES]],
   ['bcs1010a', [BANK_ACCOUNTS]],
   ['scf2110a scf2150a', [STOCKS]],
