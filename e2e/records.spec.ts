@@ -152,4 +152,16 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   await page.getByRole('button', { name: 'Fotoğrafı Sil' }).last().click();
   await expect(message(app)).toHaveText('Fotoğraf Silindi');
   expect(await picture(1)).toBe(red);
+
+  // Goods that were cut out for their picture stand on white, not on black.
+  await add('transparent');
+  await expect(photo(2)).toBeVisible();
+  const ground = await photo(2).evaluate(async button => {
+    const image = button.querySelector('img')!;
+    await image.decode();
+    const context = document.createElement('canvas').getContext('2d')!;
+    context.drawImage(image, 0, 0);
+    return [...context.getImageData(9, 9, 1, 1).data];
+  });
+  expect(ground).toEqual([255, 255, 255, 255]);
 });

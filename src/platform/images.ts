@@ -73,7 +73,10 @@ export async function shrinkImage(address: string, side: number, compress = 0.8)
   const image = await ImageManipulator.manipulate(address).renderAsync();
   const factor = Math.min(1, side / Math.max(image.width, image.height));
   const size = { width: Math.round(image.width * factor), height: Math.round(image.height * factor) };
-  const small = await ImageManipulator.manipulate(image).resize(size).renderAsync();
+  const resized = ImageManipulator.manipulate(image).resize(size);
+  // A JPEG makes a transparent ground black, unless there is a colour under it: browsers can put one there.
+  if (Platform.OS === 'web') resized.extent({ ...size, originX: 0, originY: 0, backgroundColor: 'white' });
+  const small = await resized.renderAsync();
   const { base64 } = await small.saveAsync({ format: SaveFormat.JPEG, compress, base64: true });
   return (base64 ?? '').replace(/^data:[^,]*,/, '');
 }
