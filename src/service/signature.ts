@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { whileSending } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -195,9 +196,12 @@ export async function signStored(
 }
 
 async function settleLate(io: Io, draft: Draft<Loose>, loose: Loose): Promise<void> {
+  const { session_id } = data;
   const rest = (loose.at ?? 0) + LATE_MS - Date.now();
   if (rest > 0) await new Promise(resolve => setTimeout(resolve, rest));
-  await settle(io, draft, loose);
+  // By then somebody else may work here.
+  if (data.session_id === session_id) await settle(io, draft, loose);
+  else draft.release();
 }
 
 /** Goes on with signatures that the closing of the app has interrupted. */
