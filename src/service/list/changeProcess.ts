@@ -31,23 +31,19 @@ export function isClosed(io: Pick<Io, 'say'>, row: ServiceRow): boolean {
   return true;
 }
 
-/**
- * Changes fields of a form. `isIn` tells from the row as it is listed now, or from what `look` finds, whether a change
- * without an answer was made.
- */
-export async function updateForm<T = ServiceRow>(
+/** Changes fields of a form. `hasArrived` tells of a change without an answer; undefined when that can't be told now. */
+async function sendChange(
   io: Io,
   row: ServiceRow,
   values: Record<string, unknown>,
-  isIn: (now: T) => boolean,
-  look: () => Promise<T | null | undefined> = () => rowNow(io, row._key) as Promise<any>,
+  hasArrived: () => Promise<boolean | undefined>,
 ): Promise<Outcome | undefined> {
   if (isClosed(io, row)) return undefined;
   const send = () =>
     whileSending(io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } }));
   const find = async () => {
-    const now = await look();
-    return now === undefined ? undefined : now !== null && isIn(now) ? [{}] : [];
+    const isThere = await hasArrived();
+    return isThere === undefined ? undefined : isThere ? [{}] : [];
   };
   const outcome = await surely(io, LOST, send, find);
   if (outcome.state === 'unknown') io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
@@ -56,6 +52,18 @@ export async function updateForm<T = ServiceRow>(
     io.say(outcome.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
   return outcome;
 }
+
+/** The same of fields that are listed: `isIn` tells from the row as it is now. */
+export const updateForm = (
+  io: Io,
+  row: ServiceRow,
+  values: Record<string, unknown>,
+  isIn: (now: ServiceRow) => boolean,
+): Promise<Outcome | undefined> =>
+  sendChange(io, row, values, async () => {
+    const now = await rowNow(io, row._key);
+    return now === undefined ? undefined : now !== null && isIn(now);
+  });
 
 const workLine = (
   { solution, time, unit, text }: Work & { text: string },
@@ -127,17 +135,10 @@ export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: s
     return lines?.filter(one => isLike(line, one)).length;
   };
   const before = await whileSending(count());
-  const more = async () => {
+  const outcome = await sendChange(io, row, { m_yapilanislemler: [line] }, async () => {
     const now = before === undefined ? undefined : await count();
-    return now === undefined ? undefined : now - before!;
-  };
-  const outcome = await updateForm(
-    io,
-    row,
-    { m_yapilanislemler: [line] },
-    (added: number) => added > 0,
-    more,
-  );
+    return now === undefined ? undefined : now > before!;
+  });
   return outcome?.state === 'done';
 }
 
