@@ -6,6 +6,7 @@ import type { Call, Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { Draft } from '@/framework/kept/draft';
 import { writeJson } from '../../demo-server/json.ts';
 import { createWorld } from '../../demo-server/world.ts';
 import { PROCESS, totalsOf } from './form/header';
@@ -13,9 +14,9 @@ import { leftOut } from './form/LeftOut';
 import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
 import { OpenService } from './form/openService';
 import { changeProcess, follow, recordWork } from './list/changeProcess';
+import { finishSigning, signStored } from './owedSignature';
 import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
-import { finishSigning, signStored } from './signature';
 
 jest.mock('expo-audio', () => ({}));
 
@@ -293,6 +294,21 @@ test('without a connection a signature can wait, and goes out by itself at the n
   const world = testIo({ server: shop.answer });
   await finishSigning(world, async () => undefined);
   expect([world.asked, signaturesIn(shop)]).toEqual([[], 1]);
+});
+
+test('who puts a signature off is asked for it once, not on every way to the list', async () => {
+  const shop = workshop();
+  const [, , row] = shop.rows('shy_servisformu');
+  const owed = { form: row._key, process: row._key_shy_servisformu_tipi_sureci, about: row.fisno };
+  // Left by the end of the app.
+  const draft = Draft.start<typeof owed>('service signature owed');
+  draft.keep(() => ({ head: owed }));
+  await draft.settled();
+  draft.release();
+  const world = testIo({ server: shop.answer, answers: { 'Mobil İmza': 'Sonra' } });
+  await finishSigning(world, async () => PNG);
+  await finishSigning(world, async () => PNG);
+  expect(world.asked).toEqual(['Mobil İmza']);
 });
 
 test.each<[string, number, (shop: Workshop, row: Values) => unknown]>([

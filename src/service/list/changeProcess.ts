@@ -104,7 +104,7 @@ export async function changeProcess(
     if (!kept) return false;
     const reasons = outcome?.state === 'refused' ? outcome.reasons : [];
     const unlessMoved = [...reasons, signed.unlessMoved].join('\n');
-    return (await settle(io, kept, { ...signed, unlessMoved })) === 'moved';
+    return settle(io, kept, { ...signed, unlessMoved });
   };
   if (signed) {
     const stored = await storeSignature(io, row._key, process._key, png);
