@@ -20,8 +20,8 @@ import { type ServiceRow, signedFor } from './row';
 
 jest.mock('expo-audio', () => ({}));
 
-/** 'cut': done, but the answer is lost. 'silent': nothing has arrived. */
-type Fault = 'cut' | 'silent' | 'refused' | null;
+/** 'cut': done, but the answer is lost. 'silent': nothing has arrived. 'twice': the network has sent it again. */
+type Fault = 'cut' | 'silent' | 'refused' | 'twice' | null;
 const PNG = 'iVBORw0KGgo=';
 // Who has stored a record tells whose it is.
 data.datalogin = { ...data.datalogin, user_name: 'demo' };
@@ -36,6 +36,7 @@ function workshop(faults: Record<string, Fault[]> = {}) {
     if (fault === 'silent') return { state: 'unknown' };
     if (fault === 'refused') return { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] };
     const sent = parseJson(writeJson({ ...args, session_id, firma_kodu: 1, donem_kodu: 2 })) as Values;
+    if (fault === 'twice') server.answer(method, sent);
     const reply: any = parseJson(writeJson(server.answer(method, sent)));
     if (fault === 'cut') return { state: 'unknown' };
     return Number(reply.code) === 200
@@ -439,6 +440,16 @@ describe('a form moved on from the list', () => {
     expect(await recordWork(world, row, { ...work, solution })).toBe(true);
     expect(await recordWork(world, row, { ...work, solution })).toBe(true);
     expect(shop.stored(row).m_yapilanislemler).toHaveLength(2);
+  });
+
+  test('work that the network has doubled is told', async () => {
+    const shop = workshop({ shy_servisformu_guncelle: ['twice'] });
+    const [row] = shop.rows('shy_servisformu');
+    const solution = String(shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key);
+    const world = testIo({ server: shop.answer });
+    await recordWork(world, row, { ...work, solution });
+    await new Promise(setImmediate);
+    expect(world.asked).toEqual(['Uyarı!']);
   });
 
   test('whoever follows it takes nobody away who has followed it since the list was read', async () => {

@@ -56,7 +56,7 @@ export const storeSignature = (
         { ms: PATIENCE_MS },
       ),
     async () => (await signaturesOf(io, form))?.filter(isFor(process, png)),
-    isAgain,
+    { isAgain },
   );
 
 /** A signature on its way: it is the form's own only when the form is stored as it was signed. */

@@ -12,16 +12,20 @@ export function watchLogin(): () => boolean {
   return () => isIn && !data.session_id;
 }
 
-/**
- * Sends for as long as the user wants. `find` answers what was stored, if anything; undefined when nobody can tell.
- * @param isAgain it had gone out before, and nobody has answered
- */
+interface More {
+  /** It had gone out before, and nobody has answered. */
+  isAgain?: boolean;
+  /** The network has made more of it than the user. */
+  twins?: () => void;
+}
+
+/** Sends for as long as the user wants. `find` answers what was stored, if anything; undefined when nobody can tell. */
 export async function surely(
   io: Io,
   lost: string,
   send: () => Promise<Outcome>,
   find: () => Promise<Row[] | undefined>,
-  isAgain = false,
+  { isAgain, twins }: More = {},
 ): Promise<Outcome> {
   let before: Sent | undefined = isAgain ? { at: Date.now() } : undefined;
   const isLoggedOut = watchLogin();
@@ -38,6 +42,7 @@ export async function surely(
         return own && { own };
       },
       ask: async () => undefined,
+      twins,
     });
     if (fate.state === 'stored') return { state: 'done', reply: fate.reply };
     if (isLoggedOut()) return { state: 'unknown' };

@@ -21,6 +21,9 @@ export interface Hands {
 
 const LOST = 'Sunucudan yanıt alınamadı, değişikliğin yapıldığı kesin değil.';
 
+const TWICE =
+  'Bağlantı kesilince ağ kaydı yeniden göndermiş: yapılan işlem formda iki kez var. Fazlasını formdan silin.';
+
 const about = (row: ServiceRow, process: Process, what: string) =>
   `${row.fisno} numaralı servis formu ${process.aciklama} ${what}`;
 
@@ -31,21 +34,25 @@ export function isClosed(io: Pick<Io, 'say'>, row: ServiceRow): boolean {
   return true;
 }
 
-/** Changes fields of a form. `hasArrived` tells of a change without an answer; undefined when that can't be told now. */
+/**
+ * Changes fields of a form. `times`: how often a change without an answer has arrived; undefined when that can't be told
+ * now. `twins` hears when the network has made two of it.
+ */
 async function sendChange(
   io: Io,
   row: ServiceRow,
   values: Record<string, unknown>,
-  hasArrived: () => Promise<boolean | undefined>,
+  times: () => Promise<number | undefined>,
+  twins?: () => void,
 ): Promise<Outcome | undefined> {
   if (isClosed(io, row)) return undefined;
   const send = () =>
     whileSending(io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } }));
   const find = async () => {
-    const isThere = await hasArrived();
-    return isThere === undefined ? undefined : isThere ? [{}] : [];
+    const count = await times();
+    return count === undefined ? undefined : Array(count).fill({});
   };
-  const outcome = await surely(io, LOST, send, find);
+  const outcome = await surely(io, LOST, send, find, { twins });
   if (outcome.state === 'unknown') io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
   // One that was looked for has no text of its own.
   if (outcome.state === 'done')
@@ -62,7 +69,7 @@ export const updateForm = (
 ): Promise<Outcome | undefined> =>
   sendChange(io, row, values, async () => {
     const now = await rowNow(io, row._key);
-    return now === undefined ? undefined : now !== null && isIn(now);
+    return now === undefined ? undefined : Number(now !== null && isIn(now));
   });
 
 const workLine = (
@@ -135,10 +142,12 @@ export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: s
     return lines?.filter(one => isLike(line, one)).length;
   };
   const before = await whileSending(count());
-  const outcome = await sendChange(io, row, { m_yapilanislemler: [line] }, async () => {
+  const times = async () => {
     const now = before === undefined ? undefined : await count();
-    return now === undefined ? undefined : now > before!;
-  });
+    return now === undefined ? undefined : Math.max(0, now - before!);
+  };
+  const twins = () => void io.ask('Uyarı!', `${row.fisno}: ${translate._(TWICE)}`, ['Tamam'], 'Warning');
+  const outcome = await sendChange(io, row, { m_yapilanislemler: [line] }, times, twins);
   return outcome?.state === 'done';
 }
 
