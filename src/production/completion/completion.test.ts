@@ -134,17 +134,22 @@ describe('an order is completed with what was saved', () => {
     expect(find().durum).toBe('3');
   });
 
-  test('quantities that were typed outlive the app', async () => {
+  test('quantities and lots that were entered outlive the app', async () => {
     const { open, io, find } = setup('IE-003', () => undefined);
     await open.load();
+    const { draft } = open as any;
+    const lots = [{ _key: '1', _key_scf_stokkart: '2', numarasi: 'PEY-3', miktar: '4' }];
+    open.serials.set(lots);
+    await draft.settled();
+    expect(await storage.keys()).not.toEqual([]);
     open.change(open.lines.get()[0]!.id, 'miktar_gercek', '48');
-    while (!(await storage.keys()).length) await new Promise(resolve => setTimeout(resolve, 20));
+    await draft.settled();
     open.vanish('');
     const again = new OpenOrder('ISEMRI', find()._key, io, async () => true, jest.fn());
     await again.load();
-    expect(again.values[0]!.miktar_gercek).toBe('48');
+    expect([again.values[0]!.miktar_gercek, again.serials.get()]).toEqual(['48', lots]);
     await again.save();
-    expect([again.problem.get(), again.isTouched]).toEqual(['', false]);
+    expect(again.problem.get()).toBe('');
     await again.forget();
   });
 

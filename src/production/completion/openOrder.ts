@@ -92,7 +92,7 @@ export class OpenOrder {
   private readonly gone: unknown[] = [];
   private lastId = 0;
   /** Lines differ from what the server has. */
-  isTouched = false;
+  private isChanged = false;
   /** A call got no answer: what the server has by now must be read before anything is sent again. */
   private unsure = false;
   private draft?: Draft<KeptOrder>;
@@ -105,6 +105,11 @@ export class OpenOrder {
     private readonly close: (completed: true) => void,
   ) {
     for (const cell of [this.lines, this.usage, this.serials]) cell.watch(this.keep);
+  }
+
+  /** Leaving now would lose what the user has entered. */
+  get isTouched(): boolean {
+    return this.isChanged || this.serials.get().length > 0;
   }
 
   private keep = (): void =>
@@ -179,7 +184,7 @@ export class OpenOrder {
     this.order.set(order);
     this.lines.set(lines.map(values => ({ id: ++this.lastId, values, read: values })));
     this.gone.length = 0;
-    this.isTouched = false;
+    this.isChanged = false;
     this.unsure = false;
   }
 
@@ -207,7 +212,7 @@ export class OpenOrder {
   // ---- what the user does -------------------------------------------------------------------------
 
   private setLines(lines: readonly OrderLine[]): void {
-    this.isTouched = true;
+    this.isChanged = true;
     this.lines.set(lines);
   }
   private put(id: number, change: (values: Values) => Values): void {
@@ -307,7 +312,7 @@ export class OpenOrder {
     if (!(await this.deliver('ure_uretim_is_emri_tamamla', kart, times))) return false;
     const { made } = WORDS[this.turu];
     this.io.say(`${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
-    this.isTouched = false;
+    this.isChanged = false;
     const read = await this.read();
     if (read) await this.show(read);
     else {
@@ -345,7 +350,8 @@ export class OpenOrder {
 
   private async completed(): Promise<void> {
     const { name } = WORDS[this.turu];
-    this.isTouched = false;
+    this.isChanged = false;
+    this.serials.set([]);
     this.io.say(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
     if (this.turu === 'ISEMRI' && differs(this.values)) {
       const text = translate._('ure00017') + translate._('ure14000.1');
