@@ -333,20 +333,29 @@ test.each<[string, number, (shop: Workshop, row: Values) => unknown]>([
   expect([world.asked, signaturesIn(shop)]).toEqual([[], signatures]);
 });
 
-test('a new form that was stored unheard is signed, also when what was added to it is given up', async () => {
-  const shop = workshop({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
-  // Its key isn't one that another test has heard of.
-  shop.answer('shy_soruncozumturu_ekle', { kart: { turu: 'S', kodu: 'S099', aciklama: 'Ses yapıyor' } });
-  const { form, service, sign } = await begin(shop);
-  await service.save();
-  form.choose('ilgilikisi', 'Fatma');
-  await form.settle();
-  shop.faults.shy_save = ['refused'];
-  await service.save();
-  expect([service.problem.get(), signaturesIn(shop)]).toEqual(['Olmaz', 0]);
-  await service.leave();
-  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
-});
+test.each([
+  ['given up', 'leave', ''],
+  ['stored with it', 'save', 'Fatma'],
+] as const)(
+  'a new form that was stored unheard is signed when what was added to it is %s',
+  async (_, goes, person) => {
+    const shop = workshop({ shy_save: ['cut'], sis_sistem_zamani_getir: ['silent'] });
+    // Its key isn't one that another test has heard of.
+    for (const kodu of person ? ['S098', 'S099'] : ['S098'])
+      shop.answer('shy_soruncozumturu_ekle', { kart: { turu: 'S', kodu, aciklama: 'Ses yapıyor' } });
+    const { form, service, sign } = await begin(shop);
+    await service.save();
+    form.choose('ilgilikisi', 'Fatma');
+    await form.settle();
+    shop.faults.shy_save = ['refused'];
+    await service.save();
+    expect([service.problem.get(), signaturesIn(shop)]).toEqual(['Olmaz', 0]);
+    await service[goes]();
+    expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
+    const stored = shop.stored(shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000099'));
+    expect(stored.ilgilikisi).toBe(person);
+  },
+);
 
 test('what was begun at one customer’s isn’t offered at the next one’s', async () => {
   const shop = workshop();
