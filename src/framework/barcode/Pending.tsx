@@ -37,7 +37,7 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
     <>
       {next ? (
         <Text style={[styles.waiting, waitsFor && styles.still]}>
-          {`${translate._(waitsFor ?? 'Gönderiliyor')}: ${codeOf(next)}`}
+          {waitsFor ? `${translate._(waitsFor)}: ${codeOf(next)}` : translate._('Gönderiliyor')}
           {waiting.length ? `  +${waiting.length}` : ''}
         </Text>
       ) : null}
@@ -121,7 +121,7 @@ const Failure = (p: { text: string; detail?: string; children: ReactNode }) => (
 );
 
 const styles = StyleSheet.create({
-  // Over the lines, which would jump at every code.
+  // Over the lines, which would jump at every code; short, for the name of what was read stands there.
   waiting: {
     position: 'absolute',
     zIndex: 1,
