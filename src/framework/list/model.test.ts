@@ -564,6 +564,26 @@ test('a number typed into the search is a code, or else a text; an unknown code 
   expect(infoPanel.msg).toBe('');
 });
 
+test('goods found by the code on their box are picked as boxes, unless somebody has chosen otherwise', async () => {
+  const goods: Row = { ...rowsFrom(0, 1)[0]!, ozelliksayisi: 0, anabirimkey: 'piece' };
+  const scan = {
+    find: (code: string) => ({ params: { barkodWhere: code } }),
+    picks: async () => ({ _key: goods._key, selectedBirim: 'box' }),
+  };
+  const { list, calls } = await open({ scan }, { mode: 'pickMany', props: { isRowChange: true } });
+  void list.scan('2100042000049');
+  await settled();
+  await calls.at(-1)!.answer([goods]);
+  list.toggle(goods);
+  await settled();
+  expect(list.state.selected).toMatchObject([{ selectedMiktar: 1, selectedBirim: 'box' }]);
+  list.toggle(goods);
+  list.toggle(goods);
+  list.adjust(goods, { selectedMiktar: '7' });
+  await settled();
+  expect(list.state.selected).toMatchObject([{ selectedMiktar: '7', selectedBirim: 'piece' }]);
+});
+
 test('a code read while the list is still opening waits for its own rows', async () => {
   let opened = (_: object) => {};
   const load = () => new Promise<object>(resolve => (opened = resolve));

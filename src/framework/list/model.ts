@@ -139,6 +139,7 @@ export class ListModel {
   /** What is hidden of each row. */
   private readonly unseen = new Map<string, Row>();
   private scanned: Part | undefined;
+  private scannedAs: Promise<Partial<Row> | undefined> | undefined;
   /** Raised with every search: a code that is still being looked up may be overtaken. */
   private queries = 0;
   /** The usual fields held nothing of what was typed: all that is shown is searched. */
@@ -648,6 +649,7 @@ export class ListModel {
     if (!scan) return;
     const query = ++this.queries;
     this.set({ search: code });
+    if (this.shared.opening.props.isRowChange) this.scannedAs = scan.picks?.(code);
     const found = await scan.find(code, mode, this.context);
     if (query !== this.queries) return;
     let reason = scan.none ?? 'Barkod bulunamadı !';
@@ -783,6 +785,15 @@ export class ListModel {
       ...this.body.pick?.count?.(row, this.context),
     });
     this.set({ selected: ticked ? others : [...others, start()] });
+    if (!ticked && this.scanned) void this.pickAsScanned(row);
+  }
+
+  /** What was chosen by hand before that is known stays. */
+  private async pickAsScanned(row: Row): Promise<void> {
+    const ticked = this.state.selected.at(-1);
+    const { _key, ...values } = (await this.scannedAs) ?? {};
+    if (sameKey(_key, row._key) && this.state.selected.some(item => item === ticked))
+      this.adjust(row, values);
   }
 
   /** Whether quantity, unit and discount are entered beside the ticked row. */

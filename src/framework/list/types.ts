@@ -226,6 +226,8 @@ export interface ListBody<R extends Row = Row, L = any> {
     /** What is a code here, too, when it is typed above the rows: else only long numbers are. */
     codes?: RegExp;
     find(code: string, mode: string, c: Ctx<L>): Part | string | Promise<Part | string>;
+    /** Which row the code stands for, and what it is picked with: a box is no piece. */
+    picks?(code: string): Promise<Partial<R> | undefined>;
     /** Said when no row fits the code. */
     none?: string;
   };

@@ -1,5 +1,7 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import {
@@ -92,7 +94,14 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
   rights: five('scf.scf2100'),
   base: c => ({ params: { ...c.opening.props.paramsDefault, birimisimleri: 'True' } }),
   search: ['karebarkod', 'aciklama', 'stokkartkodu'],
-  scan: { find: code => ({ params: { barkodWhere: code } }) },
+  scan: {
+    find: code => ({ params: { barkodWhere: code } }),
+    async picks(code) {
+      const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
+      const [read]: Row[] = rowsOf(await webservice.call(methods.barkodOku, args, { silent: true })) ?? [];
+      return read && { _key: read.stokkart?._key, selectedBirim: read._key_secilibirim };
+    },
+  },
   top: [StoreGroups],
   options: [
     ...warehouses({
