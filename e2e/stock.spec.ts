@@ -26,3 +26,12 @@ test('prices follow the last code, and where the goods went leads to the documen
   await page.getByTestId('FT000016').click();
   await expect(page.getByRole('heading', { name: 'Fatura - Mal Alım' })).toBeVisible();
 });
+
+test('a code that is scanned where quantities of warehouses stand is not lost without a word', async ({ app }) => {
+  const { page } = app;
+  await app.login('depo');
+  await app.open('Scf2320');
+  await expect(page.getByRole('heading', { name: 'Stok Depo Miktarları' })).toBeVisible();
+  await page.keyboard.type('2000042000011\n');
+  await expect(page.getByText(/^2000042000011: .*kod işlenmedi/)).toBeVisible({ timeout: 8000 });
+});

@@ -1,5 +1,8 @@
 import { Platform } from 'react-native';
+import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { missSound } from '@/platform/sound';
 
 export const WRITES = 'input, textarea, select, [contenteditable="true"]';
 /** The keys of a code come faster than this; a person's Return comes later and means a button. */
@@ -9,7 +12,21 @@ export const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolea
 /** Whoever has waited longer for a screen scans once more. */
 const KEPT_MS = 5000;
 
+/** What is shorter than a code are keys that somebody pressed. */
+const SHORTEST = 4;
+
 let early: { screen?: string; keys: string; at: number } = { keys: '', at: 0 };
+let waiting: ReturnType<typeof setTimeout> | undefined;
+
+/** No screen has a place for them: whoever looks at the shelf hears it. */
+function refuseUnread() {
+  const codes = early.keys.split('\n').slice(0, -1);
+  early = { keys: '', at: 0 };
+  const code = codes.findLast(one => one.length >= SHORTEST);
+  if (!code) return;
+  void missSound();
+  infoPanel.updatePanel(`${code}: ${translate._('Bu ekran barkod okumuyor, kod işlenmedi.')}`, 'Warning');
+}
 
 /**
  * In a browser: what a scanner types while its screen is still opening and has no field for it. A device gives such keys
@@ -23,11 +40,18 @@ export function keepEarlyKeys(): (() => void) | undefined {
     if (ctrlKey || metaKey || altKey || target.closest?.(`${WRITES}, [role="dialog"]`)) return;
     const now = performance.now();
     const screen = navigation.currentComponentId();
-    if (screen !== early.screen) early = { screen, keys: '', at: 0 };
+    if (screen !== early.screen) {
+      refuseUnread();
+      early.screen = screen;
+    }
     const isEnd = key === 'Enter' && now - early.at < CODE_MS;
     if (!isEnd && (key.length !== 1 || key === ' ')) return;
     // It would press the button that opened the screen.
-    if (isEnd) event.preventDefault();
+    if (isEnd) {
+      event.preventDefault();
+      clearTimeout(waiting);
+      waiting = setTimeout(refuseUnread, KEPT_MS);
+    }
     early = { screen, keys: early.keys + (isEnd ? '\n' : key), at: now };
   };
   document.addEventListener('keydown', onKey, true);
