@@ -27,7 +27,9 @@ test('prices follow the last code, and where the goods went leads to the documen
   await expect(page.getByRole('heading', { name: 'Fatura - Mal Alım' })).toBeVisible();
 });
 
-test('a code that is scanned where quantities of warehouses stand is not lost without a word', async ({ app }) => {
+test('a code that is scanned where quantities of warehouses stand is not lost without a word', async ({
+  app,
+}) => {
   const { page } = app;
   await app.login('depo');
   await app.open('Scf2320');
