@@ -335,10 +335,16 @@ test('after the app was killed: what waited goes on, and what was on its way is 
 });
 
 test.each([
-  ['is in', 5, '5 Adet Çay', []],
-  ['never got there', 0, undefined, [{ unsure: undefined }]],
-  ['can’t be told from what a colleague has counted', 7, undefined, [{ unsure: true }]],
-])('a code that was on its way when the app was killed, and %s', async (_, much, read, failed) => {
+  ['is in', 5, '5 Adet Çay', [], []],
+  ['never got there', 0, undefined, [{ unsure: undefined }], []],
+  [
+    'can’t be told from what a colleague has counted',
+    7,
+    undefined,
+    [{ unsure: true }],
+    ['Çay: bu fişte bu koddan önce 0, şu an 7 sayılmış.'],
+  ],
+])('a code that was on its way when the app was killed, and %s', async (_, much, read, failed, told) => {
   const sent: string[] = [];
   let there = 0;
   const visit = () =>
@@ -370,6 +376,8 @@ test.each([
   expect(count.scans.reads.get().map(({ amount, unit, name }) => [amount, unit, name].join(' '))).toEqual(
     read ? [read] : [],
   );
+  const unsure = count.scans.failed.filter(one => one.unsure);
+  expect(await Promise.all(unsure.map(one => count.look(one)))).toEqual(told);
   for (const { id } of count.scans.failed) count.scans.drop(id);
   await jest.advanceTimersByTimeAsync(1000);
 });

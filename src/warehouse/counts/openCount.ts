@@ -337,16 +337,22 @@ export class OpenCount {
     this.scans.retry(id);
   }
 
-  /** What the count has of a code without an answer. */
+  /** What the count has of a code without an answer, and had before it was sent. */
   async look({ entry }: Scan): Promise<string | undefined> {
     const job = this.jobs.get(entry);
-    if (job?.stock) {
-      const there = await this.contents.ofStock(job.stock._key);
-      return there && `${job.stock.aciklama}: bu fişte şu an ${there.toFixed()} sayılmış.`;
+    const [step] = job?.todo ?? [];
+    const { islemturu, serino1 } = step?.args.kart ?? {};
+    // Of serials there is one each: whether it is there says all.
+    const sum = step && !islemturu?.startsWith('SERI') && (await this.contents.sumOf(step));
+    if (sum) {
+      const there = (await this.contents.sums([sum.name]))?.get(sum.name);
+      const before = step.was === undefined ? '' : `bu koddan önce ${showNumber(step.was)}, `;
+      const name = this.titles.get(sum.name) ?? job!.stock?.aciklama ?? job!.name;
+      return there && `${name}: bu fişte ${before}şu an ${showNumber(there)} sayılmış.`;
     }
-    const number = String(job?.todo[0]?.args.kart?.serino1 ?? entry.no ?? entry.start);
+    const number = String(serino1 ?? entry.no ?? entry.start);
     const there = await this.contents.ofNumber(number);
-    return there && `${number}: bu fişte ${there.eq(0) ? 'sayılmamış' : `${there.toFixed()} sayılmış`}.`;
+    return there && `${number}: bu fişte ${there.eq(0) ? 'sayılmamış' : `${showNumber(there)} sayılmış`}.`;
   }
 
   get operation(): unknown {
