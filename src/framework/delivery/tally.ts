@@ -81,6 +81,8 @@ export class Tally {
     if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
     const isIn = await this.has(name, before, amount);
     if (isIn) this.added(name, amount);
+    // Whatever has become of it, what comes later is added to what is there by then.
+    if (isIn === undefined) this.due.delete(name);
     return { outcome, isIn };
   }
 

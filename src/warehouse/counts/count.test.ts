@@ -277,6 +277,33 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
   expect(added).toEqual(['240115']);
 });
 
+test('a code that may be in is asked about once, and not told as one that came twice', async () => {
+  let there = 0;
+  const asked: string[] = [];
+  const count = new OpenCount(
+    { _key: 7n },
+    {
+      pause: async () => {},
+      async send(method, { kart }) {
+        if (method === 'scf_barkod_okut') return done([readings.piece]);
+        if (method === 'scf_sayimfisi_kalemi_listele')
+          return done([
+            { _key_scf_stokkart: 10n, _key_scf_stokkart_birimleri: 1n, sayimmiktari: String(there) },
+          ]);
+        // A colleague counts two there, too.
+        there += Number(kart.sayimmiktari) + (kart.sayimmiktari === '3' ? 2 : 0);
+        return kart.sayimmiktari === '3' ? lost : done();
+      },
+    },
+    async title => void asked.push(title),
+  );
+  for (const no of ['3 piece', '4 piece']) count.scans.add('multi_barcode', readCode(no));
+  await count.scans.settled();
+  await jest.advanceTimersByTimeAsync(1000);
+  expect(count.scans.failed).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
+  expect(asked).toEqual([]);
+});
+
 test('what never left the device is sent when there is a connection', async () => {
   const { sent, scan, log } = open([{ state: 'unknown', unsent: true }]);
   await scan({ no: 'piece' });
