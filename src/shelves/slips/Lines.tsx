@@ -18,9 +18,10 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import type { Kind } from './goods';
 import type { Levels } from './levels';
 import { PickList } from './PickList';
-import type { Kind, ShelfWork } from './shelfWork';
+import type { ShelfWork } from './shelfWork';
 import { hasDocuments, isNumbered, isTransfer, type Movement, type Place, type Row } from './slip';
 
 const mode = (kind: Kind, label: string, code: string, quantity?: 'typed'): Mode => ({

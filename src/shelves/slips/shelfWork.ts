@@ -1,19 +1,18 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { data } from '@/core/data';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlips } from '@/core/methods';
 import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { mayBeDone, type Outcome, reasonOf, rowsOf } from '@/core/webservice';
+import { mayBeDone, reasonOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Read, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
-import { weightOf } from '@/framework/barcode/weight';
 import { Tally } from '@/framework/delivery/tally';
 import { type Io, outside } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { beep, missSound } from '@/platform/sound';
+import { Goods, type Kind, MOST } from './goods';
 import { Picking } from './picking';
 import {
   bookingOf,
@@ -29,17 +28,11 @@ import {
   type Slip,
 } from './slip';
 
-export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf';
-
 const FIRST = 'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
 const NOT_BOOKED = 'Sunucudan yanıt gelmedi, işlem eklenmemiş. Tekrar ekleyin.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 
 const UNHEARD = 'Sunucuya erişilemiyor!';
-const READS = { reads: true } as const;
-/** Numbers that a company gives itself: those of its scales, too. */
-const SCALES = /^2\d{12}$/;
-const MOST = 500;
 
 /** Where the server doesn't name it, it can be any stock's. */
 const isOf = ({ _key_scf_stokkart: key }: Row, stock: unknown): boolean =>
@@ -85,6 +78,7 @@ export class ShelfWork {
   readonly problem = new Cell<Problem | undefined>(undefined);
   readonly adding = new Cell(false);
   readonly calls: Patience;
+  private readonly goods: Goods;
   readonly scans = new ScanQueue<Kind>(async (kind, [entry]) => {
     const taken = await this.take(kind, entry!);
     return taken === true || { reason: taken, text: entry!.no };
@@ -93,9 +87,6 @@ export class ShelfWork {
   private waiting?: () => void;
   /** The shelf that was read last for the stock in hand. */
   private lastRead?: Key;
-  /** Each shelf is read at least twice: it is looked up once. */
-  private readonly shelves = new Map<string, Place>();
-  private readonly readings = new Map<string, Promise<Outcome>>();
   /** Shelves that didn't fit. The right one takes them away. */
   private readonly misread = new WeakSet<ScanEntry>();
   private booking?: Promise<void>;
@@ -125,6 +116,7 @@ export class ShelfWork {
     private readonly question: Io['ask'] = outside.ask,
   ) {
     this.calls = new Patience(io);
+    this.goods = new Goods(slip, documents, this.calls);
     if (hasDocuments(slip)) this.picking = new Picking(slip, documents, this.calls);
     for (const cell of [this.scans.scans, this.movement, this.place, this.target, this.adding, this.problem])
       cell.watch(this.keep);
@@ -183,9 +175,6 @@ export class ShelfWork {
     return this.scans.scans.get().length > 0 || !!this.movement.get();
   }
 
-  private step = (islem: string, args: Row): Promise<Outcome<Row[]>> =>
-    this.calls.ask(methods.rafYeriFisiIslem, { islem, ...args }, { reads: true });
-
   private async until(isSo: () => boolean): Promise<void> {
     while (!isSo() && !this.left)
       await new Promise<void>(resolve => {
@@ -210,7 +199,7 @@ export class ShelfWork {
       const placed = await this.takePlace(code, entry);
       if (placed) return placed;
       if (lacksNumber(now)) {
-        await this.hold({ ...now, code, line: await this.withLot(now.line, code) });
+        await this.hold({ ...now, code, line: await this.goods.withLot(now.line, code) });
         return true;
       }
     }
@@ -220,8 +209,8 @@ export class ShelfWork {
       await this.until(() => !this.movement.get());
       if (this.left) return '';
     }
-    if (kind === 'barkod' && SCALES.test(code)) void this.reading(code);
-    const answer = await this.read(kind, code);
+    this.goods.expect(kind, code);
+    const answer = await this.goods.find(kind, code);
     if (answer.state !== 'done') return reasonOf(answer);
     const rows = answer.reply.result ?? [];
     await this.booking;
@@ -243,7 +232,7 @@ export class ShelfWork {
     const left = toBig(of.kalanmiktar) ?? new Big(0);
     const isBound = hasDocuments(this.slip);
     if (isNumbered(of) || this.lastRead || (!isBound && left.gt(1))) return false;
-    const { much } = await this.one(of, code, kind);
+    const { much } = await this.goods.one(of, code, kind);
     const before = proposed ? undefined : toBig(amount);
     const sum = (before?.gt(0) ? before : much).plus(much.times(many));
     if (this.movement.get() !== now || (isBound && sum.gt(left))) return false;
@@ -251,31 +240,10 @@ export class ShelfWork {
     return true;
   }
 
-  private read(kind: Exclude<Kind, 'raf'>, code: string): Promise<Outcome<Row[]>> {
-    const { slip, documents: belgeKeys } = this;
-    const turu = kind === 'seri' ? 'S' : 'L';
-    if (hasDocuments(slip))
-      return kind === 'barkod'
-        ? this.step('barkodkontrol', { barkod: code, belgeKeys })
-        : this.step('serilotkontrol', { serilot: code, belgeKeys, turu });
-    if (kind === 'barkod') return this.step('barkodokutuldu', { barkod: code });
-    if (kind === 'stok') return this.step('stokkoduokutuldu', { barkod: code });
-    const { turu: fisturu, _key_sis_depo } = slip;
-    return this.step('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
-  }
-
-  private async shelfOf(code: string): Promise<Place | string | undefined> {
-    const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
-    if (answer.state !== 'done') return reasonOf(answer);
-    const [found] = answer.reply.result ?? [];
-    return found && { _key: found._key, kod: found.kod };
-  }
-
   /** A shelf's code. Undefined: it isn't one. */
   private async takePlace(code: string, entry: ScanEntry): Promise<true | string | undefined> {
-    const place = this.shelves.get(code) ?? (await this.shelfOf(code));
+    const place = await this.goods.shelfOf(code);
     if (!place || typeof place === 'string') return place;
-    this.shelves.set(code, place);
     if (this.movement.get() && sameKey(this.lastRead, place._key)) {
       // It is heard by itself whether that went well.
       void this.add();
@@ -330,12 +298,12 @@ export class ShelfWork {
     // A printed barcode names the stock, but not which one of it.
     const number = kind === 'barkod' || kind === 'stok' ? '' : code;
     const lines = withDocuments
-      ? await Promise.all(rows.map(row => this.withLot(row, number)))
+      ? await Promise.all(rows.map(row => this.goods.withLot(row, number)))
       : [freeLine(rows[0]!, code, this.company.lots)];
     const own = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
     const line = own ?? lines[0]!;
     const typed = own && !picked!.proposed ? picked!.amount : '';
-    const said = await this.said(line, code, kind, amount);
+    const said = await this.goods.said(line, code, kind, amount);
     const { lastRead } = this;
     await this.hold({
       code: isNumbered(line) ? number : code,
@@ -347,55 +315,11 @@ export class ShelfWork {
     if (own) this.lastRead = lastRead;
   }
 
-  private reading(code: string): Promise<Outcome> {
-    const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
-    const reading = this.readings.get(code) ?? this.calls.ask(methods.barkodOku, asked, READS);
-    this.readings.set(code, reading);
-    return reading;
-  }
-
-  /** How much one reading means: a label of the scales has its weight, and a box is 12 pieces of a document's line. */
-  private async one(line: Row, code: string, kind: Kind): Promise<{ much: Big; isWeighed?: boolean }> {
-    const much = new Big(1);
-    if (kind !== 'barkod' || !(SCALES.test(code) || hasDocuments(this.slip))) return { much };
-    const [read]: Row[] = rowsOf(await this.reading(code)) ?? [];
-    const weight = read && weightOf(code, read);
-    return {
-      much: await this.inUnit(line, read?._key_secilibirim, weight ? new Big(weight) : much),
-      isWeighed: !!weight,
-    };
-  }
-
-  /** What was said of the quantity; nothing: all that is left is meant. */
-  private async said(line: Row, code: string, kind: Kind, many: string): Promise<string> {
-    if (!many && !(kind === 'barkod' && SCALES.test(code))) return '';
-    const { much, isWeighed } = await this.one(line, code, kind);
-    return many || isWeighed ? much.times(many || 1).toFixed() : '';
-  }
-
-  private async inUnit(line: Row, from: unknown, much: Big): Promise<Big> {
-    const to = line._key_scf_stokkart_birimleri;
-    if (!hasKey(from) || sameKey(from, to)) return much;
-    const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
-    const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
-    const units: Row[] = rowsOf(await this.calls.ask('scf_stokkart_birimleri_listele', all, READS)) ?? [];
-    const [one, other] = [from, to].map(key => toBig(units.find(unit => sameKey(unit._key, key))?.carpan));
-    return one && other?.gt(0) ? much.times(one).div(other) : much;
-  }
-
-  /** What is left of the lot that was read, not of all that the line has. */
-  private async withLot(row: Row, code: string): Promise<Row> {
-    if (row.takip !== 'L' || !code || !hasDocuments(this.slip)) return row;
-    const answer = await this.step('lotmiktar', { lotnumarasi: code, _key_kalem: row._key_kalem });
-    const left = answer.state === 'done' ? answer.reply.result?.[0]?.kalanmiktar : undefined;
-    return left === undefined ? row : { ...row, kalanmiktar: left };
-  }
-
   /** A stock is in hand: how much of it, all that is left if nobody has said, and where it can lie. */
   private async hold(movement: Movement): Promise<void> {
     const { line: of, code } = movement;
     this.lastRead = undefined;
-    const held = this.slip.turu === shelfSlips.entry ? undefined : await this.placesOf(of, code);
+    const held = this.slip.turu === shelfSlips.entry ? undefined : await this.goods.placesOf(of, code);
     const [only, another] = held ?? [];
     const place = this.place.get();
     if (held && !held.some(one => sameKey(one._key, place?._key)))
@@ -408,39 +332,6 @@ export class ShelfWork {
       proposed: !movement.amount,
       held,
     });
-  }
-
-  /**
-   * Nothing is known without an answer: then any place will do, and the server has the last word. How much lies there is
-   * only good to know.
-   */
-  private async placesOf(of: Row, serilot: string): Promise<Movement['held']> {
-    const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
-    const { _key_sis_depo } = this.slip;
-    const stock = { _key_scf_stokkart, birimkey, _key_sis_depo };
-    const params = { ...stock, __firma: data.firma_kodu, __donem: data.donem_kodu };
-    const query = { filters: [], sorts: [], params, limit: 50, offset: 0 };
-    const [answer, amounts] = await Promise.all([
-      this.step('mevcutrafyerleri', { ...stock, serilot }),
-      this.calls.begin(methods.rafYeriStokMiktar, query),
-    ]);
-    const holding: Row[] | undefined = rowsOf(answer);
-    const there: Row[] = rowsOf(amounts) ?? [];
-    const held = holding?.map(({ _key_scf_rafyeri: _key, rafyerikodu, kod = rafyerikodu }) => {
-      const known = there.find(row => sameKey(row._key_scf_rafyeri, _key));
-      // Of one serial or lot that would say too much.
-      const amount = isNumbered(of) ? undefined : known?.rafyerimiktar;
-      return { _key, kod: kod ?? known?.rafyerikodu ?? '', amount };
-    });
-    const unnamed = held?.filter(({ kod }) => !kod).map(({ _key }) => keyText(_key)) ?? [];
-    if (!unnamed.length) return held;
-    const filters = [{ field: '_key', operator: 'IN', value: unnamed.join(',') }];
-    const places: Row[] =
-      rowsOf(await this.calls.ask('scf_rafyeri_listele', { ...query, filters, params: {} }, READS)) ?? [];
-    return held!.map(one => ({
-      ...one,
-      kod: one.kod || places.find(row => sameKey(row._key, one._key))?.kod || '',
-    }));
   }
 
   /** A line that was picked in the list of the documents' lines. */
@@ -549,15 +440,9 @@ export class ShelfWork {
     if (this.scans.failed.length === this.scans.scans.get().length) void this.sums.check();
   }
 
-  private operations = async (): Promise<Row[] | undefined> => {
-    const params = { __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
-    const asked = { filters: [], sorts: [], params, limit: MOST, offset: 0 };
-    return rowsOf(await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, READS));
-  };
-
   /** Of each stock and its shelves; undefined where there are more operations than are read. */
   private async readSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
-    const rows = await this.operations();
+    const rows = await this.goods.operations();
     const sumOf = (name: string): Big => {
       const at = name.indexOf('/');
       return total(
@@ -592,14 +477,14 @@ export class ShelfWork {
       operation
         ? sameKey(row._key, operation)
         : row.rafyerikodu === detail && amountOf(row.miktar).eq(amountOf(before));
-    const rows = await this.operations();
+    const rows = await this.goods.operations();
     const [own, another] = rows?.filter(isIt) ?? [];
     if (!own || another) {
       const text = rows ? 'İşlem bulunamadı. İşlemler sekmesinden silin, sonra yeniden okutun.' : UNHEARD;
       return this.problem.set({ text: translate._(text) });
     }
     const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: own._key });
-    const there = mayBeDone(gone) ? await this.operations() : rows;
+    const there = mayBeDone(gone) ? await this.goods.operations() : rows;
     if (gone.state !== 'done' && (!there || there.some(row => sameKey(row._key, own._key))))
       return this.problem.set({ text: reasonOf(gone) });
     this.sums.restart();
@@ -626,7 +511,7 @@ export class ShelfWork {
 
   /** What the slip has of the stock in hand. */
   async look(): Promise<string | undefined> {
-    const rows = await this.operations();
+    const rows = await this.goods.operations();
     const stock = this.movement.get()?.line._key_scf_stokkart;
     return rows
       ?.filter(row => isOf(row, stock))

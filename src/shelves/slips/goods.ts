@@ -1,0 +1,153 @@
+import { data } from '@/core/data';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { Big, toBig } from '@/core/numbers';
+import { type Outcome, reasonOf, rowsOf } from '@/core/webservice';
+import type { Patience } from '@/framework/barcode/patience';
+import { weightOf } from '@/framework/barcode/weight';
+import { hasDocuments, isNumbered, type Movement, type Place, type Row, type Slip } from './slip';
+
+export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf';
+
+const READS = { reads: true } as const;
+/** Numbers that a company gives itself: those of its scales, too. */
+const SCALES = /^2\d{12}$/;
+export const MOST = 500;
+
+/** What the server knows of the goods and shelves of one slip. */
+export class Goods {
+  /** Each shelf is read at least twice: it is looked up once. */
+  private readonly shelves = new Map<string, Place>();
+  private readonly readings = new Map<string, Promise<Row | undefined>>();
+
+  constructor(
+    private readonly slip: Slip,
+    private readonly documents: readonly Key[],
+    private readonly calls: Patience,
+  ) {}
+
+  private step = (islem: string, args: Row): Promise<Outcome<Row[]>> =>
+    this.calls.ask(methods.rafYeriFisiIslem, { islem, ...args }, { reads: true });
+
+  /** The goods behind a code: lines of the slip's documents, where it has some. */
+  find(kind: Exclude<Kind, 'raf'>, code: string): Promise<Outcome<Row[]>> {
+    const { slip, documents: belgeKeys } = this;
+    const turu = kind === 'seri' ? 'S' : 'L';
+    if (hasDocuments(slip))
+      return kind === 'barkod'
+        ? this.step('barkodkontrol', { barkod: code, belgeKeys })
+        : this.step('serilotkontrol', { serilot: code, belgeKeys, turu });
+    if (kind === 'barkod') return this.step('barkodokutuldu', { barkod: code });
+    if (kind === 'stok') return this.step('stokkoduokutuldu', { barkod: code });
+    const { turu: fisturu, _key_sis_depo } = slip;
+    return this.step('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
+  }
+
+  /** The shelf that has this code; a text says why nobody knows. */
+  async shelfOf(code: string): Promise<Place | string | undefined> {
+    const known = this.shelves.get(code);
+    if (known) return known;
+    const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
+    if (answer.state !== 'done') return reasonOf(answer);
+    const [found] = answer.reply.result ?? [];
+    if (!found) return undefined;
+    const shelf = { _key: found._key, kod: found.kod };
+    this.shelves.set(code, shelf);
+    return shelf;
+  }
+
+  /** What is printed on it. */
+  private reading(code: string): Promise<Row | undefined> {
+    const known = this.readings.get(code);
+    if (known) return known;
+    const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
+    const reading = this.calls.ask(methods.barkodOku, asked, READS).then(answer => {
+      if (answer.state !== 'done') this.readings.delete(code);
+      return (rowsOf(answer) as Row[] | undefined)?.[0];
+    });
+    this.readings.set(code, reading);
+    return reading;
+  }
+
+  /** A label of the scales will be asked about: asked early, it makes nobody wait. */
+  expect(kind: Kind, code: string): void {
+    if (kind === 'barkod' && SCALES.test(code)) void this.reading(code);
+  }
+
+  /** How much one reading means: a label of the scales has its weight, and a box is 12 pieces of a document's line. */
+  async one(line: Row, code: string, kind: Kind): Promise<{ much: Big; isWeighed?: boolean }> {
+    const much = new Big(1);
+    if (kind !== 'barkod' || !(SCALES.test(code) || hasDocuments(this.slip))) return { much };
+    const read = await this.reading(code);
+    const weight = read && weightOf(code, read);
+    return {
+      much: await this.inUnit(line, read?._key_secilibirim, weight ? new Big(weight) : much),
+      isWeighed: !!weight,
+    };
+  }
+
+  /** What was said of the quantity; nothing: all that is left is meant. */
+  async said(line: Row, code: string, kind: Kind, many: string): Promise<string> {
+    if (!many && !(kind === 'barkod' && SCALES.test(code))) return '';
+    const { much, isWeighed } = await this.one(line, code, kind);
+    return many || isWeighed ? much.times(many || 1).toFixed() : '';
+  }
+
+  private async inUnit(line: Row, from: unknown, much: Big): Promise<Big> {
+    const to = line._key_scf_stokkart_birimleri;
+    if (!hasKey(from) || sameKey(from, to)) return much;
+    const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
+    const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
+    const units: Row[] = rowsOf(await this.calls.ask('scf_stokkart_birimleri_listele', all, READS)) ?? [];
+    const [one, other] = [from, to].map(key => toBig(units.find(unit => sameKey(unit._key, key))?.carpan));
+    return one && other?.gt(0) ? much.times(one).div(other) : much;
+  }
+
+  /** What is left of the lot that was read, not of all that the line has. */
+  async withLot(row: Row, code: string): Promise<Row> {
+    if (row.takip !== 'L' || !code || !hasDocuments(this.slip)) return row;
+    const answer = await this.step('lotmiktar', { lotnumarasi: code, _key_kalem: row._key_kalem });
+    const left = answer.state === 'done' ? answer.reply.result?.[0]?.kalanmiktar : undefined;
+    return left === undefined ? row : { ...row, kalanmiktar: left };
+  }
+
+  /**
+   * The shelves that goods lie on. Nothing is known without an answer: then any place will do, and the server has the last word. How much lies there is
+   * only good to know.
+   */
+  async placesOf(of: Row, serilot: string): Promise<Movement['held']> {
+    const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
+    const { _key_sis_depo } = this.slip;
+    const stock = { _key_scf_stokkart, birimkey, _key_sis_depo };
+    const params = { ...stock, __firma: data.firma_kodu, __donem: data.donem_kodu };
+    const query = { filters: [], sorts: [], params, limit: 50, offset: 0 };
+    const [answer, amounts] = await Promise.all([
+      this.step('mevcutrafyerleri', { ...stock, serilot }),
+      this.calls.begin(methods.rafYeriStokMiktar, query),
+    ]);
+    const holding: Row[] | undefined = rowsOf(answer);
+    const there: Row[] = rowsOf(amounts) ?? [];
+    const held = holding?.map(({ _key_scf_rafyeri: _key, rafyerikodu, kod = rafyerikodu }) => {
+      const known = there.find(row => sameKey(row._key_scf_rafyeri, _key));
+      // Of one serial or lot that would say too much.
+      const amount = isNumbered(of) ? undefined : known?.rafyerimiktar;
+      return { _key, kod: kod ?? known?.rafyerikodu ?? '', amount };
+    });
+    const unnamed = held?.filter(({ kod }) => !kod).map(({ _key }) => keyText(_key)) ?? [];
+    if (!unnamed.length) return held;
+    const filters = [{ field: '_key', operator: 'IN', value: unnamed.join(',') }];
+    const places: Row[] =
+      rowsOf(await this.calls.ask('scf_rafyeri_listele', { ...query, filters, params: {} }, READS)) ?? [];
+    return held!.map(one => ({
+      ...one,
+      kod: one.kod || places.find(row => sameKey(row._key, one._key))?.kod || '',
+    }));
+  }
+
+  /** What the slip has booked; no more than `MOST` of it. */
+  operations = async (): Promise<Row[] | undefined> => {
+    const params = { __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
+    const asked = { filters: [], sorts: [], params, limit: MOST, offset: 0 };
+    return rowsOf(await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, READS));
+  };
+}
