@@ -34,13 +34,14 @@ export function ReadLog({ queue, onCorrect, keys, older = true, between }: Props
   if (!last) return null;
   const canCorrect = (read: LoggedRead) => !!onCorrect && read.amount !== undefined && read.of !== undefined;
 
-  async function correct(read: LoggedRead, amount: string | undefined) {
+  async function askFor(read: LoggedRead) {
+    const amount = await askAmount({ title: read.name, text: read.unit, value: read.amount });
+    if (amount === undefined || !(await areMeant([{ no: read.name, miktar: amount }]))) return;
+    // An earlier correction can have got in while it was typed, or still be on its way.
+    const now = queue.reads.get().find(({ id }) => id === read.id) ?? read;
     const isChanging = queue.scans.get().some(({ entry }) => entry.corrects?.id === read.id);
-    if (amount === undefined || (amount === read.amount && !isChanging)) return;
-    if (await areMeant([{ no: read.name, miktar: amount }])) await onCorrect!(read, amount);
+    if (amount !== now.amount || isChanging) await onCorrect!(now, amount);
   }
-  const askFor = async (read: LoggedRead) =>
-    correct(read, await askAmount({ title: read.name, text: read.unit, value: read.amount }));
 
   return (
     <>
