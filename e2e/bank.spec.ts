@@ -40,6 +40,12 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await movement.click();
   await expect(page.getByRole('heading', { name: 'Banka Fişi Bilgileri' })).toBeVisible();
   await expect(field('Fiş No')).toHaveValue('BF000015');
+
+  // Who removes one of a slip's lines removes them all.
+  await app.open('Bcs1110');
+  await page.getByText('Gelen Havale (Banka)').filter({ visible: true }).first().click({ button: 'right' });
+  await page.getByText('Sil', { exact: true }).last().click();
+  await expect(page.getByRole('dialog')).toContainText('Tüm satırlarıyla banka fişi: BF000015');
 });
 
 test('the board of all banks: one branch, one account, and another try when nothing came', async ({

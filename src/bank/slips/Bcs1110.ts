@@ -7,6 +7,7 @@ import { NOTHING } from '@/framework/rows/fields';
 import { slipKey } from './kinds';
 
 interface LineRow {
+  fisno: string;
   turu: string;
   turuack: string;
   sube: string;
@@ -26,6 +27,7 @@ export const Bcs1110 = defineList<LineRow>({
   method: 'bcs_banka_fisi_listele_ayrintili',
   rights: { list: 'bcs.bcs1000.00', view: 'bcs.bcs1000.01', remove: 'bcs.bcs1100.04' },
   row: {
+    name: 'fisno',
     words: { borc: NOTHING, alacak: NOTHING },
     design: design(
       ['turuack #1F4068 12 left 8', 'sube #1C2733 12 center 3', 'doviz #1C2733 12 right 1'],
@@ -36,5 +38,5 @@ export const Bcs1110 = defineList<LineRow>({
   record: records.bankSlip,
   tap: look,
   menu: (_: Row, c) => [...(c.can('bcs.bcs1000.04') ? [remove] : []), view, rowDesign],
-  remove: { method: 'bcs_banka_fisi_sil', entity: 'Banka Fişi', key: slipKey },
+  remove: { method: 'bcs_banka_fisi_sil', entity: 'Tüm satırlarıyla banka fişi', key: slipKey },
 });

@@ -20,7 +20,8 @@ async function removeRow(model: ListModel, row: Row): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
   const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
-  if (!(await mayRemove(outside, `${translate._(entity)}: ${nameOfRow(model, row)}`))) return;
+  const about = [translate._(entity), nameOfRow(model, row)].filter(Boolean).join(': ');
+  if (!(await mayRemove(outside, about))) return;
   const params = how.ask ? await how.ask(row, model.context) : '';
   if (params !== undefined) await model.delete(row, params);
 }
