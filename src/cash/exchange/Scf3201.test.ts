@@ -159,6 +159,18 @@ test.each<[string, Steps, string]>([
     '100 38.48 80 48.1',
   ],
   [
+    'lira go out instead of the dollars that were agreed on',
+    [
+      ...currencies(EURO, DOLLAR),
+      euro,
+      usd,
+      typed('tutari', '50'),
+      typed('tutari2', '55'),
+      ['_key_sis_doviz2', LIRA_KEY],
+    ],
+    '50 45.37478 2268.74 1',
+  ],
+  [
     'another currency comes in',
     [...bought, usd, typed('tutari', '100'), ['_key_sis_doviz', EURO], euro],
     '100 48.1 4810 1',

@@ -41,7 +41,10 @@ function lastOf(f: Form, given: readonly string[]): string {
  */
 export const balanced: Tie = {
   of: VALUES,
-  follow(f, given) {
+  follow(f, all) {
+    // An amount of the currency that went out before isn't one of the new currency: that goes out at the same value.
+    const isOld = all.includes('tutari') && f.typed('tutari2', '_key_sis_doviz2') === '_key_sis_doviz2';
+    const given = isOld ? all.filter(name => name !== 'tutari2') : all;
     const last = lastOf(f, given);
     const [own, one, two] = PARTNERS[last]!.map(name => toBig(f.v[name]) ?? new Big(0)) as [Big, Big, Big];
     const worth = one.times(two);
