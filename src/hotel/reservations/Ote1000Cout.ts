@@ -116,13 +116,14 @@ async function close(f: Form, io: Io, odemeturu: 'E' | 'A'): Promise<boolean> {
   return Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
 }
 
-/** What the room owes now. Once a balance was closed here it says no more. */
-async function newest(f: Form, io: Io): Promise<Values> {
-  if (f.v.$E || f.v.$A) return { $news: '' };
+/** What the room owes now, where that is news. Once a balance was closed here it says no more. */
+async function newest(f: Form, io: Io): Promise<Values | undefined> {
+  const none = f.v.$news ? { $news: '' } : undefined;
+  if (f.v.$E || f.v.$A) return none;
   const now = await readBalances(f.record._key, io.call);
   if (now.state !== 'done') return { $news: reasonOf(now) };
   const $balances = now.reply.result;
-  if (isSame($balances, balances(f))) return { $news: '' };
+  if (isSame($balances, balances(f))) return none;
   // The agency may owe in another currency now.
   return { $balances, $rate: null, $news: NEWS };
 }
@@ -198,12 +199,18 @@ export const Ote1000Cout = defineForm({
         return day ? { set: { $rate: await io.rate(currencyKey(name), day) } } : undefined;
       },
     },
-    { on: 'press:hesap', run: async (f, io) => ({ set: await newest(f, io) }) },
+    {
+      on: 'press:hesap',
+      async run(f, io) {
+        const set = await newest(f, io);
+        return set && { set };
+      },
+    },
     {
       on: 'press:kapat',
       async run(f, io) {
         const set = await newest(f, io);
-        if (set.$news) {
+        if (set?.$news) {
           io.say(set.$news);
           return { set };
         }

@@ -172,7 +172,7 @@ test('what others post to the room, or receive for it, while the guest pays is l
   const { open, io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, around);
   const form = open.form!;
   const asked = () => io.asked.filter(title => title === 'Aktarılacak!').length;
-  expect([asked(), remaining(form).toFixed()]).toEqual([1, '150']);
+  expect([asked(), remaining(form).toFixed(), form.isTouched]).toEqual([1, '150', false]);
   extra = '450';
   await open.save();
   expect([asked(), open.problem.get(), remaining(form).toFixed()]).toEqual([
