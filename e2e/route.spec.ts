@@ -77,9 +77,11 @@ test('a slow answer lets nobody start a day or a visit twice, and a refused reco
   await expect(page.getByText('Gün Başladı')).toBeVisible({ timeout: 4000 });
   await customer.click();
   await tap('Ziyarete Başla');
+  server.set({ fault: { method: 'dag_rota_ziyaret_ekle', kind: 'slow', ms: 1500 } });
   await tap('Evet');
-  await expect(page.getByRole('button', { name: 'Ziyareti Bitir' })).toBeVisible();
+  // Back in the list before it is known that the visit has begun.
   await tap('Geri');
+  await expect(customer).toContainText('Ziyarettesiniz');
   await customer.click();
   await expect(page.getByRole('button', { name: 'Ziyareti Bitir' })).toBeVisible();
 

@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
@@ -45,7 +46,10 @@ const isOn = (name: string) => zxcommon.getScreenParameterValue('dag', `dag.rota
 
 /** The working day on a route: started, customer after customer, ended. */
 export function Dag1100({ componentId }: { componentId: string }) {
-  const [day, setDay] = useState<RouteDay>();
+  const [read, setRead] = useState<RouteDay>();
+  // What was done since is part of the day, however slow the answer that will tell of it: nothing is begun twice.
+  const done = useCell(stored);
+  const day = read && { ...read, visits: [...read.visits, ...done] };
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(true);
   const [tab, setTab] = useState(0);
@@ -56,13 +60,14 @@ export function Dag1100({ componentId }: { componentId: string }) {
   async function load() {
     const mine = ++turn.current;
     setBusy(true);
-    // Before the slow answer is there, nothing that was just done may be offered once more.
-    const done = stored.take();
-    setDay(now => now && { ...now, visits: [...now.visits, ...done] });
+    const before = stored.get();
     const answer = await readDay();
     if (mine !== turn.current) return;
     setBusy(false);
-    if ('value' in answer) setDay(answer.value);
+    if ('value' in answer) {
+      setRead(answer.value);
+      stored.set(stored.get().filter(one => !before.includes(one)));
+    }
     setProblem('reason' in answer ? answer.reason : undefined);
   }
 

@@ -41,7 +41,7 @@ export function Dag1100RotaDisiZiyaret({
         _key_scf_carikart_adresleri: { _key: address },
       },
       // One may have been begun since this screen was opened.
-      ziyaretBasladiFisiVarMi: openOutside([...visits, ...stored.all()]).some(
+      ziyaretBasladiFisiVarMi: openOutside([...visits, ...stored.get()]).some(
         one => keyText(one._key_scf_carikart_adresleri) === keyText(address),
       ),
       gun,

@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data, type ListFilterEntry } from '@/core/data';
 import { type Key, keyOf, keyText } from '@/core/keys';
@@ -145,18 +146,8 @@ const unheard = new Marks<SentVisit>('visit');
 const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
   visits.filter(one => one.saat >= time && nameOf(one) === name);
 
-let news: Visit[] = [];
-
-/** What was stored from here, and what no reading of the day may have seen yet. */
-export const stored = {
-  all: (): readonly Visit[] => news,
-  /** Hands it over to whoever shows the day. */
-  take(): Visit[] {
-    const all = news;
-    news = [];
-    return all;
-  },
-};
+/** What was stored from here since the day was read: its list doesn't know it yet. */
+export const stored = new Cell<readonly Visit[]>([]);
 
 /**
  * Stored, with the server's own words, or why not. Trying again never stores a record twice. What belongs to a `day` isn't
@@ -194,7 +185,7 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<st
   if (fate.state === 'stored') {
     await unheard.set(name);
     changes.note();
-    news = [...news, (fate.unheard ?? kart) as Visit];
+    stored.set([...stored.get(), (fate.unheard ?? kart) as Visit]);
     return { value: fate.unheard ? '' : (fate.reply.msg ?? '') };
   }
   if (fate.state === 'stopped') return { reason };
