@@ -13,6 +13,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
+import { takeStrayKeys } from '@/ui/scanner/useScannerFocus';
 import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
 import type { UserFilter } from './memory';
 import type { ListModel, ListState } from './model';
@@ -54,10 +55,13 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   /** Codes are awaited: from the beginning where they can be looked up. */
   const scanned = useRef(Boolean(model.body.scan));
   const ticked = state.selected.length;
-  const isFront = useFrontScreen() === useContext(ScreenId);
+  const screen = useContext(ScreenId);
+  const isFront = useFrontScreen() === screen;
   useEffect(() => {
     if (ticked || isFront) awaitScan();
   }, [ticked, isFront]);
+  const takesCodes = isFront && Boolean(model.body.scan);
+  useEffect(() => (takesCodes ? takeStrayKeys(box, screen) : undefined), [takesCodes, screen]);
   const [scanning, setScanning] = useState(false);
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;

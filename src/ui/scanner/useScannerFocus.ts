@@ -13,6 +13,22 @@ export function passCode(code: string): boolean {
   return !!front;
 }
 
+/** In a browser: what is scanned after a button was pressed comes into the field, and doesn't press the button again. */
+export function takeStrayKeys(
+  field: RefObject<Pick<TextHandle, 'focus'> | null>,
+  screen: string | undefined,
+) {
+  if (Platform.OS !== 'web') return undefined;
+  const onKey = (event: KeyboardEvent) => {
+    const at = document.activeElement;
+    if (at?.closest(`${WRITES}, [role="dialog"]`) || !isText(event) || event.key === ' ') return;
+    field.current?.focus();
+    takeEarlyKeys(screen);
+  };
+  document.addEventListener('keydown', onKey, true);
+  return () => document.removeEventListener('keydown', onKey, true);
+}
+
 /**
  * A scanner types into whatever has the focus. The field where codes belong takes it when its screen comes to the
  * front, and in a browser from any button pressed meanwhile: the code's last key would press that button again.
@@ -30,15 +46,10 @@ export function useScannerFocus(field: RefObject<TextHandle | null>, onEarly: (k
     if (keys) early(keys);
     if (Platform.OS !== 'web') return;
     front = early;
-    const onKey = (event: KeyboardEvent) => {
-      if (document.activeElement?.matches(WRITES) || !isText(event) || event.key === ' ') return;
-      field.current?.focus();
-      takeEarlyKeys(id);
-    };
-    document.addEventListener('keydown', onKey, true);
+    const stop = takeStrayKeys(field, id);
     return () => {
       if (front === early) front = undefined;
-      document.removeEventListener('keydown', onKey, true);
+      stop?.();
     };
   }, [isFront, field, id]);
 }
