@@ -21,6 +21,12 @@ test('prices follow the last code, and where the goods went leads to the documen
 
   await page.getByRole('button', { name: 'Geri' }).click();
   await page.getByText('Stok Kartları', { exact: true }).click();
+  // After a tap on a group the next code comes into the search, too, and it is said where it was looked for.
+  await page.getByRole('button', { name: '▼ Kırtasiye' }).click();
+  await expect(page.getByRole('button', { name: '▲ Kırtasiye' })).toBeVisible();
+  await page.keyboard.type('2000042000196\n');
+  await expect(page.getByText('Yalnız seçili grupta arandı.')).toBeVisible();
+  await page.keyboard.type('2000042000011\n');
   await page.getByTestId('KRT-001').click();
   await page.getByText('FATURA', { exact: true }).click();
   await page.getByTestId('FT000016').click();

@@ -212,6 +212,9 @@ function Instead({ model, state }: Props) {
           {translate._('Aranan alanlar')}: {places}
         </Text>
       ) : null}
+      {search && model.isNarrowed ? (
+        <Text style={styles.text}>{translate._('Yalnız seçili grupta arandı.')}</Text>
+      ) : null}
       {search ? <NuvButton text={translate._('Aramayı temizle')} onPress={() => model.search('')} /> : null}
       {filters.length ? (
         <NuvButton text={translate._('Filtreleri kaldır')} onPress={() => model.filter([])} />

@@ -465,6 +465,11 @@ export class ListModel {
     return fields && wideSearch(search, fields);
   }
 
+  /** Something above the rows leaves out others: what isn't found can be among them. */
+  get isNarrowed(): boolean {
+    return Object.values(this.parts).some(part => part.filters?.length);
+  }
+
   /** The sum of all parts, in the order in which each kind of list sends them. */
   request(wide = false): ListRequest | undefined {
     const { body, shared, state } = this;
