@@ -368,7 +368,7 @@ function Details({ account, address }: { account: Row; address?: Row }) {
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   fill: { flex: 1 },
-  content: { padding: 12, gap: 12 },
+  content: { padding: 12, gap: 12, width: '100%', maxWidth: 800, alignSelf: 'center' },
   card: {
     gap: 10,
     padding: 12,

@@ -123,7 +123,7 @@ const Place = ({ name, detail, onPress }: { name?: string; detail: string; onPre
 const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   fill: { flex: 1, gap: 2 },
-  content: { padding: 12, gap: 8 },
+  content: { padding: 12, gap: 8, width: '100%', maxWidth: 800, alignSelf: 'center' },
   problem: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
   heading: { marginTop: 12, fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   place: {

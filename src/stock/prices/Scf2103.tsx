@@ -261,7 +261,7 @@ const styles = StyleSheet.create({
   middle: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
   missing: { color: colors.TEXTERROR },
-  result: { padding: 12, gap: 12 },
+  result: { padding: 12, gap: 12, width: '100%', maxWidth: 800, alignSelf: 'center' },
   name: { fontSize: 22, fontWeight: 'bold', color: colors.TEXTDARK },
   codes: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
   box: { paddingTop: 12, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
