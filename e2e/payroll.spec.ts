@@ -91,7 +91,10 @@ test('a foreman sees how long somebody worked, not what was paid for it', async 
   const { page } = app;
   await app.login('sef');
   await app.open('Per2000Functional');
-  await page.getByTestId('Ömer Tuzkavak').first().click({ button: 'right' });
+  await page
+    .getByText(/Fazla Mesai:\s+[1-9]/)
+    .first()
+    .click({ button: 'right' });
   await press(app, 'İncele');
   await press(app, 'Diğer Ek Kazançlar');
   const line = page.getByRole('button', { name: 'Diğer Ek Kazanç 1', exact: true });
