@@ -341,6 +341,24 @@ test('stocks that are looked at first are counted when they are confirmed, each 
   expect(count.shown.get()).toEqual([second]);
 });
 
+test('a quantity that was typed when the screen was left counts at the next visit', async () => {
+  const left = open();
+  await left.count.resume();
+  await left.scan({ no: 'piece' });
+  left.count.scans.type('5');
+  left.count.close();
+  await jest.advanceTimersByTimeAsync(1000);
+  expect(left.sent).toHaveLength(1);
+
+  const { count, sent, log } = open();
+  expect(await count.resume()).toBe(1);
+  await count.scans.settled();
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['4']);
+  expect(log()).toEqual(['5 Adet Çay']);
+  count.close();
+  await jest.advanceTimersByTimeAsync(1000);
+});
+
 test('after the app was killed: what waited goes on, and what was on its way is looked at first', async () => {
   const before = open([done(), new Promise<never>(() => {}) as never]);
   await before.count.resume();

@@ -143,6 +143,7 @@ export class OpenCount {
   close(): void {
     this.calls.close();
     this.scans.stop();
+    this.scans.settleTyped();
     this.isClosed = true;
     this.draft?.release(this.scans.settled());
   }
