@@ -176,7 +176,7 @@ const entryForm: FormDef = {
   controls: { paylas: People, renk: ColorPalette },
   api: {
     get: readEntry,
-    isStored: true,
+    latest: readEntry,
     add: 'sis_takvim_girdi_ekle',
     change: 'sis_takvim_girdi_guncelle',
   },

@@ -390,7 +390,7 @@ export class OpenForm {
   /** Others have gone on working: what they have changed since it was read stays. Undefined: nothing can be sent now. */
   private async catchUp(form: FormModel): Promise<'some' | 'none' | undefined> {
     const { io, def } = this;
-    const { get, isStored = get === `${stemOf(def.api)}_getir`, latest = isStored && get } = methodsOf(def);
+    const { get, latest = get === `${stemOf(def.api)}_getir` && get } = methodsOf(def);
     // What a call computes anew is no news from others.
     if (!latest) return 'none';
     const outcome = await this.readRecord(latest);

@@ -268,9 +268,7 @@ export type Write = string | ((body: Values, form: Form, call: Call) => Promise<
 export interface Api {
   /** Without it the opened row is the record. */
   get?: Read;
-  /** A function that reads the record as it stands, and computes nothing: what others have changed since stays. */
-  isStored?: true;
-  /** Reads what others have made of the record by now, where `get` takes it from the opener. */
+  /** Reads what others have made of the record by now, where `get` isn't the server's own way to it. */
   latest?: Read;
   add: Write;
   /** `add` if not given. */
