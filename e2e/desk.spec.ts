@@ -30,3 +30,34 @@ test('on a desk the keyboard leads through a list into a record and back, and sa
   await expect(rows.filter({ hasText: 'Masadan' })).toBeFocused();
   expect(code).not.toContain('Masadan');
 });
+
+test('a table keeps its columns whatever its rows hold', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Gts1000');
+  const days = page.getByTestId('list-page').getByText(/^\d\d\.\d\d\.\d{4} - 11:30$/);
+  await expect(days.nth(5)).toBeVisible();
+  const places = await days.evaluateAll(all => all.map(one => Math.round(one.getBoundingClientRect().left)));
+  expect(new Set(places).size).toBe(1);
+});
+
+test('the keyboard leads from the menu to the beginning of a record', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await expect(page.getByRole('button', { name: 'Favoriler' })).toBeFocused();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  await page.keyboard.press('ArrowDown');
+  await expect(page.getByRole('button', { name: 'Cari Kartlar', exact: true })).toBeFocused();
+
+  // Its first empty field stands below the window's edge.
+  await app.open('Gts1000');
+  await expect(page.getByTestId('list-page-search').last()).toBeFocused();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('Enter');
+  const first = page.getByRole('textbox', { name: 'Görev No' });
+  await expect(first).toBeInViewport();
+  // As long as a place for the focus is looked for.
+  await page.waitForTimeout(1000);
+  await expect(first).toBeInViewport();
+});

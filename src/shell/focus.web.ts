@@ -15,11 +15,22 @@ const isFree = () => !document.activeElement || document.activeElement === docum
 const isSeen = (element: HTMLElement | undefined): element is HTMLElement =>
   Boolean(element && isShown(element));
 
-/** The search of a list, or the first field of a form that waits for something. */
+/** Not scrolled away, and nothing lies over it. */
+function isInSight(element: HTMLElement): boolean {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
+}
+
+/**
+ * The search of a list, the first field of a form that waits for something, or the menu's first entry. Whoever opens a
+ * record to read it isn't taken away from its beginning.
+ */
 const firstPlace = () =>
-  [...document.querySelectorAll<HTMLInputElement>(`main :is(${WRITES}), [role=main] :is(${WRITES})`)].find(
-    field => !field.value && isSeen(field),
-  );
+  [
+    ...document.querySelectorAll<HTMLInputElement>(
+      `:is(main, [role=main]) :is(${WRITES}, [data-testid=main-menu] button)`,
+    ),
+  ].find(place => !place.value && isSeen(place) && isInSight(place));
 
 /** With mouse and keyboard one goes on at once, where one was or where something is to be typed. */
 export function useFocusPlace(): void {

@@ -1,3 +1,4 @@
+import { useState } from 'react';
 import {
   ActivityIndicator,
   Platform,
@@ -18,9 +19,10 @@ import { Awaited, useLongWait } from '@/ui/page/Awaited';
 import { columnsOf, isDesk } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyBeside } from '../records/currencies';
-import { DesignedRow } from '../rows/DesignedRow';
+import { DesignedRow, tableColumns } from '../rows/DesignedRow';
 import { nameOf, plainFields } from '../rows/fields';
 import { SwipeRow } from '../rows/SwipeRow';
+import { cellText } from '../rows/text';
 import { addEntries, menuEntries, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
 import { allowed, showPhotos } from './entries';
@@ -37,17 +39,18 @@ interface Props {
 export function NuvListPageView({ model, state }: Props) {
   const { rows, phase, design, types, selected, c } = state;
   const { width } = useWindowDimensions();
+  const columns = useColumns(model, state, width);
   if (phase === 'first')
     return <Awaited text={resolve(model.body.title, state.c)} onRetry={() => void model.retry()} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
   // Rows draw anew for these alone, not for every page that arrives.
-  const look = { design, types, selected, c };
+  const look = { design, types, selected, c, columns };
   return (
     <VirtualList
       testID="list-page"
       recycle
-      columns={isDesk(width) ? 1 : columnsOf(width)}
+      columns={columns ? 1 : columnsOf(width)}
       data={rows}
       extraData={look}
       keyOf={(row, index) => model.idOf(row) || String(index)}
@@ -63,13 +66,43 @@ export function NuvListPageView({ model, state }: Props) {
   );
 }
 
+/** So many rows say how wide the columns are; those that come later don't move them. */
+const MEASURED = 50;
+
+/** On a desk a list is a table. */
+function useColumns({ body }: ListModel, { rows, design, types, c }: ListState, width: number) {
+  const [kept, keep] = useState<readonly number[]>();
+  const { picture, thumb, words } = body.row;
+  const hasPicture =
+    Boolean(thumb || 'aws_url' in (rows[0] ?? {})) && (typeof picture !== 'function' || !!picture());
+  const columns = isDesk(width)
+    ? tableColumns(
+        design,
+        rows.slice(0, MEASURED),
+        (item, row) =>
+          cellText(item, words ? inWords(row, words) : row, types, {
+            currency: currencyIn(body.method, row),
+          }),
+        width - (c.opening.mode === 'pickMany' ? TICK : 0),
+        hasPicture,
+      )
+    : undefined;
+  // The same ones again don't have the rows drawn anew.
+  if (String(columns) === String(kept)) return kept;
+  keep(columns);
+  return columns;
+}
+
+const currencyIn = (method: string | undefined, row: Row) => (column: string) =>
+  currencyBeside(`${method}.${column}`, row);
+
 interface RowProps {
   model: ListModel;
-  look: Pick<ListState, 'design' | 'types' | 'selected' | 'c'>;
+  look: Pick<ListState, 'design' | 'types' | 'selected' | 'c'> & { columns?: readonly number[] };
   row: Row;
 }
 
-function ListRow({ model, look: { design, types, selected, c: context }, row }: RowProps) {
+function ListRow({ model, look: { design, types, selected, c: context, columns }, row }: RowProps) {
   const { body } = model;
   const look = body.row;
   const picking = context.opening.mode !== 'list';
@@ -112,9 +145,9 @@ function ListRow({ model, look: { design, types, selected, c: context }, row }: 
           design={design}
           types={types}
           row={shown}
-          table
-          currency={column => currencyBeside(`${body.method}.${column}`, row)}
-          taken={(ticks ? 44 : 0) + (mark ? 28 : 0)}
+          columns={columns}
+          currency={currencyIn(body.method, row)}
+          taken={(ticks ? TICK : 0) + (mark ? 28 : 0)}
           picture={Thumb && <Thumb row={row} />}
           plain={typeof look.picture === 'function' && !photos}
           onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
@@ -256,6 +289,7 @@ function Foot({ model, foot }: { model: ListModel; foot: ListState['foot'] }) {
 
 const GROUND = '#E0E2E9';
 const TICKED = '#CFE8D8';
+const TICK = 44;
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
@@ -272,7 +306,7 @@ const styles = StyleSheet.create({
   counted: { borderBottomWidth: 1, borderColor: colors.PAGEBACKGROUNDLIGHT },
   pressed: { opacity: 0.7 },
   fill: { flex: 1 },
-  tick: { width: 44, alignItems: 'center', justifyContent: 'center' },
+  tick: { width: TICK, alignItems: 'center', justifyContent: 'center' },
   mark: { width: 28, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.BUTTONDARK },
   markText: { color: colors.TEXTLIGHT, fontWeight: 'bold', fontSize: fonts.FONTSIZESMALLTEXT },
   center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },

@@ -11,7 +11,7 @@ import {
 } from 'react-native';
 import { colors } from '@/core/colors';
 import { Icon } from '@/ui/buttons/Icon';
-import { columnWidth, isDesk } from '@/ui/page/columns';
+import { columnWidth } from '@/ui/page/columns';
 import { textWidth } from '@/ui/page/textWidth';
 import { type CellStyle, linesOf, NONE, type RowDesign, type RowDesignCell, SLOTS } from './design';
 import type { FieldTypeMap } from './fields';
@@ -58,8 +58,8 @@ interface DesignedRowProps extends CellOptions {
   plain?: boolean;
   /** Width that something else takes beside the row. */
   taken?: number;
-  /** Wherever the window is wide enough all lines of the design stand side by side. */
-  table?: boolean;
+  /** All lines of the design stand side by side, in columns of these widths (see tableColumns). */
+  columns?: readonly number[];
 }
 
 /** A row as its design lays it out: of a list, of a form's line tab, or of the designer's preview. */
@@ -74,22 +74,21 @@ export function DesignedRow({
   picture,
   plain,
   taken = 0,
-  table = false,
+  columns,
 }: DesignedRowProps) {
   const window = useWindowDimensions().width;
-  const flat = table && isDesk(window);
-  const lines = flat ? [sideBySide(linesOf(design))] : linesOf(design);
+  const lines = columns ? [sideBySide(linesOf(design))] : linesOf(design);
   const paddingVertical = Math.max(0, 10 - 2 * lines.length);
   const hasPicture = (!!picture || 'aws_url' in row) && !plain;
   const width =
-    (flat ? window - lines[0]!.length * APART : columnWidth(window)) - taken - (hasPicture ? 80 : 16);
+    (columns ? window - lines[0]!.length * APART : columnWidth(window)) - taken - besides(hasPicture);
   return (
     <View style={[styles.row, style]}>
       {hasPicture ? (picture ?? <Picture url={row.aws_url} onPress={onPicture} />) : null}
       <View style={styles.lines}>
         {lines.map((cells, r) => (
-          <View key={r} style={[styles.line, { paddingVertical }, flat && styles.table]}>
-            {drawn(cells, item => cellText(item, row, types, { line, currency }), width, flat).map(
+          <View key={r} style={[styles.line, { paddingVertical }, columns && styles.table]}>
+            {drawn(cells, item => cellText(item, row, types, { line, currency }), width, columns).map(
               ({ text, style, lines }, c) => (
                 <Text key={c} numberOfLines={lines} style={style}>
                   {text}
@@ -114,12 +113,45 @@ function sideBySide(lines: RowDesignCell[][]): RowDesignCell[] {
   });
 }
 
+/** What each cell needs: for its whole text, and for its longest word, which can't go on below. */
+const roomFor = (cells: readonly { text: string; style: TextStyle }[]) => {
+  const widthOf = (text: string, { fontSize, fontWeight }: TextStyle) =>
+    text ? textWidth(text, fontSize!, fontWeight === 'bold') + GAP : 0;
+  return {
+    needs: cells.map(({ text, style }) => widthOf(text, style)),
+    words: cells.map(({ text, style }) => Math.max(...text.split(' ').map(word => widthOf(word, style)))),
+  };
+};
+
+const sharesOf = (cells: readonly RowDesignCell[]) => cells.map(({ style }) => Number(style.flex) || 0);
+
+/**
+ * The columns of a table, wide enough for all of these rows: dates and amounts stand below one another, whatever else
+ * a row holds.
+ */
+export function tableColumns(
+  design: RowDesign,
+  rows: readonly Record<string, any>[],
+  textOf: (item: RowDesignCell, row: Record<string, any>) => string,
+  window: number,
+  hasPicture: boolean,
+): number[] {
+  const cells = sideBySide(linesOf(design));
+  const rooms = rows.map(row =>
+    roomFor(cells.map(item => ({ text: unbroken(textOf(item, row).trim()), style: textStyle(item.style) }))),
+  );
+  const most = (kind: 'needs' | 'words') =>
+    cells.map((_, at) => Math.max(0, ...rooms.map(room => room[kind][at]!)));
+  const width = window - cells.length * APART - besides(hasPicture);
+  return shareOut(sharesOf(cells), most('needs'), width, most('words')).map(Math.round);
+}
+
 /** The cells of one line with their texts and widths. */
 function drawn(
   cells: RowDesignCell[],
   textOf: (item: RowDesignCell) => string,
   width: number,
-  flat: boolean,
+  columns?: readonly number[],
 ) {
   let result = cells.map(item => ({
     text: unbroken(textOf(item).trim()),
@@ -127,34 +159,28 @@ function drawn(
     lines: 1,
   }));
   if (cells.some(item => item.style.flex === undefined)) return result;
-  const widthOf = ({ style }: (typeof result)[number], text: string) =>
-    text ? textWidth(text, style.fontSize!, style.fontWeight === 'bold') + GAP : 0;
-  const longestWord = (one: (typeof result)[number]) =>
-    Math.max(...one.text.split(' ').map(word => widthOf(one, word)));
   // Smaller letters are easier to read than a number that goes on below.
-  const room = width / result.reduce((sum, one) => sum + longestWord(one), 0);
+  const room = width / roomFor(result).words.reduce((sum, word) => sum + word, 0);
   if (room < 1)
     result = result.map(({ style, ...one }) => ({
       ...one,
       style: { ...style, fontSize: style.fontSize! * Math.max(LEAST, room) },
     }));
-  const needs = result.map(one => widthOf(one, one.text));
-  const words = result.map(longestWord);
-  const shares = shareOut(
-    cells.map(item => Number(item.style.flex) || 0),
-    // A name may go on below before it moves the columns of a table.
-    needs.map((need, at) => (flat && /\p{L} /u.test(result[at]!.text) ? need * 0.6 : need)),
-    width,
-    words,
-  );
+  const { needs, words } = roomFor(result);
+  const fits = columns && words.every((word, at) => word <= columns[at]! + 1);
+  const shares: readonly number[] = fits
+    ? columns
+    : shareOut(columns ?? sharesOf(cells), needs, width, words);
   return result.map((cell, at) => ({
     ...cell,
     style: { ...cell.style, flexGrow: shares[at] },
     // A long name goes on below, and a code is never cut.
-    lines: words[at]! > shares[at]! ? 3 : needs[at]! > shares[at]! ? 2 : 1,
+    lines: words[at]! > shares[at]! + 1 ? 3 : needs[at]! > shares[at]! + 1 ? 2 : 1,
   }));
 }
 
+/** The picture or the row's edges. */
+const besides = (hasPicture: boolean) => (hasPicture ? 80 : 16);
 const GAP = 6;
 const LEAST = 0.8;
 /** Between the columns of a table. */

@@ -14,7 +14,12 @@ function shortFirst(needs: number[], width: number): number[] {
  * each other; a text that would be cut takes what its neighbours leave free. Where there isn't enough for all, nobody
  * gets less than its longest word, `least`, and the short texts, mostly codes and amounts, stay whole.
  */
-export function shareOut(shares: number[], needs: number[], width: number, least: number[]): number[] {
+export function shareOut(
+  shares: readonly number[],
+  needs: number[],
+  width: number,
+  least: number[],
+): number[] {
   const total = needs.reduce((sum, need) => sum + need, 0);
   const result = shares.map(() => 0);
   let open = shares.map((_, at) => at);

@@ -80,7 +80,7 @@ export function Sis2100() {
           onSearch={() => setSearchOpen(true)}
         />
       )}
-      <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.list}>
+      <ScrollView testID="main-menu" keyboardShouldPersistTaps="handled" contentContainerStyle={styles.list}>
         {menu.title && !found ? (
           <Text role="heading" style={styles.title}>
             {translate._(menu.title)}

@@ -3,7 +3,7 @@ import { isShown } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
 const LIST = '[data-testid=list-page]';
-const GROUPS = `[role=radiogroup],[role=tablist],[role=group],${LIST}`;
+const GROUPS = `[role=radiogroup],[role=tablist],[role=group],[data-testid=main-menu],${LIST}`;
 const STEPS: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
@@ -13,7 +13,7 @@ const STEPS: Record<string, readonly [x: number, y: number]> = {
 
 /**
  * The keys that everybody knows from other programs: Space moves a switch and takes a choice, the arrows go through
- * a group or the rows of a list, whatever its shape, and from the search above a list into the list; Ctrl+S saves.
+ * a group, the menu or the rows of a list, whatever its shape, and from the search above a list into the list; Ctrl+S saves.
  */
 export function listenToKeys(): () => void {
   const onKey = (event: KeyboardEvent) => {

@@ -58,6 +58,16 @@ export function Awaited({
 
 const styles = StyleSheet.create({
   page: { flex: 1 },
-  buttons: { position: 'absolute', bottom: 0, left: 0, right: 0, flexDirection: 'row', gap: 12, padding: 20 },
+  // On the way in the bar's round corners lie over the page's lower edge.
+  buttons: {
+    position: 'absolute',
+    bottom: 24,
+    left: 0,
+    right: 0,
+    flexDirection: 'row',
+    gap: 12,
+    paddingHorizontal: 20,
+    paddingVertical: 12,
+  },
   button: { flex: 1, minHeight: 52 },
 });
