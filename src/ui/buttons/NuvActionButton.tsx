@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { Pressable, type ScaledSize, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { type EdgeInsets, SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
@@ -78,12 +79,17 @@ export function NuvActionButton<K = string>({
   );
 }
 
-/** What stands above and below the items: the page's own bar, the foot and the bar that holds the button. */
-const AROUND = 190;
+/** What stands around the items: the foot, and the edges of whatever lies above the screens. */
+const AROUND = 92;
 
 /** Pages of as many items as fit above the button, also in large letters. */
-function pagesOf<T>(items: readonly T[], { height, fontScale }: ScaledSize): T[][] {
-  const size = Math.max(1, Math.floor((height - AROUND) / (64 * Math.max(1, fontScale))));
+function pagesOf<T>(
+  items: readonly T[],
+  { height, fontScale }: ScaledSize,
+  insets: EdgeInsets | null,
+): T[][] {
+  const free = height - AROUND - (insets ? insets.top + insets.bottom : 0);
+  const size = Math.max(1, Math.floor(free / (64 * Math.max(1, fontScale))));
   return Array.from({ length: Math.ceil(items.length / size) }, (_, page) =>
     items.slice(page * size, (page + 1) * size),
   );
@@ -96,7 +102,7 @@ function Actions<K>({
   items: readonly ActionItem<K>[];
   close: (item?: ActionItem<K>) => void;
 }) {
-  const pages = pagesOf(items, useWindowDimensions());
+  const pages = pagesOf(items, useWindowDimensions(), useContext(SafeAreaInsetsContext));
   const [page, setPage] = useState(0);
   const turn = (icon: string, name: string, to: number, testID?: string) => (
     <Pressable
