@@ -53,7 +53,12 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   // Its first empty field stands below the window's edge.
   await app.open('Gts1000');
   await expect(page.getByTestId('list-page-search').last()).toBeFocused();
+  await page.keyboard.type('GRV00002');
+  await page.keyboard.press('Enter');
+  const rows = page.getByTestId('list-page').getByRole('button');
+  await expect(rows).toHaveCount(1);
   await page.keyboard.press('ArrowDown');
+  await expect(rows).toBeFocused();
   await page.keyboard.press('Enter');
   const first = page.getByRole('textbox', { name: 'Görev No' });
   await expect(first).toBeInViewport();

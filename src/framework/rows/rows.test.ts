@@ -48,6 +48,10 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['"("+tutar+")"', { tutar: '40.8142' }, '( 40,81 )'],
   ['"B:"+tutar', { tutar: 0 }, 'B: 0,00'],
   ['"Merkez"', {}, 'Merkez'],
+  ['"Fiş : "+kod', { kod: 'F-1' }, 'Fiş: F-1'],
+  ['tutar+birimadi miktar', { tutar: 3, birimadi: 'Adet' }, '3,000 Adet'],
+  ['tutar+birimadi miktar', { birimadi: 'Adet' }, ''],
+  ['"Birim:"+birim', { birim: 'Adet' }, 'Birim: Adet'],
 ])('%s of %o reads "%s"', (words, row, text) => {
   expect(cellText(cell(words), row, types).trim()).toBe(text);
 });

@@ -41,6 +41,12 @@ const NAMES = /[:()]\s*$/;
 
 const ZERO = /^\s*0([.,]0+)?\s*$/;
 
+/** Designs are written "Fiş:" and "Fiş : "; people read one of them. */
+const COLON = /\s*:\s*$/;
+
+/** "Adet" says nothing where the quantity is missing, or isn't for this user's eyes. */
+const UNIT = /birim/;
+
 const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 
 export interface CellOptions {
@@ -62,13 +68,15 @@ export function cellText(
   let inBrackets = false;
   let isNamed = false;
   const named = SLOTS.some(slot => SAYS_CURRENCY.test(item.field[`label${slot}`]));
+  let lacksAmount = false;
   for (const slot of SLOTS) {
     const label = item.field[`label${slot}`];
     if (label === NONE) continue;
-    const value = label === LITERAL || !label ? undefined : valueAt(row, label);
     const isField = Boolean(label) && label !== LITERAL;
+    const value = isField && !(lacksAmount && UNIT.test(label)) ? valueAt(row, label) : undefined;
+    lacksAmount = isField && (value ?? '') === '';
     if (value === undefined || value === null) {
-      const words = item.field[`field${slot}`] ?? '';
+      const words = (item.field[`field${slot}`] ?? '').replace(COLON, ':');
       if (isField) hasValue ??= false;
       else {
         isNamed ||= NAMES.test(words);

@@ -3,7 +3,8 @@ import { isShown } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
 const LIST = '[data-testid=list-page]';
-const GROUPS = `[role=radiogroup],[role=tablist],[role=group],[data-testid=main-menu],${LIST}`;
+const MENU = '[data-testid=main-menu]';
+const GROUPS = `[role=radiogroup],[role=tablist],[role=group],${MENU},${LIST}`;
 const STEPS: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
@@ -52,11 +53,16 @@ function save(): void {
   button.click();
 }
 
+/** Of the list or the menu in front. */
+const firstRow = () =>
+  seen(document.querySelectorAll<HTMLElement>(`:is(${LIST},${MENU}) :is(button,[role=checkbox])`))[0];
+
 function nextOf(from: HTMLElement, [x, y]: readonly [number, number]): HTMLElement | undefined {
+  // After a search the focus is nowhere.
+  if (from === document.body) return y > 0 ? firstRow() : undefined;
   if (from instanceof HTMLInputElement) {
     if (y <= 0) return undefined;
-    if (from.dataset.testid === 'list-page-search')
-      return seen(document.querySelectorAll<HTMLElement>(`${LIST} :is(button,[role=checkbox])`))[0];
+    if (from.dataset.testid === 'list-page-search') return firstRow();
     return (
       from.closest('[role=dialog]')?.querySelector<HTMLElement>('[role=radio],[role=checkbox]') ?? undefined
     );
