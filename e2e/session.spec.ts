@@ -207,3 +207,17 @@ test('leaving a form by the settings asks before anything typed is lost', async 
   await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
   await atMenu(app);
 });
+
+test('that there is no network is said for as long as it is so', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Scf2190');
+  await expect(page.getByTestId('list-page')).toBeVisible();
+  await page.context().setOffline(true);
+  await page.getByTestId('list-page-search').fill('A');
+  await page.keyboard.press('Enter');
+  const bar = page.getByTestId('info-panel').getByText('İnternet bağlantısı yok.');
+  await expect(bar).toBeVisible();
+  await page.context().setOffline(false);
+  await expect(bar).toBeHidden();
+});

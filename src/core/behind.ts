@@ -1,6 +1,7 @@
 import { type Company, type CurrencyRateRow, data } from './data';
 import { infoPanel } from './info';
 import { methods } from './methods';
+import { translate } from './translate';
 import { listArgs, rowsOf, SHORT_LIMIT, webservice } from './webservice';
 
 const quietly = { silent: true, ms: SHORT_LIMIT };
@@ -54,7 +55,7 @@ export const dailyRates = behind(ofPeriod, async () => {
   const mine = ofPeriod();
   const outcome = await webservice.call<CurrencyRateRow[]>(methods.dovizKurlari, {}, quietly);
   if (mine !== ofPeriod()) return false;
-  if (outcome.state === 'refused') infoPanel.updatePanel('Döviz Kuru Listeleme Yetkiniz Yok', 'Warning');
+  if (outcome.state === 'refused') infoPanel.note(translate._('Döviz Kuru Listeleme Yetkiniz Yok'));
   data.dovizKurList = rowsOf(outcome) ?? [];
   return outcome.state !== 'unknown';
 });

@@ -1,3 +1,4 @@
+import { dailyRates } from './behind';
 import { connection } from './connection';
 import { data } from './data';
 import { infoPanel } from './info';
@@ -267,4 +268,11 @@ test('a failed ping marks the connection lost once; whoever tries then asks the 
   expect(panel()).toBe('Bağlantı yok!');
   answer = () => ({ body: { code: 200 } });
   expect(await webservice.call(methods.dovizListele)).toMatchObject({ state: 'done' });
+});
+
+test('that the user may not see the rates is no news: the app asked for them by itself', async () => {
+  infoPanel.updatePanel('Kayıt eklendi.', 'Success');
+  answer = () => ({ body: { code: 202, errors: ['Yetkiniz yok'] } });
+  expect(await dailyRates.read()).toBe(true);
+  expect(panel()).toBe('Kayıt eklendi.');
 });

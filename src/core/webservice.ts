@@ -324,6 +324,11 @@ async function send(method: string, args: Args, options: CallOptions): Promise<S
 /** core/session.ts fills this in: the road of calls can't know the screens. */
 export const sessionEvents = { takenOver: (): void => {} };
 
+const NO_NETWORK = 'İnternet bağlantısı yok.';
+/** As soon as there is a network again the bar no longer says that there is none. */
+const NETWORK_MS = 2000;
+let untilNetwork: ReturnType<typeof setInterval> | undefined;
+
 let pingLoop: ReturnType<typeof setInterval> | undefined;
 let relogin: Promise<void> | undefined;
 /** Whoever holds the login is to be disconnected: the user wants it back, or it is a session of our own. */
@@ -382,7 +387,13 @@ export const webservice = {
 
   async networkState(): Promise<boolean> {
     if (await isHasNetwork()) return true;
-    infoPanel.updatePanel('Network hatası: Internet bağlantısını kontrol ediniz!.', 'Warning');
+    infoPanel.updatePanel(NO_NETWORK, 'Warning');
+    untilNetwork ??= setInterval(async () => {
+      if (!(await isHasNetwork())) return;
+      clearInterval(untilNetwork);
+      untilNetwork = undefined;
+      infoPanel.takeBack(NO_NETWORK);
+    }, NETWORK_MS);
     return false;
   },
 

@@ -45,7 +45,7 @@ async function start(): Promise<void> {
   listenToChat();
   followSession();
   if (!(await webservice.networkState()))
-    await ask({ type: 'Warning', title: 'Network hatası!', text: 'Internet bağlantısını kontrol ediniz!.' });
+    await ask({ type: 'Warning', title: 'Bağlantı yok!', text: 'İnternet bağlantınızı kontrol edin.' });
 }
 
 const styles = StyleSheet.create({

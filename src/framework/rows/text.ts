@@ -73,7 +73,7 @@ export function cellText(
     const label = item.field[`label${slot}`];
     if (label === NONE) continue;
     const isField = Boolean(label) && label !== LITERAL;
-    const value = isField && !(lacksAmount && UNIT.test(label)) ? valueAt(row, label) : undefined;
+    const value: unknown = isField && !(lacksAmount && UNIT.test(label)) ? valueAt(row, label) : undefined;
     lacksAmount = isField && (value ?? '') === '';
     if (value === undefined || value === null) {
       const words = (item.field[`field${slot}`] ?? '').replace(COLON, ':');
