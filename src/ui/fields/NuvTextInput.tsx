@@ -238,7 +238,8 @@ function TypeBody(p: BodyProps) {
   // Kept in place of the width, which would have every field drawn a second time.
   // What is longer than its line can be read in full below it.
   const judge = () => {
-    const now = !multiline && !secureTextEntry && textWidth(p.text, fonts.FONTSIZETEXT) > width.current;
+    const isLong = !multiline && !secureTextEntry && textWidth(p.text, fonts.FONTSIZETEXT) > width.current;
+    const now = isLong && overflows(box.current);
     // A scanner types faster than React finds out by itself that nothing changes, and is then taken for an endless loop.
     if (now !== isCut) setIsCut(now);
   };
@@ -316,6 +317,13 @@ function TypeBody(p: BodyProps) {
     </FieldShell>
   );
 }
+
+/** A browser knows better than any estimate whether a line is cut; asking it takes time, so only long ones are. */
+const overflows = (box: unknown): boolean =>
+  Platform.OS !== 'web' ||
+  !(box instanceof HTMLElement) ||
+  !box.clientWidth ||
+  box.scrollWidth > box.clientWidth;
 
 /** In a browser a line that takes no part in the layout around it spares the whole form a new one at each key. */
 const apart =
