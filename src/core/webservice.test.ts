@@ -179,6 +179,15 @@ test('somebody else has taken over: the session ends', async () => {
   expect(panel()).toBe('Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı.');
 });
 
+test('while the user is asked whether to take the login back, nothing takes it back by itself', async () => {
+  connection.change({ takenOver: true });
+  answer = (method, args) => (method !== 'login' && args.session_id === 'old' ? dropped : letIn);
+  expect(await save()).toMatchObject({ state: 'refused' });
+  expect(count('login')).toBe(0);
+  connection.change({ takenOver: false });
+  expect(await webservice.takeBack()).toBe(true);
+});
+
 test('a re-login that needs a code asks for it and keeps the session', async () => {
   answer = method => ({
     body: { code: 401, msg: method === 'login' ? 'TWOFACTORCODE_ERROR' : 'INVALID_SESSION' },

@@ -440,6 +440,8 @@ export const webservice = {
         if (!silent) connection.change({ wanted });
         return false;
       }
+      // Whose login it is now, the user is being asked.
+      if (connection.get().takenOver) return false;
       relogin ??= renew().finally(() => {
         relogin = undefined;
         waiting?.end();
