@@ -128,9 +128,8 @@ describe.each(forms)('%s', (_, def) => {
     }
     await new Promise(resolve => setTimeout(resolve));
     const twins = count() - 1;
-    // What the network has doubled is told, unless it's too large to be read again, and never removed by itself.
-    const mayBeTwo = day === 'closed' && (def.large || asked.includes('Uyarı!'));
-    expect([closed(), twins]).toEqual([true, mayBeTwo ? 1 : 0]);
+    // What the network has doubled is told, and never removed by itself.
+    expect([closed(), twins]).toEqual([true, day === 'closed' && asked.includes('Uyarı!') ? 1 : 0]);
     expect(await storage.keys()).toEqual([]);
   });
 

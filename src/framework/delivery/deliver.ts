@@ -26,8 +26,8 @@ export interface Delivery<S extends Sent> {
   /** Writes it down on the device before it goes, and strikes it out when nothing can have been stored. */
   mark(sent?: S): Promise<void>;
   send(): Promise<Outcome>;
-  /** Looks for it on the server; undefined when that can't tell now. */
-  find(sent: S): Promise<Traces | undefined>;
+  /** Looks for it on the server; undefined when that can't tell now. `isStored`: it is there, but perhaps not alone. */
+  find(sent: S, isStored?: boolean): Promise<Traces | undefined>;
   /** Has the user say whether it is there: one of these, or where there are none, what he has found; undefined: he doesn't know. */
   ask(like: Row[]): Promise<Row | 'missing' | undefined>;
   /** Whether a second sending makes more of it, as it does unless this says no: values can be changed twice. */
@@ -71,8 +71,8 @@ async function sendOnce(send: () => Promise<Outcome>): Promise<Outcome> {
 
 async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
   const { before, now, mark, send, find, ask, twins, doubles = () => true } = delivery;
-  const look = async (sent: S): Promise<Traces | undefined> => {
-    const traces = await find(sent);
+  const look = async (sent: S, isStored?: boolean): Promise<Traces | undefined> => {
+    const traces = await find(sent, isStored);
     if (traces && traces.own.length > 1) twins?.(traces.own);
     return traces;
   };
@@ -93,7 +93,7 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     const outcome = await sendOnce(send);
     if (outcome.state === 'done') {
       // A connection that ends before the first byte of an answer is opened again by browser and phone, by themselves.
-      if (twins && doubles(sent)) looking = look(sent).catch(() => {});
+      if (twins && doubles(sent)) looking = look(sent, true).catch(() => {});
       return { state: 'stored', reply: outcome.reply };
     }
     if (outcome.state === 'unknown' && outcome.unsent) {

@@ -22,7 +22,7 @@ const row = (more: Row = {}): Row => ({
   ...more,
 });
 
-const find = (rows: Row[] | Outcome, got?: Outcome) => {
+const find = (rows: Row[] | Outcome, got?: Outcome, isStored?: boolean) => {
   const call = (async (method: string, args: Row) => {
     if (method === 'sis_sistem_zamani_getir') return done(NOW);
     if (method === 'fis_listele') return Array.isArray(rows) ? done(rows) : rows;
@@ -33,6 +33,7 @@ const find = (rows: Row[] | Outcome, got?: Outcome) => {
     call,
     { list: 'fis_listele', get: 'fis_getir', free: ['fisno'], amounts: ['tutar'] },
     { at: Date.now() - 60_000, body },
+    isStored,
   );
 };
 
@@ -69,6 +70,16 @@ test('the second of two equal coffees is not the twin of the first', async () =>
   await find([first]);
   const second = row();
   expect((await find([second, first]))?.own).toEqual([expect.objectContaining({ _key: second._key })]);
+});
+
+test('what is stored is read back only where it isn’t alone', async () => {
+  const unread: Outcome = { state: 'unknown' };
+  const one = row();
+  expect((await find([one], unread, true))?.own).toHaveLength(1);
+  // It is known from then on.
+  expect((await find([row(), one], unread, true))?.own).toHaveLength(1);
+  const twins = [row(), row()];
+  expect((await find(twins, undefined, true))?.own).toHaveLength(2);
 });
 
 test.each<[string, Outcome, unknown]>([

@@ -54,6 +54,7 @@ export async function tracesOf(
   call: Call,
   { list, get, free, amounts, isMine = isOwn }: Table,
   { at, body }: Sent & { body: Row },
+  isStored = false,
 ): Promise<Traces | undefined> {
   const since = await onServer(call, at);
   if (typeof since !== 'string') return since.state === 'unknown' ? undefined : NOBODY;
@@ -68,9 +69,15 @@ export async function tracesOf(
   if (listed.state !== 'done') return listed.state === 'unknown' ? undefined : NOBODY;
   const own: Row[] = [];
   const like: Row[] = [];
-  for (const row of rowsOf<Row>(listed) ?? []) {
-    const mine = isMine(row);
-    if (mine === false || String(row._cdate ?? since) < since || known.has(keyText(row._key))) continue;
+  const rows = (rowsOf<Row>(listed) ?? []).filter(
+    row => isMine(row) !== false && String(row._cdate ?? since) >= since && !known.has(keyText(row._key)),
+  );
+  // Alone it has no twin, and needn't be read back: a photo is large.
+  if (isStored && rows.length < 2) {
+    for (const { _key } of rows) known.add(keyText(_key));
+    return { own: rows };
+  }
+  for (const row of rows) {
     const read =
       typeof get === 'string' ? await call(get, { key: row._key }, OPTIONS) : outcomeOf(await get(row));
     if (read.state === 'unknown') return undefined;
@@ -78,7 +85,7 @@ export async function tracesOf(
     // One that can't be read isn't always a record of this kind.
     const isElse = record ? !isAlmost(body, record, free, amounts) : isOther(body, row, free, amounts);
     if (isElse) continue;
-    const isSure = record && mine && row._cdate && isLike(body, record, free);
+    const isSure = record && isMine(row) && row._cdate && isLike(body, record, free);
     (isSure ? own : like).push({ ...row, ...record, _key: row._key });
   }
   for (const { _key } of own) known.add(keyText(_key));

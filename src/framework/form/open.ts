@@ -218,10 +218,10 @@ export class OpenForm {
   }
 
   /** What went out, once it has ended. */
-  private async find(sent: SentForm, opening: Opening): Promise<Traces | undefined> {
+  private async find(sent: SentForm, opening: Opening, isStored?: boolean): Promise<Traces | undefined> {
     const ended = Promise.allSettled([underWay.get(this.kind)]).then(() => {});
     await this.waits.until(ended, undefined);
-    return findSent(this.io.call, this.def.api, opening, sent);
+    return findSent(this.io.call, this.def.api, opening, sent, isStored);
   }
 
   // ---- the copy on the device ----------------------------------------------------------------------
@@ -380,10 +380,10 @@ export class OpenForm {
         await this.draft?.settled();
       },
       send: () => this.write(form, this.body),
-      find: sent => this.find(sent, { ...this.opening, key: form.key }),
+      find: (sent, isStored) => this.find(sent, { ...this.opening, key: form.key }, isStored),
       ask: like => isItThere(io, like, record => nameOf(form, record)),
       doubles,
-      twins: this.def.large ? undefined : made => void this.showTwins(form, made),
+      twins: made => void this.showTwins(form, made),
     });
   }
 

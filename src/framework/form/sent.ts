@@ -151,13 +151,16 @@ export async function findSent(
   api: string | Api,
   opening: Opening,
   sent: SentForm,
+  isStored?: boolean,
 ): Promise<Traces | undefined> {
   if (typeof api !== 'string' && api.find) return api.find(opening, call);
   const stem = stemOf(api);
   const get = stem && `${stem}_getir`;
   const latest = (typeof api !== 'string' && api.latest) || get;
-  if (get && !sent.base)
-    return tracesOf(call, { list: `${stem}_listele`, get, free: sent.numbers, amounts: sent.amounts }, sent);
+  if (get && !sent.base) {
+    const table = { list: `${stem}_listele`, get, free: sent.numbers, amounts: sent.amounts };
+    return tracesOf(call, table, sent, isStored);
+  }
   if (!latest || !sent.base) return NOBODY;
   const read = await (typeof latest === 'string'
     ? call(latest, { key: opening.key }, { silent: true })

@@ -301,8 +301,6 @@ export interface FormDef extends Sheet {
   locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
   /** Of what was kept: what the device has no room for, told to whoever comes back after the app was closed. */
   lost?(kept: Values): Maybe<string>;
-  /** Reading it back costs more than it harms when the network stores it twice. */
-  large?: true;
   /** 'free' closes without a question. */
   leave?: 'free';
   /** Before the save; false asks nothing. */

@@ -100,7 +100,6 @@ export const Sis5101 = defineForm({
   parts: { bar: Further },
   lost: ({ [FURTHER]: count }) =>
     count ? `${count} ${translate._('fotoğraf saklanamadı, yeniden ekleyin.')}` : undefined,
-  large: true,
   rules: [
     { on: 'press:basla', run: begin },
     { on: 'press:dosyasec', run: async f => pick(f, await askPhotoSource()) },
