@@ -147,3 +147,40 @@ test('a housekeeper without a signal reports a fault of the room where she stand
   const [sent] = server.calls('ote_toplu_arizaformu_ekle');
   expect((sent!.args.kart as { odakeys: unknown[] }).odakeys).toHaveLength(2);
 });
+
+test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, a folio that goes to another room', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const { msg: session_id } = server.answer('login', { username: 'kat', password: 'kat' });
+  const sent = () =>
+    ['ote_oda_durumtarihcesi_guncelle', 'ote_depozito_fisi_iade_et', 'ote_folyotransfer_islemi'].flatMap(
+      method => server.calls(method).filter(({ user }) => user === 'onburo'),
+    );
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Görsel Oda Listesi').click();
+  await page.getByText('102', { exact: true }).click();
+  await expect(page.getByRole('button', { name: 'Temiz', pressed: true })).toBeVisible();
+  const rooms = server.answer('ote_oda_listele', { session_id, firma_kodu: 1, donem_kodu: 2 })
+    .result as any[];
+  const { _key: _key_ote_oda } = rooms.find(room => room.odano === '102');
+  const kart = { _key_ote_oda, odano: '102', odadurum: 'A' };
+  server.answer('ote_oda_durumtarihcesi_guncelle', { session_id, firma_kodu: 1, donem_kodu: 2, kart });
+  await app.press('Kirli');
+  await expect(page.getByText(/az önce "Arızalı" yapılmış/)).toBeVisible();
+  await app.press('Vazgeç');
+  await expect(page.getByRole('button', { name: 'Arızalı', pressed: true })).toBeVisible();
+  await app.press('Geri', 'Geri');
+
+  await page.getByText('Depozito Fişleri').click();
+  await choose(app, 'DEP00001', 'Depozito İade Et');
+  await app.press('Vazgeç', 'Geri');
+
+  await page.getByText('Konaklama Listesi').click();
+  await choose(app, '10003', 'Folyo Transfer');
+  await app.press('Transfer Et');
+  await expect(page.getByText(/Oda 105 \(Ekstra\) → .*Oda 101/)).toBeVisible();
+  await app.press('Vazgeç');
+  expect(sent()).toEqual([]);
+});

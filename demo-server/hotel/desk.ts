@@ -39,23 +39,24 @@ export const postings = (db: Db, stay: Row, odemeturu: string): Row[] =>
       }),
   ].filter(row => row._key_ote_rezervasyonkarti === stay._key && row.odemeturu === odemeturu);
 
+/** What was closed is settled; what is posted later is owed again. */
+const openPostings = (db: Db, stay: Row, odemeturu: string): Row[] =>
+  postings(db, stay, odemeturu).filter(row => !stay.kapatilan?.includes(row._key));
+
 /** The same by currency. */
 function folio(db: Db, stay: Row, odemeturu: string) {
-  const rows = postings(db, stay, odemeturu);
+  const rows = openPostings(db, stay, odemeturu);
   const currencies = [...new Set(rows.map(row => keyOf(row._key_sis_doviz) || TL_KEY))];
   const sum = (all: Row[], value: (row: Row) => number) => all.reduce((total, row) => total + value(row), 0);
   return (currencies.length ? currencies : [TL_KEY]).map(currency => {
     const own = rows.filter(row => (keyOf(row._key_sis_doviz) || TL_KEY) === currency);
-    const closed = stay.kapatilan?.[odemeturu] === true;
-    const side = (name: string) => (closed ? 0 : sum(own, row => whole(row[name])));
+    const side = (name: string) => sum(own, row => whole(row[name]));
     return {
       _key_sis_doviz: currency,
       dovizadi: text(db.find(currency), 'adi'),
       alt_borc: decimal(side('borc').toFixed(2)),
       alt_alacak: decimal(side('alacak').toFixed(2)),
-      alt_yerelbakiye: decimal(
-        closed ? 0 : sum(own, row => local(row, 'borc') - local(row, 'alacak')).toFixed(2),
-      ),
+      alt_yerelbakiye: decimal(sum(own, row => local(row, 'borc') - local(row, 'alacak')).toFixed(2)),
     };
   });
 }
@@ -212,7 +213,8 @@ export const desk = {
     ote_bakiye_kapat({ kart }, { db }) {
       const stay = stayOf(db, kart._key);
       if (stay.durum !== 'K') throw refuse('Bu konaklama kapanmış.');
-      stay.kapatilan = { ...stay.kapatilan, [kart.odemeturu]: true };
+      const closed = openPostings(db, stay, kart.odemeturu).map(row => row._key);
+      stay.kapatilan = [...(stay.kapatilan ?? []), ...closed];
       return { msg: 'Bakiye kapatıldı.' };
     },
     ote_cout_yap({ kart }, ctx) {

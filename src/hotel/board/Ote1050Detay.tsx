@@ -1,10 +1,10 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { navigation } from '@/core/navigation';
+import { navigation, useAppeared } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -13,7 +13,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
-import type { Room } from './rooms';
+import { type Room, readRoom } from './rooms';
 import { BUSY, type RoomState, roomStates, stateOf } from './states';
 
 /** Nobody stands before a room longer than that, and a state that is set twice does no harm. */
@@ -21,18 +21,45 @@ const PATIENCE_MS = 15_000;
 
 /** One room: a tap says that it is clean. */
 export function Ote1050Detay({ componentId, item }: { componentId: string; item: Room }) {
-  const { _key, odano } = item;
+  const [room, setRoom] = useState(item);
+  const { _key, odano } = room;
   const here = { odaKey: _key, odaNo: odano };
-  const [state, setState] = useState(item.odadurum);
+  const state = room.odadurum;
   const [changed, setChanged] = useState(false);
   const [busy, setBusy] = useState(false);
   const sending = useRef(false);
   const may = zxcommon.getAuth('ote.ote9000.03');
 
+  /** The board may have been read long ago. */
+  async function look() {
+    const now = await readRoom(item);
+    if (now && !sending.current) setRoom(now);
+  }
+  const onOpen = useEffectEvent(look);
+  useEffect(() => void onOpen(), []);
+  useAppeared(componentId, () => void look());
+
+  /** What a colleague has just said of the room isn't taken back unseen. */
+  async function agreed(odadurum: RoomState): Promise<boolean> {
+    const now = await readRoom(item);
+    if (!now || now.odadurum === state || now.odadurum === odadurum) return true;
+    setRoom(now);
+    setBusy(false);
+    const [is, wanted] = [now.odadurum, odadurum].map(code => translate._(stateOf(code)?.word ?? ''));
+    const text = `${odano} numaralı oda az önce "${is}" yapılmış. "${wanted}" yapılsın mı?`;
+    return (await ask({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
+  }
+
   async function change(odadurum: RoomState) {
     if (sending.current) return;
     sending.current = true;
     setBusy(true);
+    const goesOn = await agreed(odadurum);
+    setBusy(goesOn);
+    if (!goesOn) {
+      sending.current = false;
+      return;
+    }
     if (odadurum === 'A') void offerFault();
     const kart = { _key_ote_oda: _key, odano, odadurum };
     const answer = await webservice.call('ote_oda_durumtarihcesi_guncelle', { kart }, { ms: PATIENCE_MS });
@@ -41,7 +68,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
     // Without an answer the board tells whether it was done.
     if (answer.state !== 'refused') changes.note();
     if (answer.state === 'done') {
-      setState(odadurum);
+      setRoom(now => ({ ...now, odadurum }));
       setChanged(true);
       infoPanel.updatePanel(answer.reply.msg ?? 'Oda durumu değiştirildi.', 'Success');
     }
@@ -60,9 +87,9 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
   }
 
   const facts: [string, string, boolean?][] = [
-    ['Oda Tipi', item.odatipi ?? ''],
+    ['Oda Tipi', room.odatipi ?? ''],
     ['Oda Durum', translate._(stateOf(state)?.word ?? ''), changed],
-    ['Boş/Dolu', translate._(item.bosdolu === BUSY ? 'Dolu' : 'Boş')],
+    ['Boş/Dolu', translate._(room.bosdolu === BUSY ? 'Dolu' : 'Boş')],
   ];
 
   return (

@@ -1,4 +1,4 @@
-import type { Key } from '@/core/keys';
+import { type Key, sameKey } from '@/core/keys';
 import { listArgs, rowsOf, webservice } from '@/core/webservice';
 import { pickers, type Selection } from './selection';
 
@@ -25,6 +25,14 @@ const whole = { sorts: [], params: {}, limit: 500, offset: 0 };
 export async function readRooms(selection: Selection): Promise<Room[] | undefined> {
   const filters = selection.map(([field, value]) => ({ field, operator: '=' as const, value }));
   return rowsOf(await webservice.call<Room[]>('ote_hk_oda_listele', listArgs({ ...whole, filters })));
+}
+
+/** One room as it stands now, if that is known soon. */
+export async function readRoom({ _key, odano }: Room): Promise<Room | undefined> {
+  const filters = [{ field: 'odano', operator: '=' as const, value: odano }];
+  const args = listArgs({ ...whole, filters });
+  const answer = await webservice.call<Room[]>('ote_hk_oda_listele', args, { silent: true, ms: 5000 });
+  return rowsOf(answer)?.find(room => sameKey(room._key, _key));
 }
 
 /** What each picker offers, by its field. One that can't be read offers nothing. */

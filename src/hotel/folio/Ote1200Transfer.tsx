@@ -3,12 +3,12 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { type Key, keyText } from '@/core/keys';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { warn } from '@/ui/dialogs/dialogs';
+import { ask, warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -23,6 +23,11 @@ interface Props {
   programtarihi: string;
 }
 
+const kinds = [
+  ['A', 'Acente'],
+  ['E', 'Ekstra'],
+] as const;
+
 /** Moves what one stay owes to another folio: the parents pay for the children's room. */
 export function Ote1200Transfer({ componentId, _key, odano, hedefFolyo, programtarihi }: Props) {
   const [kart, setKart] = useState({
@@ -36,7 +41,19 @@ export function Ote1200Transfer({ componentId, _key, odano, hedefFolyo, programt
   const [busy, setBusy] = useState(false);
   const set = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
 
+  /** Once they are in the other folio, nobody tells them from its own. */
+  async function agrees(): Promise<boolean> {
+    const [, target] = hedefFolyo.find(([key]) => sameKey(key, kart.hedefrezkey)) ?? [];
+    const kind = kinds.find(([code]) => code === kart.odemeturu)?.[1];
+    const text = `Oda ${odano} (${translate._(kind ?? '')}) → ${target}\n\n${translate._(
+      'Folyo hareketleri aktarılacak. Devam edilsin mi?',
+    )}`;
+    const choices = ['Tamam', 'Vazgeç'];
+    return (await ask({ type: 'Warning', title: 'Folyo Transfer', text, choices })) === 'Tamam';
+  }
+
   async function transfer() {
+    if (!(await agrees())) return;
     setBusy(true);
     const answer = await webservice.call('ote_folyotransfer_islemi', { kart: { ...kart, rezkeys: [_key] } });
     setBusy(false);
@@ -57,10 +74,7 @@ export function Ote1200Transfer({ componentId, _key, odano, hedefFolyo, programt
         <NuvTextInput label="Kaynak Folyolar" readonly value={odano} onChange={() => {}} />
         <NuvCombo
           label="İşlem Türü"
-          options={[
-            ['A', 'Acente'],
-            ['E', 'Ekstra'],
-          ]}
+          options={kinds}
           value={kart.odemeturu}
           onChange={odemeturu => set({ odemeturu })}
         />

@@ -1,4 +1,6 @@
 import { hasKey } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
@@ -16,6 +18,12 @@ const STATES: Choice[] = [
 
 const giveBack = change<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
   right: true,
+  // Nothing brings the slip back to those that wait.
+  ask: ({ fisno, rezmisafiradi, depozitoadi, adet }) =>
+    [
+      [fisno, rezmisafiradi, `${depozitoadi ?? ''} ${showNumber(adet)}`].filter(Boolean).join(' · '),
+      translate._('Depozito misafire iade edilecek. Devam edilsin mi?'),
+    ].join('\n\n'),
   args: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
 });
 

@@ -12,9 +12,11 @@ import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { currencyLooks, workingDay } from '../folio/money';
 import {
+  type Balances,
   balances,
   balancesOf,
   currencyKey,
+  grown,
   isClosed,
   movementsOf,
   openExtra,
@@ -116,16 +118,17 @@ async function close(f: Form, io: Io, odemeturu: 'E' | 'A'): Promise<boolean> {
   return Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
 }
 
-/** What the room owes now, where that is news. Once a balance was closed here it says no more. */
+/** What the room owes now, where that is news: then nothing counts as closed any longer. */
 async function newest(f: Form, io: Io): Promise<Values | undefined> {
-  const none = f.v.$news ? { $news: '' } : undefined;
-  if (f.v.$E || f.v.$A) return none;
-  const now = await readBalances(f.record._key, io.call);
-  if (now.state !== 'done') return { $news: reasonOf(now) };
-  const $balances = now.reply.result;
-  if (isSame($balances, balances(f))) return none;
+  const answer = await readBalances(f.record._key, io.call);
+  if (answer.state !== 'done') return { $news: reasonOf(answer) };
+  const $read: Balances = answer.reply.result;
+  // Nothing was heard since the balances were closed: what is read now is what that left.
+  const before: Balances = f.v.$read === null ? $read : (f.v.$read ?? f.record.balances);
+  if (isSame($read, before)) return f.v.$news || f.v.$read === null ? { $read, $news: '' } : undefined;
   // The agency may owe in another currency now.
-  return { $balances, $rate: null, $news: NEWS };
+  const more = { $E: false, $A: false, $rate: null, $news: NEWS };
+  return { $read, $balances: grown(balances(f), before, $read), ...more };
 }
 
 function mayLeave(f: Form): Stop {
@@ -209,11 +212,6 @@ export const Ote1000Cout = defineForm({
     {
       on: 'press:kapat',
       async run(f, io) {
-        const set = await newest(f, io);
-        if (set?.$news) {
-          io.say(set.$news);
-          return { set };
-        }
         const { extra, agency } = balances(f);
         const text = [
           translate._('Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'),
@@ -222,12 +220,19 @@ export const Ote1000Cout = defineForm({
           `${translate._('Acente Bakiye')}: ${showNumber(agency.amount, 2)} ${agency.name}`,
         ].join('\n');
         if ((await io.ask('Bakiyeleri Kapat', text, ['Tamam', 'Vazgeç'])) !== 'Tamam') return;
+        // Nobody agreed to close what came meanwhile.
+        const set = await newest(f, io);
+        if (set?.$news) {
+          io.say(set.$news);
+          return { set };
+        }
         // What was closed by the try before isn't closed again.
         const $E = f.v.$E || (await close(f, io, 'E'));
         const $A = f.v.$A || (await close(f, io, 'A'));
         if ($E && $A) io.say('Ekstra ve acente bakiye kapatma işlemi başarılı', 'Success');
         else io.say('Başarısız');
-        return { set: { $E, $A } };
+        const left = await readBalances(f.record._key, io.call);
+        return { set: { $E, $A, $read: left.state === 'done' ? left.reply.result : null } };
       },
     },
   ],

@@ -29,7 +29,7 @@ export interface Balances {
 }
 
 export const PAYMENTS = 'm_odemeler';
-/** As they were read last: others post to the room, and take money for it, while it is settled here. */
+/** Others post to the room, and take money for it, while it is settled here: with all that was closed here. */
 export const balances = (f: Form): Balances => f.v.$balances ?? f.record.balances;
 export const isClosed = (f: Form): boolean => f.v.$E === true && f.v.$A === true;
 export const paidIn = (f: Form): Big => total(f.lines(PAYMENTS), 'yereltutar');
@@ -61,6 +61,27 @@ export function balancesOf(extras: unknown, totals: unknown, agency: unknown): B
     extra: amount(sum.ekstrabakiyesi).toFixed(),
     agency: { name: agency[0]?.dovizadi || 'TL', amount: open(agency[0]).toFixed() },
     total: amount(sum.ekstrabakiyesi).plus(amount(sum.acentabakiyesi)).toFixed(),
+  };
+}
+
+const grow = (all: unknown, before: unknown, now: unknown): string =>
+  amount(all).plus(amount(now)).minus(amount(before)).toFixed();
+
+/** What came since the balances were read before, on top of all that is shown: of what was closed here the server tells nothing. */
+export function grown(all: Balances, before: Balances, now: Balances): Balances {
+  const of = ({ extras }: Balances, name: string) => extras.find(extra => extra.name === name)?.amount;
+  const isNews = !amount(now.agency.amount).eq(amount(before.agency.amount));
+  return {
+    extras: [...new Set([...all.extras, ...now.extras].map(({ name }) => name))].map(name => ({
+      name,
+      amount: grow(of(all, name), of(before, name), of(now, name)),
+    })),
+    extra: grow(all.extra, before.extra, now.extra),
+    agency:
+      isNews && now.agency.name !== all.agency.name
+        ? now.agency
+        : { ...all.agency, amount: grow(all.agency.amount, before.agency.amount, now.agency.amount) },
+    total: grow(all.total, before.total, now.total),
   };
 }
 

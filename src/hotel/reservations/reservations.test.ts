@@ -1,6 +1,8 @@
 import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
 import { saveInTest } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { company } from '../../../demo-server/testing.ts';
 import { balancesOf, movementsOf, remaining } from './checkOut';
 import { Ote1000Cout } from './Ote1000Cout';
 import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
@@ -190,4 +192,31 @@ test('what others post to the room, or receive for it, while the guest pays is l
     '500',
     false,
   ]);
+});
+
+test('a charge that is posted after the balances were closed is owed', async () => {
+  const { enter, send, result } = company();
+  enter();
+  const data = result('ote_rezervasyonkarti_listele').find((row: Values) => row.rezno === '10003');
+  const answers = { 'Aktarılacak!': 'Hayır' };
+  const { open, io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data }, { server: send, answers });
+  const form = open.form!;
+  const owed = remaining(form);
+  const closes = async () => {
+    form.fire('press:kapat');
+    await form.settle();
+    return remaining(form).toFixed();
+  };
+  expect([owed.gt(0), await closes()]).toEqual([true, '0']);
+  await open.save();
+  expect(open.problem.get()).toBe('');
+  const charge = { turu: 'F', odemeturu: 'E', borc: '250', dovizkuru: '1', tarih: data.gelistarihi };
+  const stay = { _key_ote_rezervasyonkarti: data._key, fisno: 'GEC-1' };
+  expect(send('ote_folyoislem_ekle', { kart: { ...charge, ...stay } }).state).toBe('done');
+  await open.save();
+  expect([open.problem.get(), remaining(form).toFixed()]).toEqual([
+    expect.stringContaining('değişti'),
+    owed.plus(250).toFixed(),
+  ]);
+  expect([await closes(), io.said.at(-1)]).toEqual(['0', expect.stringContaining('başarılı')]);
 });
