@@ -36,7 +36,8 @@ function behind(whose: () => string, ask: () => Promise<boolean>): Behind {
 }
 
 const ofLogin = () => String(data.loginSerial);
-const ofPeriod = () => [data.loginSerial, data.firma_kodu, data.donem_kodu].join('/');
+/** Whose data it is: that of one login, company and period. */
+export const ofPeriod = () => [data.loginSerial, data.firma_kodu, data.donem_kodu].join('/');
 
 /** Finds the user's own row; one day the name comes back with other capitals, so Turkish upper case decides. */
 export const ownUser = behind(ofPeriod, async () => {

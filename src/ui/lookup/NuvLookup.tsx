@@ -10,6 +10,7 @@ import {
   findByKey,
   type LookupResult,
   type LookupTarget,
+  metBefore,
   methodBehind,
   onLeaving,
   type Row,
@@ -223,5 +224,7 @@ function useComplete(p: NuvLookupProps, record: Row | undefined): Row | undefine
     };
   }, [String(missing ?? '')]);
   if (record && p.codeIsKey) return { [p.targetresultkey]: record._key, ...record };
-  return missing !== undefined && sameKey(found?._key, missing) ? { ...found, ...record } : record;
+  if (missing === undefined) return record;
+  const known = sameKey(found?._key, missing) ? found : metBefore(p, missing);
+  return { ...known, ...record };
 }

@@ -187,6 +187,16 @@ test('a record known by its key shows its code, its own and not its neighbour’
   expect(heard).toEqual([]);
 });
 
+test('a record known by its key is there at once when its page comes into view again', async () => {
+  answer = done(rows);
+  const first = await render(<Host start={NEAR + 1n} />);
+  await act(lookupsSettled);
+  await first.unmount();
+  answer = { state: 'unknown' };
+  await render(<Host start={NEAR + 1n} />);
+  expect(screen.getByLabelText('Cari').props.value).toBe('C10');
+});
+
 test('several records: shown by their codes, opened with what was chosen, replaced as a whole', async () => {
   const onChange = jest.fn();
   open.mockResolvedValue([rows[1]]);

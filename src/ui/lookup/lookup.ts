@@ -1,5 +1,6 @@
+import { ofPeriod } from '@/core/behind';
 import type { ListFilterEntry } from '@/core/data';
-import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { definitionOf } from '@/core/registry';
 import { SHORT_LIMIT, webservice } from '@/core/webservice';
 
@@ -98,11 +99,22 @@ export function findByCode(target: LookupTarget, code: string): Promise<Row[] | 
   return rowsOf(target, params, 10);
 }
 
+/** What was found by its key, so that a field isn't empty for a moment each time its page comes into view. */
+const met = new Map<string, Row>();
+const MET = 300;
+const nameIn = (target: LookupTarget, key: Key): string =>
+  [ofPeriod(), screenOf(target.targetscreenid), keyText(key)].join('/');
+export const metBefore = (target: LookupTarget, key: Key): Row | undefined => met.get(nameIn(target, key));
+
 /** The user list gives all users whatever is asked, so the key decides, not the place. */
 export async function findByKey(target: LookupTarget, key: Key): Promise<Row | undefined> {
+  const name = nameIn(target, key);
   const limit = screenOf(target.targetscreenid) === 'Sis3100' ? 500 : 10;
   const rows = await rowsOf({ ...target, filter: [] }, { __where: [['_key', '=', key]] }, limit);
-  return rows?.find(row => sameKey(row._key, key));
+  const row = rows?.find(row => sameKey(row._key, key));
+  if (met.size > MET) met.clear();
+  if (row) met.set(name, row);
+  return row;
 }
 
 /** Why nothing is saved while a typed code stands in a field that is no record. */
