@@ -184,3 +184,14 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   await app.press('Vazgeç');
   expect(sent()).toEqual([]);
 });
+
+test('whoever checks a guest in reads the note about him, also when the answer is lost', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Rezervasyon Listesi').click();
+  server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle', kind: 'cut', times: 1 } });
+  await choose(app, '10028', 'Check-in Yap');
+  await app.press('Evet');
+  await expect(page.getByText(/Geç giriş yapacak/)).toBeVisible();
+});
