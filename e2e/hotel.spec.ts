@@ -195,3 +195,15 @@ test('whoever checks a guest in reads the note about him, also when the answer i
   await app.press('Evet');
   await expect(page.getByText(/Geç giriş yapacak/)).toBeVisible();
 });
+
+test('a chart that is chosen before the hotel’s day is known stays', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  server.set({ fault: { method: 'ote_programtarihi_getir', kind: 'slow', ms: 1500 } });
+  await page.getByText('Doluluk Grafikleri').click();
+  await pick(app, 'Grafik Türü', 'Haftalık Grafik');
+  await expect
+    .poll(() => server.calls('ote_grafik_getir').map(({ args }) => args.grafik))
+    .toEqual(['3', '3']);
+});

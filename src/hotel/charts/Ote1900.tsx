@@ -84,10 +84,12 @@ export function Ote1900({ componentId }: { componentId: string }) {
       : {};
     setCurrencies(known);
     setProgram(start);
-    setFilters(first);
-    const days = windowFrom(start, kind);
-    setWindow(days);
-    await load({ kind, window: days, filters: first });
+    onKnown(start, first);
+  });
+  /** What was chosen until then stays. */
+  const onKnown = useEffectEvent((start: Day, first: Filters) => {
+    const days = window[0] === program ? windowFrom(start, kind) : window;
+    void show({ window: days, filters: { ...first, ...filters } });
   });
   useEffect(() => void onOpen(), []);
 
