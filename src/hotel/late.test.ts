@@ -1,7 +1,7 @@
 import { addDays } from '@/core/days';
 import type { Outcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/model';
-import { OpenForm } from '@/framework/form/open';
+import { done, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { saveInTest, slowIo, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
@@ -297,3 +297,23 @@ test('a number that another desk was given too goes to whoever saves first; what
   expect(writes.map(({ method, args }) => [method, args.kart.rezno === taken])).toEqual([[ADD, false]]);
   expect([open.problem.get(), io.asked]).toEqual(['', ['Kaydet', 'Kaydet']]);
 });
+
+test.each([
+  ['Benimki Kalsın', { tutar: '20', _key_sis_doviz: TL, toplamtutar: '20.000' }],
+  ['Sunucudaki Kalsın', { _key_sis_doviz: USD, dovizkuru: '40', toplamtutar: '6000' }],
+])(
+  'a colleague has put a deposit into dollars, and the amount was changed here: %s',
+  async (answer, expected) => {
+    const data = result('ote_depozito_fisi_listele')[0];
+    const dollars = { _key_sis_doviz: { _key: USD, adi: 'USD' }, dovizkuru: '40', toplamtutar: '6000' };
+    let readings = 0;
+    const server = (method: string, args: Values): Outcome => {
+      const read: any = send(method, args);
+      const isNews = method === 'ote_depozito_fisi_getir' && readings++;
+      return isNews ? done({ ...read.reply.result, ...dollars }) : read;
+    };
+    const around = { server, my: { currency: TL }, answers: { 'Bu Arada Değişmiş': answer } };
+    const { body } = await saveInTest(Ote1071.def, { mod: 'Modify', data }, around, { tutar: '20' });
+    expect({ ...body, _key_sis_doviz: String(body?._key_sis_doviz) }).toMatchObject(expected);
+  },
+);

@@ -675,7 +675,13 @@ export class FormModel implements LiveForm {
     const ties = (this.def.ties ?? []).map(({ of, by = [] }) => [...of, ...by]);
     const links = changed.map(([name, cause]) => [name, cause]);
     const tied = ties.filter(tie => changed.some(([name]) => tie.includes(name)));
-    return joined([...links, ...tied, ...this.wholes]).map(group => group.filter(name => name in this.v));
+    const own = new Set([...links, ...tied].flat());
+    const ones = (this.def.rules ?? []).flatMap(({ one }) =>
+      one?.some(name => own.has(name)) ? [[...one]] : [],
+    );
+    return joined([...links, ...tied, ...ones, ...this.wholes]).map(group =>
+      group.filter(name => name in this.v),
+    );
   }
 
   /** What has been changed here and, since it was read, by somebody else too. */

@@ -181,6 +181,7 @@ export const rateOf = (
 ): Rule => ({
   on: dated ? [currency, 'tarih'] : currency,
   by,
+  one: [currency, rate],
   run: (f, io, { field, by: cause }) =>
     field === 'tarih' && cause !== 'user'
       ? undefined

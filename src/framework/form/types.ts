@@ -120,6 +120,8 @@ export interface Rule {
   /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
   by?: By;
   run(form: Form, io: Io, change: Change): Maybe<Patch> | Promise<Maybe<Patch>>;
+  /** Values that only make sense together, such as a currency and its rate: of two people's changes they stay whole. */
+  one?: readonly string[];
 }
 
 /**
