@@ -56,10 +56,14 @@ export function balancesOf(extras: unknown, totals: unknown, agency: unknown): B
   if (!Array.isArray(extras) || !Array.isArray(agency)) return undefined;
   const sum = Array.isArray(totals) ? totals[0] : undefined;
   if (sum?.ekstrabakiyesi === undefined || sum.acentabakiyesi === undefined) return undefined;
+  // Only one balance can be closed: what is open in several currencies is closed in lira.
+  const [owed = agency[0], ...more] = agency.filter(row => !open(row).eq(0));
   return {
     extras: extras.map(row => ({ name: String(row.dovizadi ?? ''), amount: open(row).toFixed() })),
     extra: amount(sum.ekstrabakiyesi).toFixed(),
-    agency: { name: agency[0]?.dovizadi || 'TL', amount: open(agency[0]).toFixed() },
+    agency: more.length
+      ? { name: 'TL', amount: amount(sum.acentabakiyesi).toFixed() }
+      : { name: owed?.dovizadi || 'TL', amount: open(owed).toFixed() },
     total: amount(sum.ekstrabakiyesi).plus(amount(sum.acentabakiyesi)).toFixed(),
   };
 }

@@ -57,6 +57,16 @@ test.each([
   expect(balancesOf(extras, totals, agency)).toBeUndefined(),
 );
 
+const inCurrency = (dovizadi: string, alt_borc: string) => ({ dovizadi, alt_borc, alt_alacak: '0' });
+test.each<[string, Values[], Values]>([
+  ['euros alone', [inCurrency('TL', '0'), inCurrency('EUR', '50')], { name: 'EUR', amount: '50' }],
+  ['lira and euros', [inCurrency('TL', '500'), inCurrency('EUR', '50')], { name: 'TL', amount: '2900' }],
+  ['nothing', [inCurrency('USD', '0')], { name: 'USD', amount: '0' }],
+])('all that an agency owes is closed: %s', (_, rows, agency) => {
+  const totals = [{ ekstrabakiyesi: '0', acentabakiyesi: '2900' }];
+  expect(balancesOf([], totals, rows)?.agency).toEqual(agency);
+});
+
 test("an agency's euros are booked as euros; the guest's balance only once it was closed", () => {
   data.dovizKurList = [{ _key: 77, adi: 'EUR' }];
   const owed = balancesOf(TL, TOTAL, EUR)!;
