@@ -209,6 +209,49 @@ test.each<[string, Steps, Values]>([
   expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
 });
 
+const euro: [string, any] = ['rate', [1837, '48.1']];
+test.each<[string, Steps, Steps, Values]>([
+  [
+    'another day, also for lira',
+    [['tutar', '4124.98']],
+    [
+      ['bordrotarihi', '2026-02-01'],
+      ['rate', [DOLLAR, '40']],
+      ['rate', [DOLLAR, '40']],
+    ],
+    { tutar: '4124.98', toplamtutar: '4124.980', tutar_cari: '103.120' },
+  ],
+  [
+    'another customer, with whom no dollars were agreed on',
+    [['_key_sis_doviz', 1837], euro, ['toplamtutar', '5000'], ['tutar_cari', '120']],
+    [['_key_kodu', { _key: 9, carikartkodu: 'C9', _key_sis_doviz: LIRA_KEY }]],
+    { tutar: '103.950', toplamtutar: '5000', tutar_cari: '5000.000' },
+  ],
+])(
+  'a cheque stands in the payroll of a dollar customer, and then comes %s',
+  async (_, steps, then, expected) => {
+    const all: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
+    const cariData = all.find(one => String(one._key_sis_doviz) === String(DOLLAR));
+    const props = { mod: 'New', parameters: { ...received, cariData } };
+    const { line, does, form } = await openSlowly(Bcs2101.def, props, {
+      server: demo.send,
+      my: { currency: LIRA_KEY },
+    });
+    await line(
+      Bcs2101Kalemler.line,
+      'm_ceksenet',
+      undefined,
+      ['serino', '1'],
+      ['vade', '2026-09-01'],
+      ['borclu', 'X'],
+      ...steps,
+      rate,
+    );
+    await does(...then);
+    expect(form.lines('m_ceksenet')).toMatchObject([expected]);
+  },
+);
+
 test.each<[string, Steps, string, string]>([
   ['lira while the rate is on its way', [usd, ['toplamtutar', '5000'], rate], '121.213', '5000'],
   ['another rate for its amount', [usd, rate, ['tutar', '100'], ['dovizkuru', '40']], '100', '4000.000'],

@@ -24,6 +24,7 @@ import {
   startSalesPerson,
   toAll,
 } from '@/framework/form/vouchers';
+import type { Io } from '@/framework/io';
 import { payrolls } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { nextSerial, rateDecimals } from './amounts';
@@ -87,7 +88,10 @@ const ties: Tie[] = [
 const redate: Rule = {
   on: 'bordrotarihi',
   async run(f, io, { value }) {
-    const isForeign = (line: Values) => !whole(line.dovizkuru_iliski).eq(1) && !whole(line.tutar).eq(0);
+    // A lira cheque, too, is worth something else for an account in another currency.
+    const isForeign = (line: Values) =>
+      !whole(line.tutar).eq(0) &&
+      [line[RATE], '$carikuru' in line ? line.$carikuru : 1].some(rate => !whole(rate).eq(1));
     const lines = f.lines(LINES).filter(isForeign);
     const reports = hasKey(keyOf(f.v._key_sis_doviz_raporlama)) && !whole(f.v.raporlamadovizkuru).eq(1);
     if (!lines.length && !reports) return undefined;
@@ -106,6 +110,13 @@ const redate: Rule = {
   },
 };
 
+/** What the account's currency is worth on the payroll's day, also when that becomes another one meanwhile. */
+async function accountWorth(f: Form, io: Io, currency: unknown): Promise<string | undefined> {
+  const day = payrollDay(f);
+  const rate = await dayRate(f, io, currency, day);
+  return payrollDay(f) === day ? rate : accountWorth(f, io, currency);
+}
+
 /** The lines were entered for the account before: its name and currency stand in them. */
 const changeAccount: Rule = {
   on: '_key_kodu',
@@ -113,16 +124,16 @@ const changeAccount: Rule = {
     if (!row) return undefined;
     const before = accountOf(f);
     const currency = keyText(keyOf(row._key_sis_doviz));
-    const differs = f.lines(LINES).length && currency && !sameKey(currency, keyOf(before._key_sis_doviz));
+    const differs = (line: Values) => !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
     const later = async (): Promise<Patch> => {
-      const [{ aciklama, ...person }, $carikuru] = await Promise.all([
+      const [{ aciklama, ...person }, $carikuru = null] = await Promise.all([
         salesPerson(f, io, row),
-        differs ? dayRate(f, io, currency, payrollDay(f)) : undefined,
+        f.lines(LINES).some(differs) ? accountWorth(f, io, currency) : undefined,
       ]);
       const changes = { _key_sis_doviz_cari: currency, $carikuru };
       return {
         set: { ...person, ...(aciklama && !f.v.aciklama && { aciklama }) },
-        ...($carikuru && { lines: { [LINES]: line => atRates(f, line, changes, ties) } }),
+        ...toAll(LINES, line => (differs(line) ? atRates(f, line, changes, ties) : undefined)),
       };
     };
     return {
@@ -190,9 +201,9 @@ export const Bcs2101 = defineForm({
   checks: [
     f => {
       const lines = f.lines(LINES);
-      return lines.length && lines.every(line => amount(line.tutar).gt(0))
-        ? undefined
-        : 'Tüm kayıtların tutarı girilmelidir!';
+      // Nobody may have known what a new account's currency is worth.
+      const isWhole = (line: Values) => amount(line.tutar).gt(0) && line.tutar_cari !== null;
+      return lines.length && lines.every(isWhole) ? undefined : 'Tüm kayıtların tutarı girilmelidir!';
     },
     'must',
   ],

@@ -19,7 +19,10 @@ export interface Line {
 }
 
 /** What a line form hands back. */
-export type LineResult = Pick<Line, 'values' | 'names' | 'inner' | 'groups'>;
+export interface LineResult extends Pick<Line, 'values' | 'names' | 'inner' | 'groups'> {
+  /** What the user has set there, also to what it was before. */
+  typed?: readonly string[];
+}
 
 /** As the device keeps them: lines that nobody has touched are read again. */
 export interface KeptLines {
@@ -190,11 +193,11 @@ export class Lines {
    * Merges changes into a line, by its form or by a rule. A line that nothing changed stays untouched.
    * @param then the line as its form has got it: what came into it since stays, where the user had no hand in that
    */
-  change(id: number, { values: given, names, inner, groups }: LineResult, then?: Line): void {
+  change(id: number, { values: given, names, inner, groups, typed = [] }: LineResult, then?: Line): void {
     const line = this.list.find(one => one.id === id);
     if (!line) return;
     const since = then && then !== line ? news(line, then) : [];
-    const own = new Set((groups ?? [names]).flat());
+    const own = new Set([...(groups ?? [names]).flat(), ...typed]);
     const kept = since.some(name => own.has(name)) ? [] : since;
     const values = { ...given, ...Object.fromEntries(kept.map(name => [name, line.values[name]])) };
     const changed = names.filter(name => !isSame(line.values[name], values[name]));

@@ -306,11 +306,28 @@ export class FormModel implements LiveForm {
       .filter(name => !amount(this.record[name]).eq(0));
     const known: readonly string[] = this.record.$given ?? tied;
     for (const [at, name] of [...new Set(known)].entries()) this.givenAt.set(name, -1 - at);
+    this.readComputed(this.record.$computed);
   }
 
-  /** What was given of the values that follow from one another, the latest first. */
-  get givenLast(): string[] {
-    return this.latest((this.def.ties ?? []).flatMap(tie => tie.of)).filter(name => !this.computed.has(name));
+  /** Of the values that follow from one another: the latest first, and which of them ties have computed. */
+  get givenLast(): { $given: string[]; $computed: Record<string, number> } {
+    return { $given: this.latest((this.def.ties ?? []).flatMap(tie => tie.of)), $computed: this.computedBy };
+  }
+
+  get typedNames(): string[] {
+    return [...this.userSet.keys()];
+  }
+
+  /** By name the place of the tie. */
+  private get computedBy(): Record<string, number> {
+    return Object.fromEntries([...this.computed].map(([name, tie]) => [name, this.def.ties!.indexOf(tie)]));
+  }
+
+  private readComputed(by: Record<string, number> = {}): void {
+    for (const [name, at] of Object.entries(by)) {
+      const tie = this.def.ties?.[at];
+      if (tie) this.computed.set(name, tie);
+    }
   }
 
   private latest(some: readonly string[]): string[] {
@@ -616,11 +633,11 @@ export class FormModel implements LiveForm {
   ): void {
     const changes: Change[] = [];
     const set = Object.entries(patch.set ?? {}).map(([field, value]) => [valueName(field), value] as const);
-    const isOvertaken = patch.whole && set.some(([name]) => this.isNewer(name, since));
+    const isOvertaken = patch.whole && !patch.anew && set.some(([name]) => this.isNewer(name, since));
     for (const [name, value] of isOvertaken ? [] : set) {
       // What is typed there is news to this value, also when it is what stood there before.
-      if (this.typing.has(name)) this.typing.set(name, value);
-      if (this.isNewer(name, since)) continue;
+      if (this.typing.has(name) && !isSame(this.v[name], value)) this.typing.set(name, value);
+      if (!patch.anew && this.isNewer(name, since)) continue;
       const was = this.v[name];
       const same = isSame(was, value);
       this.userSet.delete(name);
@@ -766,9 +783,7 @@ export class FormModel implements LiveForm {
       causes: Object.fromEntries(this.causes),
       userSet: Object.fromEntries(this.userSet),
       givenAt: Object.fromEntries(this.givenAt),
-      computed: Object.fromEntries(
-        [...this.computed].map(([name, tie]) => [name, this.def.ties!.indexOf(tie)]),
-      ),
+      computed: this.computedBy,
       sought: Object.fromEntries(this.sought),
       typing: [...new Map([...[...this.asked].map(({ field }) => [field, null] as const), ...this.typing])],
       next: this.next,
@@ -787,7 +802,7 @@ export class FormModel implements LiveForm {
     for (const name of ['causes', 'userSet', 'givenAt'] as const)
       for (const [field, value] of Object.entries(times[name]))
         (this[name] as Map<string, unknown>).set(field, value);
-    for (const [field, at] of Object.entries(computed)) this.computed.set(field, this.def.ties![at]!);
+    this.readComputed(computed);
     for (const [field, code] of Object.entries(sought ?? {})) this.sought.set(field, code);
     this.clock = Math.max(this.clock, ...this.givenAt.values());
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);

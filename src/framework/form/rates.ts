@@ -1,6 +1,7 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
 import type { Io } from '@/framework/io';
+import { isSame } from './template';
 import type { Form, Maybe, Patch, Rule, Tie, Values } from './types';
 
 /**
@@ -96,21 +97,39 @@ export const localSides: Tie = {
   }),
 };
 
-/** What other rates, or an account in another currency, make of a line, as its own form would: what was given last stays. */
+/**
+ * What other rates, or an account in another currency, make of a line, as its own form would: what was given last stays.
+ * @param ties all that its form has
+ */
 export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie[]): Values {
   const changes = { ...rates };
   const v = { ...line, ...rates };
   const form: Form = Object.assign(Object.create(f), { v, up: f });
-  for (const { of, when, follow } of ties) {
-    if (when?.(form) === false) continue;
-    const given = [...Object.keys(rates), ...(line.$given ?? of)].filter(
-      name => of.includes(name) && !amount(v[name]).eq(0),
+  const $computed: Record<string, number> = { ...line.$computed };
+  for (const name of Object.keys(rates)) delete $computed[name];
+  let $given: string[] = [
+    ...new Set([...Object.keys(rates), ...(line.$given ?? ties.flatMap(({ of }) => of))]),
+  ];
+  // One tie can lead to the next.
+  for (const tie of ties.flatMap(() => ties)) {
+    const { of, by = [], when, follow } = tie;
+    const place = ties.indexOf(tie);
+    if (![...of, ...by].some(name => name in changes) || when?.(form) === false) continue;
+    const given = $given.filter(
+      name => of.includes(name) && $computed[name] !== place && !amount(v[name]).eq(0),
     );
-    const found = follow(form, given);
-    Object.assign(v, found);
-    Object.assign(changes, found);
+    for (const [name, value] of Object.entries(follow(form, given) ?? {})) {
+      if (isSame(v[name], value)) continue;
+      v[name] = value;
+      changes[name] = value;
+      $computed[name] = place;
+      // It is as old as what it follows from.
+      const others = $given.filter(one => one !== name);
+      $given = others.toSpliced(others.indexOf(given[0] ?? '') + 1, 0, name);
+    }
   }
-  return changes;
+  const isNews = Object.keys(changes).some(name => !isSame(changes[name], line[name]));
+  return isNews ? { ...changes, $given, $computed } : changes;
 }
 
 /** The day whose rates count: that of the voucher, also for its lines. */
@@ -151,7 +170,8 @@ const ACCOUNT_UNKNOWN = 'Cari dövizinin kuru bulunamadı. Cari tutarını kendi
 
 /**
  * The rate of a currency. The one before belongs to another currency or day: it is gone at once, and a save waits for the
- * new one, or for one that the user types. `stays`: until then the stored rate counts.
+ * new one, or for one that the user types. `stays`: until then the stored rate counts. `anew`: the currency is another one,
+ * and whatever was typed beside the old one is no rate of it.
  */
 function fetched(
   f: Form,
@@ -160,17 +180,18 @@ function fetched(
   day: unknown,
   parameter: string,
   stays: boolean,
+  anew?: true,
 ): Maybe<Patch> {
   const to = (now: string | null): Patch => ({ set: { [rate]: now, [`$${rate}`]: now }, whole: true });
   if (!hasKey(keyOf(currency))) return undefined;
-  if (isHome(f, currency)) return to('1');
+  if (isHome(f, currency)) return { ...to('1'), anew };
   const later = (async () => {
     const on = await day;
     const now = on ? await io.rate(currency, on, parameter) : undefined;
     if (!now && !stays && !f.v[rate]) io.say(rate === ACCOUNT_RATE ? ACCOUNT_UNKNOWN : UNKNOWN);
     return now || !stays ? to(now ?? null) : undefined;
   })();
-  return stays ? { later } : { ...to(null), later };
+  return stays ? { later } : { ...to(null), anew, later };
 }
 
 /** A currency that is chosen, or that another rule sets, brings its rate. A stored rate stays. */
@@ -185,7 +206,15 @@ export const rateOf = (
   run: (f, io, { field, by: cause }) =>
     field === 'tarih' && cause !== 'user'
       ? undefined
-      : fetched(f, io, [f.v[currency], rate], day(f, io), parameter, cause === 'load'),
+      : fetched(
+          f,
+          io,
+          [f.v[currency], rate],
+          day(f, io),
+          parameter,
+          cause === 'load',
+          field === currency || undefined,
+        ),
 });
 
 const unless = (rule: Rule, stop: (f: Form, by: Rule['by']) => boolean): Rule => ({

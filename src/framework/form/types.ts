@@ -97,6 +97,8 @@ export interface Patch {
   set?: Values;
   /** These values only make sense together: when one of them follows from something newer, none is set. */
   whole?: true;
+  /** These hold even against what was typed since: that was typed beside something else. */
+  anew?: true;
   /** What the server has still to say; `set` is what is known at once. Of a whole patch it has the same values. */
   later?: Promise<Maybe<Patch>>;
   /** Other lines, or a change to each: what the function answers is merged into the line. */

@@ -63,19 +63,15 @@ export async function newRates(
       [...new Set(keys)].filter(Boolean).map(async key => [key, await dayRate(f, io, key, day)] as const),
     ),
   );
-  const hadRates = (line: Values) =>
-    lines.some(one =>
-      Object.entries(currencies).every(
-        ([rate, key]) =>
-          amount(one[rate]).eq(amount(line[rate])) && sameKey(keyOf(one[key]), keyOf(line[key])),
-      ),
-    );
+  const had = (line: Values, rate: string, key: string) =>
+    lines.some(one => amount(one[rate]).eq(amount(line[rate])) && sameKey(keyOf(one[key]), keyOf(line[key])));
   return (line: Values): Values => {
-    if (!hadRates(line)) return {};
     const found = Object.entries(currencies)
-      .filter(([, currency]) => hasKey(keyOf(line[currency])))
+      .filter(([rate, currency]) => hasKey(keyOf(line[currency])) && had(line, rate, currency))
       .map(([name, currency]) => [name, rates.get(keyText(keyOf(line[currency])))] as const);
-    return found.every(([, rate]) => rate) ? atRates(f, line, Object.fromEntries(found), ties) : {};
+    return found.length && found.every(([, rate]) => rate)
+      ? atRates(f, line, Object.fromEntries(found), ties)
+      : {};
   };
 }
 
@@ -110,7 +106,7 @@ export const redate = (
     const rates = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
     const change =
       foreign && (await io.ask(title, rates, ['Tamam', 'Vazgeç'])) === 'Tamam'
-        ? await newRates(f, io, lines, value, own)
+        ? await newRates(f, io, lines, value, ties)
         : () => ({});
     // A newer date asks for itself.
     if (f.v.tarih !== value) return undefined;

@@ -1,0 +1,487 @@
+/**
+ * Money and currencies typed in any order, while rates, customers and accounts come late or not at all. Nobody can list all
+ * the orders that values which follow from one another can come in; so they are drawn, and what is stored is judged by what
+ * always holds.
+ */
+import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { amount, Big } from '@/core/numbers';
+import { editLine } from '@/framework/form/formRoad';
+import type { FormModel } from '@/framework/form/model';
+import { OpenForm, type Saved } from '@/framework/form/open';
+import { OpenLine } from '@/framework/form/openLine';
+import { testIo } from '@/framework/form/testing';
+import type { FormDef, LineDef, Values } from '@/framework/form/types';
+import { resultOf } from '@/ui/lookup/lookup';
+import { company } from '../demo-server/testing.ts';
+import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
+import { Bcs1101, Bcs1101Kalemler } from './bank/slips/Bcs1101';
+import { Scf3201 } from './cash/exchange/Scf3201';
+import { Scf3101 } from './cash/slips/Scf3101';
+import { Bcs2101, Bcs2101Kalemler } from './cheques/Bcs2101';
+
+const [LIRA, DOLLAR, EURO] = ['9223365439785136625', '1835', '1837'];
+const CURRENCIES = [LIRA, DOLLAR, EURO];
+/** The first is today. */
+const DAYS = ['2026-03-01', '2026-02-02', '2026-01-05'];
+
+const demo = company();
+const rows = (table: string): Values[] => demo.result(`${table}_listele`, { limit: 20 });
+const customers = rows('scf_carikart').slice(1, 9);
+customers.push({ ...customers[0], _key_sis_doviz: EURO });
+const boxes = rows('scf_kasakart');
+const accounts = rows('bcs_bankahesabi');
+
+/** Every day has rates of its own. */
+const rateOn = (currency: unknown, day: unknown): string => {
+  const key = String(keyOf(currency));
+  if (key === LIRA) return '1';
+  return new Big(key === DOLLAR ? '41.2498' : '48.1037').minus(DAYS.indexOf(String(day))).toFixed();
+};
+
+/** Numbers that look drawn and are the same in every run. */
+function dice(seed: number) {
+  let state = seed * 2654435761;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let t = Math.imul(state ^ (state >>> 15), 1 | state);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
+  };
+  return {
+    chance: (part: number) => next() < part,
+    of: <T>(all: readonly T[]): T => all[Math.floor(next() * all.length)]!,
+  };
+}
+type Dice = ReturnType<typeof dice>;
+
+/** Of each kind of record. More find more: each is a few milliseconds. */
+const RUNS = 150;
+
+const tick = () => new Promise(setImmediate);
+const AMOUNTS = ['100', '250.5', '6400', '155.15', '1234.56', '77.07'];
+const CHOICES: Record<string, readonly unknown[]> = {
+  _key_scf_carikart: customers,
+  _key_scf_cari: customers,
+  _key_kodu: customers,
+  _key_scf_kasa: boxes,
+  _key_bcs_bankahesabi: accounts,
+  _key_sis_doviz: CURRENCIES,
+  _key_sis_doviz2: CURRENCIES,
+  tarih: DAYS,
+  bordrotarihi: DAYS,
+};
+
+/** What the user did, in order; of a code the time when it was typed. */
+interface Deed {
+  form: FormModel;
+  name: string;
+  value: any;
+  /** The currency that stood beside it. */
+  beside: string;
+}
+
+interface Kind {
+  def: FormDef;
+  parameters: Values;
+  /** What the list says of a stored one, which is changed once more. */
+  kept?: Values;
+  /** Fields that are typed into, by form. */
+  head: string;
+  line?: [tag: string, def: LineDef, fields: string];
+  /** What has to be there besides. */
+  rest?: Values;
+  /** An exchange has two amounts and no account of its own. */
+  money?: {
+    own: string;
+    /** The same for the customer's account, and in lira. */
+    theirs?: string;
+    local?: string;
+    customer: string;
+    account?: string;
+    /** The account's currency counts even where another was chosen before. */
+    leads?: true;
+    day: string;
+    rate?: string;
+  };
+}
+
+let serial = 0;
+/** No two records have the same. */
+const number = () => `M${++serial}`;
+
+/** Somebody enters a record, in an order that the dice choose. */
+async function work(
+  { def, parameters, head, line, rest = {}, kept = {} }: Kind,
+  { chance, of }: Dice,
+  key?: unknown,
+  deeds: Deed[] = [],
+) {
+  const told: string[] = [];
+  let waiting: { what: string; go(isLost: boolean): void }[] = [];
+  const slow = (what: string) =>
+    new Promise<boolean>(go => {
+      waiting.push({ what, go });
+    });
+  const io = testIo({
+    server: demo.send,
+    parameters: { 'scf.satiselemani.islem.sec': 'E' },
+    my: { currency: LIRA, today: DAYS[0] },
+  });
+  const { call } = io;
+  io.call = async (method, args, options) => {
+    const isLost = method === 'scf_satiselemani_getir' && (await slow(method));
+    return isLost ? { state: 'unknown' } : call(method, args, options);
+  };
+  io.rate = async (currency, day) =>
+    (await slow(`rate ${keyOf(currency)} ${day}`)) ? undefined : rateOn(currency, day);
+
+  async function arrives() {
+    if (!waiting.length) return;
+    const one = of(waiting);
+    waiting = waiting.filter(other => other !== one);
+    const isLost = chance(0.1);
+    told.push(`${isLost ? 'lost' : 'comes'}: ${one.what}`);
+    one.go(isLost);
+    await tick();
+  }
+  const some = async () => {
+    while (chance(0.4)) await arrives();
+  };
+  async function until<T>(end: Promise<T>): Promise<T> {
+    let isOver = false;
+    void end.finally(() => {
+      isOver = true;
+    });
+    while (!isOver) {
+      await arrives();
+      await tick();
+    }
+    return end;
+  }
+
+  const isOpen = (form: FormModel, name: string) =>
+    name in form.v && !form.hidden.includes(name) && !form.field(name).get().field.readonly;
+
+  async function enter(form: FormModel, name: string, value: any) {
+    if (!isOpen(form, name)) return;
+    deeds.push({ form, name, value, beside: String(keyOf(form.v._key_sis_doviz)) });
+    const row = value && typeof value === 'object' ? (value as Values) : undefined;
+    told.push(`${form.up ? 'line ' : ''}${name} = ${row ? `${row._key} in ${row._key_sis_doviz}` : value}`);
+    if (name in CHOICES && !row) {
+      form.choose(name, value);
+      return tick();
+    }
+    if (!row) {
+      form.type(name, value);
+      await some();
+      form.leave(name);
+      return tick();
+    }
+    const { field } = form.field(name).get();
+    const record = resultOf(row, { ...field, targetresultkey: field.targetresultkey! } as any);
+    const text = `${deeds.length}`;
+    const found = (isLost: boolean): void => {
+      // Nobody answered: it is looked up again.
+      if (isLost) return void slow(`found ${name} ${row._key}`).then(found);
+      if (form.soughtIn(name)?.text !== text) return;
+      form.type(name, record);
+      form.leave(name, row);
+    };
+    form.seek(name, { text, over: undefined });
+    // Whoever looks for a record asks until he knows.
+    void slow(`found ${name} ${row._key}`).then(found);
+    if (chance(0.5)) await some();
+  }
+  const any = (form: FormModel, fields: string) => {
+    const name = of(fields.split(' '));
+    return enter(form, name, of(CHOICES[name] ?? (/kur/.test(name) ? ['40', '42.5'] : AMOUNTS)));
+  };
+  /** Before it is accepted all that must be there is. */
+  async function complete(form: FormModel, needed: Values) {
+    for (const [name, value] of Object.entries(needed)) {
+      const there = name.startsWith('_key') ? hasKey(keyOf(form.v[name])) : !amount(form.v[name]).eq(0);
+      if (!there && !form.soughtIn(name))
+        await enter(form, name, typeof value === 'function' ? value() : value);
+    }
+  }
+  /** Saves, and types what is still missing. */
+  async function finish(form: FormModel, save: () => Promise<void>, isDone: () => boolean, needed: Values) {
+    for (let i = 0; i < 6 && !isDone(); i++) {
+      await until(form.settle());
+      while (waiting.some(one => one.what.startsWith('found'))) await arrives();
+      await complete(form, needed);
+      for (const { fieldname } of form.missing()) {
+        const name = fieldname.split('.').at(-1)!;
+        if (name === 'fisno') await enter(form, name, number());
+        if (/kur/.test(name)) await enter(form, name, '43');
+        else if (/tuta|borc|alacak/.test(name)) await enter(form, name, '77');
+      }
+      await until(save());
+    }
+  }
+
+  let closed: Saved | undefined;
+  const props = { mod: key ? 'Modify' : 'New', data: { _key: key, ...kept }, parameters } as const;
+  const open = new OpenForm(def, props, io, answer => {
+    closed = answer;
+  });
+  void open.load();
+  while (!open.form) await tick();
+  const form = open.form;
+  for (let i = 0; i < 6; i++) {
+    await any(form, head);
+    await some();
+  }
+  if (line) {
+    const [tag, lineDef, fields] = line;
+    io.open = (_, opening: any) =>
+      new Promise(done => {
+        let isDone = false;
+        const opened = new OpenLine(lineDef, opening, io, answer => {
+          isDone = true;
+          done(answer);
+        });
+        void (async () => {
+          for (let i = 0; i < 6; i++) {
+            await any(opened.form, fields);
+            await some();
+          }
+          await finish(
+            opened.form,
+            () => opened.accept(),
+            () => isDone,
+            rest,
+          );
+          if (!isDone) {
+            told.push(`not accepted: ${opened.problem.get()}`);
+            done(undefined);
+          }
+        })();
+      });
+    await editLine(io, form, tag, form.tabLines(tag).list[0]?.id);
+    for (let i = 0; i < 2; i++) await any(form, head);
+    if (chance(0.5) && form.lines(tag).length) await editLine(io, form, tag, form.tabLines(tag).list[0]!.id);
+  }
+  const store = () =>
+    finish(
+      form,
+      () => open.save(),
+      () => !!closed,
+      rest,
+    );
+  await store();
+  // What is missing in the line is typed there.
+  if (!closed && line && /tutar/.test(open.problem.get())) {
+    await editLine(io, form, line[0], form.tabLines(line[0]).list[0]!.id);
+    await store();
+  }
+  const stored = closed && demo.result(`${def.api}_getir`, { key: closed.key ?? key });
+  return { mode: form.mode, stored, deeds, told, problem: open.problem.get(), key: closed?.key ?? key };
+}
+
+type Run = Awaited<ReturnType<typeof work>>;
+
+/** Whatever was typed: both sides are worth the same, each in its own currency. */
+function exchanged(record: Values, deeds: Deed[]): string[] {
+  const faults: string[] = [];
+  const sides = ['', '2'].map(end => {
+    const currency =
+      deeds.findLast(({ name }) => name === `_key_sis_doviz${end}`)?.value ??
+      keyOf(record[`_key_sis_doviz${end}`]);
+    const [value, rate] = [`tutari${end}`, `dovizkuru${end}`].map(name => amount(record[name])) as [Big, Big];
+    if (!sameKey(keyOf(record[`_key_sis_doviz${end}`]), currency)) faults.push(`currency${end} ${currency}`);
+    if (sameKey(currency, LIRA) && !rate.eq(1)) faults.push(`lira at ${rate}`);
+    if (!value.gt(0)) faults.push(`no amount${end}`);
+    return { worth: value.times(rate), rate };
+  }) as [{ worth: Big; rate: Big }, { worth: Big; rate: Big }];
+  const [one, two] = sides;
+  const rounding = (one.rate.gt(two.rate) ? one : two).rate.times('0.0051');
+  if (one.worth.minus(two.worth).abs().gt(rounding)) faults.push(`${one.worth} for ${two.worth}`);
+  const last = deeds.at(-1)!;
+  if (/^(tutari|dovizkuru)/.test(last.name) && !amount(record[last.name]).eq(last.value))
+    faults.push(`${last.name} was typed last: ${last.value}`);
+  return faults;
+}
+
+/** What always holds, whatever came when. */
+function judge({ stored: record, deeds, told, mode }: Run, kind: Kind): string[] {
+  const faults: string[] = [];
+  const must = (holds: boolean, what: string) => void (holds || faults.push(what));
+  const { money } = kind;
+  if (!money) return exchanged(record, deeds);
+  const { own, theirs, local, customer, account, day } = money;
+  const [tag] = kind.line ?? [];
+  const stored: Values = tag ? record[tag][0] : record;
+  const all = deeds.filter(({ form }) => !tag || form.up);
+  const last = (...names: string[]) => all.findLast(({ name }) => names.includes(name));
+  const is = (name: string, value: unknown) => amount(stored[name]).eq(amount(value));
+  const rate = money.rate ?? 'dovizkuru';
+
+  const date = deeds.findLast(({ name }) => name === day)?.value ?? DAYS[0];
+  must(String(record[day]).startsWith(date), `${day} ${date}`);
+
+  // Whom it is for, and in which currency his account is kept.
+  const whose = deeds.findLast(({ name }) => name === customer)?.value;
+  const whom = customer === '_key_kodu' ? record : stored;
+  must(sameKey(keyOf(whom[customer]), whose._key), `${customer} ${whose._key}`);
+  if (theirs)
+    must(sameKey(keyOf(stored._key_sis_doviz_cari), whose._key_sis_doviz), 'currency of the account');
+
+  // A chosen currency is newer than that of a box, a bank account the latest word.
+  const chosen = last('_key_sis_doviz', ...(account && money.leads ? [account] : []));
+  const from = chosen ?? (account ? last(account) : undefined);
+  const isNew = mode === 'New';
+  const currency = isNew
+    ? (from?.value?._key_sis_doviz ?? from?.value ?? LIRA)
+    : keyOf(stored._key_sis_doviz);
+  must(sameKey(keyOf(stored._key_sis_doviz), currency), `currency ${currency}`);
+
+  const typedRates = all.filter(({ name, beside }) => name === rate && sameKey(beside, currency));
+  // Lines keep the rates that they have where those of another day don't come.
+  const daily = (key: unknown) =>
+    (tag && told.some(one => /^lost: rate/.test(one) && one.endsWith(date)) ? DAYS : [date]).map(day =>
+      rateOn(key, day),
+    );
+  const rates = [...daily(currency), ...typedRates.map(({ value }) => value)];
+  must(
+    rates.some(one => is(rate, one)),
+    `${rate} ${stored[rate]} is none of ${rates}`,
+  );
+  const latest = last(rate, '_key_sis_doviz', customer, account ?? '');
+  if (
+    latest?.name === rate &&
+    sameKey(latest.beside, currency) &&
+    deeds.findLast(({ name }) => [day, rate].includes(name)) === latest
+  )
+    must(is(rate, latest.value), `${rate} was typed last: ${latest.value}`);
+
+  const worth = amount(stored[own]).times(amount(stored[rate]));
+  const near = (a: Big, b: Big, by: Big | number) => a.minus(b).abs().lte(new Big(by).times('0.0051'));
+  const given = last(own, ...[theirs, local].filter(name => name !== undefined));
+  const isTyped = (name?: string) => !!name && all.some(one => one.name === name && is(name, one.value));
+  must(!isNew || isTyped(own) || isTyped(theirs) || isTyped(local), 'no amount is as it was typed');
+  const since = all.slice(all.indexOf(given!));
+  if (
+    !since.some(({ name }) => name.startsWith('_key')) &&
+    (!customer.endsWith('kodu') || deeds.at(-1) === given)
+  )
+    must(is(given!.name, given!.value), `${given!.name} was typed last: ${given!.value}`);
+  if (local)
+    must(
+      near(amount(stored[local]), worth, isTyped(local) ? amount(stored[rate]) : 1),
+      `${local} isn’t ${worth}`,
+    );
+  if (theirs) {
+    const value = amount(stored[theirs]);
+    const total = local ? amount(stored[local]) : worth;
+    const isWorth = (at: string) => near(value.times(at), total, new Big(at));
+    if (sameKey(whose._key_sis_doviz, currency)) must(is(theirs, stored[own]), 'both sides are one');
+    else if (!isTyped(theirs))
+      must(daily(whose._key_sis_doviz).some(isWorth), `${theirs} isn’t worth ${total}`);
+  }
+  return faults;
+}
+
+const customer = customers[0];
+const kinds: Record<string, Kind> = {
+  'a currency exchange': {
+    def: Scf3201.def,
+    parameters: {},
+    kept: {},
+    head: 'tarih _key_sis_doviz _key_sis_doviz2 tutari tutari2 dovizkuru dovizkuru2',
+    rest: { _key_scf_kasa: boxes[0], _key_scf_carikart: customer, tutari: '88' },
+  },
+  'a cash slip': {
+    def: Scf3101.def,
+    parameters: { fisTuru: 'TAH' },
+    kept: {},
+    head: '_key_scf_kasa _key_scf_carikart _key_sis_doviz borc borc_cari dovizkuru tarih',
+    rest: { _key_scf_kasa: boxes[0], _key_scf_carikart: customer, borc: '88' },
+    money: {
+      own: 'borc',
+      theirs: 'borc_cari',
+      customer: '_key_scf_carikart',
+      account: '_key_scf_kasa',
+      day: 'tarih',
+    },
+  },
+  'a transfer': {
+    def: Bcs1101.def,
+    parameters: { fisTur: 'GEHVL' },
+    kept: { _key_bcs_cs_bordro: 0 },
+    head: 'tarih',
+    line: ['m_kalemler', Bcs1101Kalemler.line, '_key_bcs_bankahesabi _key_scf_cari borc borc_cari dovizkuru'],
+    rest: { _key_bcs_bankahesabi: accounts[0], _key_scf_cari: customer, borc: '88' },
+    money: {
+      own: 'borc',
+      theirs: 'borc_cari',
+      customer: '_key_scf_cari',
+      account: '_key_bcs_bankahesabi',
+      leads: true,
+      day: 'tarih',
+    },
+  },
+  'a cheque': {
+    def: Bcs2101.def,
+    parameters: { turu: 'CG', kalemturu: 'CEK_MST' },
+    head: '_key_kodu bordrotarihi',
+    line: [
+      'm_ceksenet',
+      Bcs2101Kalemler.line,
+      '_key_sis_doviz tutar toplamtutar tutar_cari dovizkuru_iliski',
+    ],
+    rest: { _key_kodu: customer, tutar: '88', serino: number, vade: '2026-09-01', borclu: 'X' },
+    money: {
+      own: 'tutar',
+      theirs: 'tutar_cari',
+      local: 'toplamtutar',
+      customer: '_key_kodu',
+      day: 'bordrotarihi',
+      rate: 'dovizkuru_iliski',
+    },
+  },
+  'a slip of customers': {
+    def: Scf1301.def,
+    parameters: { fisTur: 'NT' },
+    kept: {},
+    head: 'tarih',
+    line: [
+      'm_kalemler',
+      Scf1301Kalemler.line,
+      '_key_scf_carikart _key_sis_doviz alacak yerelalacak dovizkuru',
+    ],
+    rest: { _key_scf_carikart: customer, alacak: '88' },
+    money: {
+      own: 'alacak',
+      local: 'yerelalacak',
+      customer: '_key_scf_carikart',
+      account: '_key_scf_carikart',
+      leads: true,
+      day: 'tarih',
+    },
+  },
+};
+
+const plain = (value: unknown) =>
+  JSON.stringify(value, (_, one) => (typeof one === 'bigint' ? String(one) : one));
+
+test.each(Object.keys(kinds))('%s', async name => {
+  const kind = kinds[name]!;
+  const faults: string[] = [];
+  for (let seed = 1; seed <= RUNS; seed++) {
+    const die = dice(seed);
+    let done = await work(kind, die);
+    const check = () => {
+      const found = done.stored ? judge(done, kind) : [`not stored: ${done.problem}`];
+      if (found.length)
+        faults.push([`#${seed} ${found.join('; ')}`, ...done.told, plain(done.stored)].join('\n  '));
+      return !found.length;
+    };
+    if (!check() || !kind.kept) continue;
+    const { told } = done;
+    done = await work(kind, die, done.key, done.deeds);
+    done.told = [...told, '--- again', ...done.told];
+    check();
+  }
+  expect(faults[0]).toBeUndefined();
+});
