@@ -17,6 +17,8 @@ export interface Memory {
   /** Name of the saved filter in force, "" for none. */
   filterName?: string;
   sorts?: UserSort[];
+  /** Choices that are filters too, such as all records in place of the active ones. */
+  chosen?: Record<string, unknown>;
   fields?: ListFieldGroups;
   design?: RowDesign;
   /** The fields that the user has chosen for the search; empty for "not chosen". */

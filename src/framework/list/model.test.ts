@@ -611,6 +611,18 @@ test('what the user restricts the list to is named, and can be taken back', asyn
   expect(calls.at(-1)!.request).toMatchObject({ donem_kodu: 2, filters: [{ field: 'durum', value: 'A' }] });
 });
 
+test.each<[Dialect, Opening['mode'], string]>([
+  ['functional', 'list', 'A,P'],
+  ['functional', 'pick', 'A'],
+  ['class', 'list', 'A'],
+])('a %s list that is opened again to %s starts with the state %s', async (dialect, mode, expected) => {
+  const options = [status()];
+  const first = await open({ options }, {}, { dialect });
+  first.list.choose({ durum: 'A,P' });
+  const { calls } = await open({ options }, { mode }, { dialect });
+  expect(calls[0]!.request.filters).toMatchObject([{ field: 'durum', value: expected }]);
+});
+
 test('rows are ticked and returned in the order of ticking, with keys beyond 2^53 told apart', async () => {
   const [a, b, c] = rowsFrom(0, 3) as [Row, Row, Row];
   const { list } = await open({}, { mode: 'pickMany', chosen: [{ ...a, _key: String(a._key) }] });

@@ -321,9 +321,13 @@ export class ListModel {
 
   private async startOf(option: Option): Promise<unknown> {
     if (option.key === PERIOD && this.period) return this.period;
+    if (this.remembers(option) && this.memory.chosen && option.key in this.memory.chosen)
+      return this.memory.chosen[option.key];
     const kept = option.kept ? await storage.get(this.keptKey(option)) : undefined;
     return kept ?? resolve(option.start, this.context);
   }
+  private remembers = (option: Option): boolean =>
+    this.shared.dialect === 'functional' && this.shared.opening.mode === 'list' && !option.part;
   private keptKey = (option: Option) => `list/${this.code}/${option.key}`;
 
   /** Field list, row design and the user's search fields: read beside the first page, until they have come once. */
@@ -705,6 +709,10 @@ export class ListModel {
   choose(values: Record<string, unknown>): void {
     this.keep(values);
     this.renew();
+    const remembered = Object.entries(values).filter(([name]) =>
+      this.options.some(option => option.key === name && this.remembers(option)),
+    );
+    this.memory.chosen = { ...this.memory.chosen, ...Object.fromEntries(remembered) };
     for (const option of this.options)
       if (option.kept && option.key in values)
         storage.set(this.keptKey(option), String(values[option.key] ?? '')).catch(() => {});
