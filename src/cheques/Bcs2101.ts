@@ -126,10 +126,8 @@ const changeAccount: Rule = {
     const currency = keyText(keyOf(row._key_sis_doviz));
     const differs = (line: Values) => !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
     const later = async (): Promise<Patch> => {
-      const [{ aciklama, ...person }, $carikuru = null] = await Promise.all([
-        salesPerson(f, io, row),
-        f.lines(LINES).some(differs) ? accountWorth(f, io, currency) : undefined,
-      ]);
+      const { aciklama, ...person } = await salesPerson(f, io, row);
+      const $carikuru = (f.lines(LINES).some(differs) && (await accountWorth(f, io, currency))) || null;
       const changes = { _key_sis_doviz_cari: currency, $carikuru };
       return {
         set: { ...person, ...(aciklama && !f.v.aciklama && { aciklama }) },

@@ -219,6 +219,25 @@ test.each<[string, Steps, Values, Values]>([
   expect(form.v).toMatchObject(expected);
 });
 
+test('a stored slip gets another amount, and nobody tells what that is for a dollar customer: he has to be asked', async () => {
+  const all: Values[] = demo.result('scf_carikart_listele', { limit: 20 });
+  const dollars = all.find(one => String(one._key_sis_doviz) === String(DOLLAR));
+  const first = await slow('TAH');
+  await first.does(
+    ['_key_scf_kasa', box('K01')],
+    ['_key_scf_carikart', dollars],
+    ['fisno', 'again'],
+    amount('100'),
+    rate,
+  );
+  await first.save();
+  const data = demo.find('scf_kasaislemleri', 'fisno', 'again');
+  const { does, save, open } = await slow('TAH', {}, { mod: 'Modify', data });
+  await does(['rate', [DOLLAR, undefined]], amount('200'));
+  await save();
+  expect(open.problem.get()).toBe('Tutar (Cari) alanlarını doldurunuz!');
+});
+
 const owed = 'owed';
 test.each<[string, Steps, string | undefined]>([
   ['a proposed amount follows the currency', [[owed, '1000'], usd, rate], '24.24'],

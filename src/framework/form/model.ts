@@ -429,8 +429,15 @@ export class FormModel implements LiveForm {
     const name = valueName(fieldname);
     const before = this.typing.get(name);
     this.sought.delete(name);
-    if (!this.typing.delete(name) || (!row && isSame(before, this.v[name]))) return;
+    if (!this.typing.delete(name) || (!row && this.isStill(name, before))) return;
     this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), this.timeOf(name));
+  }
+
+  /** Nothing has changed: a stored choice is a record, a new one its key. */
+  private isStill(name: string, before: unknown): boolean {
+    const now = this.v[name];
+    if (isSame(before, now)) return true;
+    return this.widget(name) === 'combo' && hasKey(keyOf(before)) && sameKey(keyOf(before), keyOf(now));
   }
 
   /** Both at once, for what is chosen rather than typed; in a lookup with its row. */
@@ -639,7 +646,6 @@ export class FormModel implements LiveForm {
       if (this.typing.has(name) && !isSame(this.v[name], value)) this.typing.set(name, value);
       if (!patch.anew && this.isNewer(name, since)) continue;
       const was = this.v[name];
-      const same = isSame(was, value);
       this.userSet.delete(name);
       this.computed.delete(name);
       this.givenAt.set(name, since);
@@ -653,7 +659,7 @@ export class FormModel implements LiveForm {
         this.given.add(name);
         this.dropped.delete(name);
       }
-      if (same) continue;
+      if (this.isStill(name, was)) continue;
       if (!sameKey(keyOf(was), keyOf(value))) this.sought.delete(name);
       changes.push({ field: name, value, by });
     }

@@ -62,7 +62,8 @@ export const sharesCurrency = ({ v }: Form): boolean => {
 };
 
 /** Nobody knows what the account's currency is worth: its side has to be typed. */
-export const isUnpriced = (f: Form): boolean => f.v[ACCOUNT_RATE] === null && !sharesCurrency(f);
+export const isUnpriced = (f: Form): boolean =>
+  f.mode !== 'View' && !amount(f.v[ACCOUNT_RATE]).gt(0) && !sharesCurrency(f);
 
 /**
  * What moves, and what that is for the account behind it: the same in one currency, else converted at both rates. Then
