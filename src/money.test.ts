@@ -3,14 +3,18 @@
  * the orders that values which follow from one another can come in; so they are drawn, and what is stored is judged by what
  * always holds.
  */
+
+import { readStored, toJson } from '@/core/json';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { editLine } from '@/framework/form/formRoad';
+import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm, type Saved } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { testIo } from '@/framework/form/testing';
 import type { FormDef, LineDef, Values } from '@/framework/form/types';
+import type { State } from '@/framework/kept/draft';
 import { resultOf } from '@/ui/lookup/lookup';
 import { company } from '../demo-server/testing.ts';
 import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
@@ -159,6 +163,7 @@ async function work(
     return end;
   }
 
+  const looks: ((form: FormModel) => void)[] = [];
   const isOpen = (form: FormModel, name: string) =>
     name in form.v && !form.hidden.includes(name) && !form.field(name).get().field.readonly;
 
@@ -180,16 +185,17 @@ async function work(
     const { field } = form.field(name).get();
     const record = resultOf(row, { ...field, targetresultkey: field.targetresultkey! } as any);
     const text = `${deeds.length}`;
-    const found = (isLost: boolean): void => {
-      // Nobody answered: it is looked up again.
-      if (isLost) return void slow(`found ${name} ${row._key}`).then(found);
-      if (form.soughtIn(name)?.text !== text) return;
-      form.type(name, record);
-      form.leave(name, row);
-    };
-    form.seek(name, { text, over: undefined });
     // Whoever looks for a record asks until he knows.
-    void slow(`found ${name} ${row._key}`).then(found);
+    const look = (form: FormModel): void =>
+      void slow(`found ${name} ${row._key}`).then(isLost => {
+        if (isLost) return look(form);
+        if (form.soughtIn(name)?.text !== text) return;
+        form.type(name, record);
+        form.leave(name, row);
+      });
+    form.seek(name, { text, over: undefined });
+    looks.push(look);
+    look(form);
     if (chance(0.5)) await some();
   }
   const any = (form: FormModel, fields: string) => {
@@ -222,16 +228,31 @@ async function work(
 
   let closed: Saved | undefined;
   const props = { mod: key ? 'Modify' : 'New', data: { _key: key, ...kept }, parameters } as const;
-  const open = new OpenForm(def, props, io, answer => {
-    closed = answer;
-  });
-  void open.load();
-  while (!open.form) await tick();
-  const form = open.form;
+  async function start() {
+    const open = new OpenForm(def, props, io, answer => {
+      closed = answer;
+    });
+    void open.load();
+    while (!open.form) await tick();
+    return { open, form: open.form };
+  }
+  let { open, form } = await start();
+  /** The app is closed, with all that was on its way, and goes on with what the device has kept. */
+  async function restart() {
+    const left = readStored<State<KeptForm>>(toJson(stateOf(form)))!;
+    waiting = [];
+    told.push('-- closed, and opened again');
+    ({ open, form } = await start());
+    await until(form.settle());
+    await bringBack(form, left);
+    for (const look of looks) look(form);
+    await tick();
+  }
   for (let i = 0; i < 6; i++) {
     await any(form, head);
     await some();
   }
+  if (chance(0.3)) await restart();
   if (line) {
     const [tag, lineDef, fields] = line;
     io.open = (_, opening: any) =>
@@ -262,6 +283,7 @@ async function work(
     for (let i = 0; i < 2; i++) await any(form, head);
     if (chance(0.5) && form.lines(tag).length) await editLine(io, form, tag, form.tabLines(tag).list[0]!.id);
   }
+  if (chance(0.3)) await restart();
   const store = () =>
     finish(
       form,
@@ -436,6 +458,33 @@ const kinds: Record<string, Kind> = {
       theirs: 'tutar_cari',
       local: 'toplamtutar',
       customer: '_key_kodu',
+      day: 'bordrotarihi',
+      rate: 'dovizkuru_iliski',
+    },
+  },
+  'an own cheque': {
+    def: Bcs2101.def,
+    parameters: { turu: 'CC_CH', kalemturu: 'CEK_KND' },
+    head: '_key_kodu bordrotarihi',
+    line: [
+      'm_ceksenet',
+      Bcs2101Kalemler.line,
+      '_key_bcs_bankahesabi tutar toplamtutar tutar_cari dovizkuru_iliski',
+    ],
+    rest: {
+      _key_kodu: customer,
+      _key_bcs_bankahesabi: accounts[0],
+      tutar: '88',
+      serino: number,
+      vade: '2026-09-01',
+    },
+    money: {
+      own: 'tutar',
+      theirs: 'tutar_cari',
+      local: 'toplamtutar',
+      customer: '_key_kodu',
+      account: '_key_bcs_bankahesabi',
+      leads: true,
       day: 'bordrotarihi',
       rate: 'dovizkuru_iliski',
     },

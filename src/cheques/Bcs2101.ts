@@ -9,7 +9,7 @@ import {
   atRates,
   dayRate,
   forAccount,
-  isUnpriced,
+  isConverted,
   rateOf,
 } from '@/framework/form/rates';
 import { field, isSet, type Page, valueName } from '@/framework/form/template';
@@ -237,7 +237,7 @@ export const Bcs2101Kalemler = defineLineForm({
       serino: { series: { kategori: kalemturu.charAt(0), getDataOnStart: false } },
       _key_scf_carikart: { title: 'Borçlu Cari' },
       [RATE]: { must: true, lock: atPar(f, '_key_sis_doviz', RATE) },
-      ...(isUnpriced(f) && { tutar_cari: { must: true } }),
+      ...(isConverted(f) && { tutar_cari: { must: true } }),
     };
   },
   ties,

@@ -6,8 +6,8 @@ import {
   accountRate,
   atPar,
   forAccount,
+  isConverted,
   isMain,
-  isUnpriced,
   localSides,
   rateOf,
 } from '@/framework/form/rates';
@@ -195,7 +195,7 @@ export const Bcs1101Kalemler = defineLineForm({
     raporlamadovizkuru: f.up?.v.raporlamadovizkuru,
   }),
   look: f => ({
-    ...(sideOf(kindOf(f)) && isUnpriced(f) && { [`${sideOf(kindOf(f))}_cari`]: { must: true } }),
+    ...(sideOf(kindOf(f)) && isConverted(f) && { [`${sideOf(kindOf(f))}_cari`]: { must: true } }),
     ...each(hiddenAmounts(kindOf(f)).join(' '), { show: false }),
     ...secretAmounts(f, BANK_ACCOUNTS, AMOUNTS),
     _key_sis_doviz: { lock: true },

@@ -7,8 +7,8 @@ import {
   accountRate,
   forAccount,
   headRate,
+  isConverted,
   isMain,
-  isUnpriced,
   sharesCurrency,
 } from '@/framework/form/rates';
 import type { Form, Looks, Rule, Tie, Values } from '@/framework/form/types';
@@ -142,8 +142,8 @@ export const Scf3101 = defineForm({
   look(f) {
     const own = titled(f, ownLooks(f));
     const branch = keyText(keyOf(f.v._key_sis_sube));
-    // The account's side only says something in another currency; where nobody knows its rate it has to be typed.
-    const theirs = sharesCurrency(f) ? { show: false } : isUnpriced(f) ? { must: true } : {};
+    // The account's side only says something in another currency.
+    const theirs = sharesCurrency(f) ? { show: false } : { must: isConverted(f) };
     return {
       ...own,
       turu: { lock: true, kind: 'combo', choices: Object.entries(slipNames) },

@@ -73,6 +73,8 @@ type Before = ReadonlyMap<string, readonly Line[]>;
 /** A typed code that is no record yet. */
 type Coded = Sought & { since: number };
 
+type Asked = Omit<Change, 'value' | 'index'>;
+
 /** What the device keeps of an open form, beside its lines. */
 export interface Typed {
   /** Of a new record all values; of a stored one what was changed, and how that was when it was read. */
@@ -85,8 +87,10 @@ export interface Typed {
   computed: Record<string, number>;
   /** Codes that were no records yet. */
   sought: Record<string, Coded>;
-  /** Fields that hadn't been left, or whose rules had no answer yet, and what stood there before. */
+  /** Fields that hadn't been left, and what stood there before. */
   typing?: [name: string, before: unknown][];
+  /** What rules had no answer to yet. */
+  asked?: Asked[];
   next: Record<string, Values>;
 }
 
@@ -178,8 +182,8 @@ export class FormModel implements LiveForm {
   private readonly givenAt = new Map<string, number>();
   /** Typed codes that are no records yet, and when they were typed. */
   private readonly sought = new Map<string, Coded>();
-  /** What the user has set, and what follows from it is still on its way. */
-  private readonly asked = new Set<Pick<Change, 'field'>>();
+  /** Changes of which something still follows, and whether that can't change anything any more. */
+  private readonly asked = new Map<Asked, () => boolean>();
   /** Values that a tie has computed since they were given. */
   private readonly computed = new Map<string, Tie>();
   /** What the user did at a time, and which values have followed from what he did. */
@@ -582,6 +586,18 @@ export class FormModel implements LiveForm {
     const turn = (this.turns.get(rule) ?? 0) + 1;
     this.turns.set(rule, turn);
     const then = new Set(chain).add(rule);
+    const question: Asked = { field: change.field, by: change.by, row: change.row };
+    /** Should the app be closed before the answer is there, it is asked again. */
+    const awaits = (answer: Promise<Maybe<Patch>>, lines: Before, isVain = () => false) => {
+      // What a form does by itself when it opens it does again.
+      if (deed > 0 && change.field in this.v) this.asked.set(question, isVain);
+      const end = () => this.asked.delete(question);
+      const answered = (patch: Maybe<Patch>) => {
+        end();
+        return done(patch, lines);
+      };
+      return this.track(answer.then(answered).catch(this.failed).finally(end), isVain);
+    };
     const done = (patch: Maybe<Patch>, before: Before): Promise<void> | undefined => {
       if (!patch || this.turns.get(rule) !== turn) return undefined;
       if (isPress(change.field) && (patch.set || patch.lines)) this.worked = true;
@@ -591,19 +607,12 @@ export class FormModel implements LiveForm {
       const isVain = () =>
         this.turns.get(rule) !== turn ||
         (!!whole && Object.keys(set).some(name => this.isNewer(valueName(name), since)));
-      return later && this.track(later.then(more => done(more, now)).catch(this.failed), isVain);
+      return later && awaits(later, now, isVain);
     };
     const before = this.allLines();
     try {
       const answer = rule.run(this, this.io, change);
-      if (!(answer instanceof Promise)) return done(answer, before);
-      const question = { field: change.field };
-      if (change.by === 'user' && change.field in this.v) this.asked.add(question);
-      const answered = (patch: Maybe<Patch>) => {
-        this.asked.delete(question);
-        return done(patch, before);
-      };
-      return this.track(answer.then(answered).catch(this.failed));
+      return answer instanceof Promise ? awaits(answer, before) : done(answer, before);
     } catch (error) {
       this.failed(error);
     }
@@ -791,14 +800,15 @@ export class FormModel implements LiveForm {
       givenAt: Object.fromEntries(this.givenAt),
       computed: this.computedBy,
       sought: Object.fromEntries(this.sought),
-      typing: [...new Map([...[...this.asked].map(({ field }) => [field, null] as const), ...this.typing])],
+      typing: [...this.typing],
+      asked: [...this.asked].flatMap(([question, isVain]) => (isVain() ? [] : question)),
       next: this.next,
     };
   }
 
   /** Goes on with what an earlier visit has left. */
   bring(
-    { values, base, next, computed, sought, typing = [], ...times }: Typed,
+    { values, base, next, computed, sought, typing = [], asked = [], ...times }: Typed,
     lines: Record<string, KeptLines>,
   ): void {
     Object.assign(this.v, values);
@@ -810,9 +820,16 @@ export class FormModel implements LiveForm {
         (this[name] as Map<string, unknown>).set(field, value);
     this.readComputed(computed);
     for (const [field, code] of Object.entries(sought ?? {})) this.sought.set(field, code);
-    this.clock = Math.max(this.clock, ...this.givenAt.values());
+    const codes = [...this.sought.values()].map(({ since }) => since);
+    this.clock = Math.max(this.clock, ...this.givenAt.values(), ...codes);
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
     this.worked = true;
+    // A rate may be there by now that wasn't then.
+    const rates = (this.def.ties ?? []).flatMap(({ by = [] }) => by);
+    this.tied(
+      rates.map(field => ({ field, value: this.v[field], by: 'load' })),
+      0,
+    );
     this.refresh();
     // What follows from them is still to come, and nobody stands in them any more.
     for (const [name, before] of typing) {
@@ -820,6 +837,13 @@ export class FormModel implements LiveForm {
       this.typing.set(name, before);
       this.leave(name);
     }
+    for (const question of asked)
+      if (!this.sought.has(question.field))
+        this.changed(
+          [{ ...question, value: this.v[question.field] }],
+          new Set(),
+          this.timeOf(question.field),
+        );
   }
 
   bringLines(tag: string, kept: KeptLines): void {

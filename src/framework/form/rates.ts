@@ -61,9 +61,8 @@ export const sharesCurrency = ({ v }: Form): boolean => {
   return !hasKey(account) || sameKey(account, keyOf(v._key_sis_doviz));
 };
 
-/** Nobody knows what the account's currency is worth: its side has to be typed. */
-export const isUnpriced = (f: Form): boolean =>
-  f.mode !== 'View' && !amount(f.v[ACCOUNT_RATE]).gt(0) && !sharesCurrency(f);
+/** The account has an amount of its own. Where nobody knows what its currency is worth, that has to be typed. */
+export const isConverted = (f: Form): boolean => f.mode !== 'View' && !sharesCurrency(f);
 
 /**
  * What moves, and what that is for the account behind it: the same in one currency, else converted at both rates. Then
