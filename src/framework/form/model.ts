@@ -787,7 +787,9 @@ export class FormModel implements LiveForm {
   get typedSoFar(): Typed {
     const all = this.isNew || this.copy;
     const names = Object.keys(this.v).filter(
-      name => all || (this.causes.has(name) && !same(this.v[name], this.base[name])),
+      // What is only remembered here is in no record: an unknown rate isn't that of the account before.
+      name =>
+        all || (this.causes.has(name) && (name.startsWith('$') || !same(this.v[name], this.base[name]))),
     );
     // Numbers that nobody has typed are drawn again.
     const kept = names.filter(name => this.widget(name) !== 'keyedit' || this.causes.has(name));
