@@ -1,3 +1,6 @@
+import { readStored, toJson } from '@/core/json';
+import type { State } from '../kept/draft';
+import { bringBack, type KeptForm, stateOf } from './kept';
 import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
 import { field, page } from './template';
 import { openSlowly, type Steps, type Surroundings } from './testing';
@@ -92,6 +95,39 @@ test('nothing is computed with the rate of another currency, and a save waits fo
     yerel: '5000.000',
     dovizkuru: '50',
   });
+});
+
+test.each<[string, Steps, Steps, Values]>([
+  ['is asked for again', [usd, own], [rate], { dovizkuru: '41.2498', yerel: '4124.980' }],
+  [
+    'isn’t where one was typed',
+    [usd, own, ['dovizkuru', '40']],
+    [rate],
+    { dovizkuru: '40', yerel: '4000.000' },
+  ],
+])('a rate that was on its way when the app was closed %s', async (_, before, after, expected) => {
+  const closed = await slip();
+  await closed.does(...before);
+  const left = readStored<State<KeptForm>>(toJson(stateOf(closed.form)))!;
+  const { does, form } = await slip();
+  await bringBack(form, left);
+  await does(...after);
+  expect(form.v).toMatchObject(expected);
+});
+
+test('a typed rate is none of the currency that a code brings late', async () => {
+  const { does, form } = await slip({
+    rules: [
+      rateOf('_key_sis_doviz', 'dovizkuru'),
+      { on: 'cari', run: (_, __, { value }) => ({ set: { _key_sis_doviz: Number(value) } }) },
+    ],
+  });
+  await does(usd, own);
+  form.seek('cari', { text: 'C1', over: undefined });
+  await does(['dovizkuru', '40']);
+  form.type('cari', LIRA);
+  form.leave('cari');
+  expect(form.v).toMatchObject({ _key_sis_doviz: LIRA, dovizkuru: '1', yerel: '100.000' });
 });
 
 test('a late rate moves neither side of a voucher’s line', async () => {
