@@ -217,7 +217,7 @@ test('a lock covers every field that leads to the same value', async () => {
 test('a line still knows which amount was typed, when it is opened again and at the rates of another day', async () => {
   const def: LineDef = { code: 'Kalem', ties: [twoSides], rules: [rateOf('_key_sis_doviz', 'dovizkuru')] };
   const lines = { ...template, pagetype: 'Liste', tagname: 'm_kalemler' };
-  const { form, does, line } = await slip({
+  const { form, does, line, io } = await slip({
     template: [page('Genel', [field('fis.tarih', 'Tarih', 'date')]), lines],
     tabs: [{ tag: 'm_kalemler', form: 'Kalem' }],
     rules: [redate('m_kalemler')],
@@ -232,4 +232,7 @@ test('a line still knows which amount was typed, when it is opened again and at 
     yerelborc: '5000',
     dovizkuru: '50',
   });
+  await does(['tarih', '2026-05-01'], ['rate', [DOLLAR, undefined]]);
+  expect(form.lines('m_kalemler')[0]).toMatchObject({ dovizkuru: '50' });
+  expect(io.said).toEqual([expect.stringContaining('eski kurlarıyla kaldı')]);
 });

@@ -63,6 +63,8 @@ export async function newRates(
       [...new Set(keys)].filter(Boolean).map(async key => [key, await dayRate(f, io, key, day)] as const),
     ),
   );
+  if ([...rates.values()].some(rate => !rate))
+    io.say('Yeni kurların bir kısmı bulunamadı. O satırlar eski kurlarıyla kaldı.', 'Warning');
   const had = (line: Values, rate: string, key: string) =>
     lines.some(one => amount(one[rate]).eq(amount(line[rate])) && sameKey(keyOf(one[key]), keyOf(line[key])));
   return (line: Values): Values => {
