@@ -156,10 +156,8 @@ async function work(
     void end.finally(() => {
       isOver = true;
     });
-    while (!isOver) {
-      await arrives();
-      await tick();
-    }
+    // Answers come between two things that the app does, not in the midst of one.
+    for (await tick(); !isOver; await tick()) await arrives();
     return end;
   }
 
