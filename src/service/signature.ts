@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { whileSending } from '@/core/info';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
@@ -19,8 +19,11 @@ export interface Signature {
 /** Lets the customer sign what `about` says. Undefined: he doesn't. */
 export type Sign = (about: string) => Promise<string | undefined>;
 
+const REMOVE = 'shy_servisformu_imza_sil';
+const STEP = '_key_shy_servisformu_tipi_sureci';
+const TURNS = 2;
 const LOST = 'İmza sunucuya ulaşmadı. İmza duruyor, yeniden gönderilebilir.';
-const MOST = 10;
+const MOST = 100;
 /** The customer stands there. What comes later than this is found. */
 export const PATIENCE_MS = 20_000;
 
@@ -39,14 +42,16 @@ export const isFor = (process: unknown, png?: string) => (one: Signature) =>
  * Stores what somebody signed for a process. The reply's `key` is the signature's.
  * @param isAgain an earlier try got no answer
  */
-export const storeSignature = (
+export async function storeSignature(
   io: Io,
   form: unknown,
   process: unknown,
   png: string,
   isAgain = false,
-): Promise<Outcome> =>
-  surely(
+): Promise<Outcome> {
+  const one: Loose = { form, process, png, isStored: true };
+  const kept = await remember(one);
+  const outcome = await surely(
     io,
     LOST,
     () =>
@@ -58,16 +63,28 @@ export const storeSignature = (
     async () => (await signaturesOf(io, form))?.filter(isFor(process, png)),
     { isAgain },
   );
+  void settle(io, kept, one);
+  return outcome;
+}
+
+async function removeAll(io: Io, signatures: readonly Row[]): Promise<void> {
+  for (const { _key } of signatures) await io.call(REMOVE, { key: _key });
+}
 
 /** A signature on its way: it is the form's own only when the form is stored as it was signed. */
 interface Loose {
   form: unknown;
   process: unknown;
   png: string;
+  /** One of it stays: the network may have sent it again. */
+  isStored?: true;
   /** As soon as the server has said it. */
   key?: unknown;
   /** Stands for a step that the form may have taken all the same; this is said when it hasn't. */
   unlessMoved?: string;
+  isTold?: true;
+  /** The step before. A form that stands at neither has been moved on, perhaps from the signed one. */
+  from?: unknown;
   /** When it was written down, on the device's clock. */
   at?: number;
 }
@@ -76,19 +93,31 @@ const LOOSE = 'service signature loose';
 const LATE_MS = 60_000;
 
 /** Writes it down on the device: should the app be closed now, the next visit finds out what became of it. */
-export async function remember(loose: Loose): Promise<Draft<Loose>> {
-  const draft = Draft.start<Loose>(LOOSE);
+export async function remember(loose: Loose, draft = Draft.start<Loose>(LOOSE)): Promise<Draft<Loose>> {
   const at = Date.now();
-  draft.keep(() => ({ head: { ...loose, at } }));
+  draft.keep(() => ({ head: { at, ...loose } }));
   await draft.settled();
   return draft;
 }
 
-async function takeBack(io: Io, { form, process, png, key }: Loose): Promise<boolean> {
-  const stored = keyText(key) ? [{ _key: key }] : (await signaturesOf(io, form))?.filter(isFor(process, png));
-  for (const { _key } of stored ?? [])
-    if ((await io.call('shy_servisformu_imza_sil', { key: _key })).state === 'unknown') return false;
-  return !!stored;
+/** A removal that was refused can have met a dropped login: only the list tells. */
+async function takeBack(io: Io, { form, process, png, key, isStored }: Loose): Promise<boolean> {
+  for (let turn = 0; ; turn++) {
+    const all = (await signaturesOf(io, form))?.filter(isFor(process, png));
+    const stored = all?.slice(isStored ? 1 : 0);
+    if (!stored && hasKey(key)) return (await io.call(REMOVE, { key })).state === 'done';
+    if (!stored?.length || turn === TURNS) return stored?.length === 0;
+    await removeAll(io, stored);
+  }
+}
+
+/** Whether the form has taken the step that was signed; undefined when that can't be told now. */
+async function hasTaken(io: Io, { form, process, from, unlessMoved }: Loose): Promise<boolean | undefined> {
+  if (!unlessMoved) return false;
+  const row = await rowNow(io, form);
+  if (!row) return row === null ? false : undefined;
+  const step = row[STEP];
+  return sameKey(step, process) || (hasKey(from) && !sameKey(step, from));
 }
 
 /**
@@ -96,16 +125,16 @@ async function takeBack(io: Io, { form, process, png, key }: Loose): Promise<boo
  * the form has taken the step that was signed.
  */
 export async function settle(io: Io, draft: Draft<Loose>, loose: Loose): Promise<boolean> {
-  const row = loose.unlessMoved ? await rowNow(io, loose.form) : null;
-  const hasMoved = !!row && sameKey(row._key_shy_servisformu_tipi_sureci, loose.process);
-  const isGone = !hasMoved && row !== undefined && (await takeBack(io, loose));
-  if (!hasMoved && !isGone) {
+  const hasMoved = await hasTaken(io, loose);
+  const isGone = hasMoved === false && (await takeBack(io, loose));
+  if (hasMoved || isGone) await draft.forget();
+  else {
+    await remember({ ...loose, ...(hasMoved === false && { isTold: true }) }, draft);
     draft.release();
-    return false;
   }
-  await draft.forget();
-  if (isGone && loose.unlessMoved) await io.ask('Mobil İmza', loose.unlessMoved, ['Tamam'], 'Warning');
-  return hasMoved;
+  const isNews = hasMoved === false && !loose.isTold;
+  if (isNews && loose.unlessMoved) await io.ask('Mobil İmza', loose.unlessMoved, ['Tamam'], 'Warning');
+  return !!hasMoved;
 }
 
 /** The form was certainly not stored as it was signed. */
@@ -115,6 +144,8 @@ export async function withdrawSignature(io: Io, loose: Loose): Promise<void> {
 
 async function settleLate(io: Io, draft: Draft<Loose>, loose: Loose): Promise<void> {
   const { session_id } = data;
+  // Before others go on with it.
+  if (await hasTaken(io, loose)) return draft.forget();
   const rest = (loose.at ?? 0) + LATE_MS - Date.now();
   if (rest > 0) await new Promise(resolve => setTimeout(resolve, rest));
   // By then somebody else may work here.

@@ -643,6 +643,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.isClosed = true;
     this.isReady = false;
     void this.session.forget();
+    if (!this.isUnsure && !this.isViewed) void this.forgotten();
   }
 
   private close(): void {

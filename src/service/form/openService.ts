@@ -6,6 +6,7 @@ import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import type { NotTaken } from '@/framework/barcode/queue';
+import { same } from '@/framework/delivery/same';
 import { bodyOf } from '@/framework/form/body';
 import { settleClashes } from '@/framework/form/doubts';
 import { ioOf } from '@/framework/form/formRoad';
@@ -49,6 +50,8 @@ import { serviceSession } from './serviceSession';
 interface Signed {
   process: Key;
   png: string;
+  /** What the form came to, if that could be read. */
+  total?: string;
   key?: unknown;
   /** The form is stored with it: it stays, whatever becomes of later changes. */
   isStored?: true;
@@ -67,6 +70,7 @@ const PATIENCE_MS = 10_000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
+const OTHER_TOTAL = 'Formun toplamı imzadan sonra değişti: yeniden imzalanması gerekir.';
 const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
@@ -436,7 +440,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   private rowOf = ({ v }: FormModel) => ({ fisno: v.fisno, cariunvan: v[ACCOUNT]?.unvan });
 
   /** The total is the server's: it has the material. Nobody stands there long with the pen in his hand. */
-  private async aboutToSign(): Promise<string> {
+  private async totalNow(): Promise<string | undefined> {
     const { session } = this;
     const form = this.form!;
     const read = async () => (await session.refresh()) || ((await this.renewed()) && session.refresh());
@@ -446,34 +450,38 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     });
     const isRead = await Promise.race([read(), late]);
     clearTimeout(timer);
-    const nettutar = isRead ? totalsOf(session.document!, form.lines('m_alinanhizmetler')).net : undefined;
-    return signedFor({ ...this.rowOf(form), nettutar });
+    return isRead ? totalsOf(session.document!, form.lines('m_alinanhizmetler')).net : undefined;
+  }
+
+  /** Whether what was signed before stands for the form as it is now. Undefined: the user doesn't go on. */
+  private async isSignedFor(total: string | undefined): Promise<boolean | undefined> {
+    const { signed } = this;
+    if (!signed) return false;
+    const isOther = signed.total !== undefined && total !== undefined && !same(signed.total, total);
+    const again = 'Yeniden İmzala';
+    const text = isOther ? OTHER_TOTAL : 'Bu form için alınmış imza duruyor.';
+    const choices = isOther ? [again] : ['Bu İmzayı Kullan', again];
+    const use = await this.road.io.ask('Mobil İmza', text, choices, 'Info');
+    return use ? use !== again : undefined;
   }
 
   /** True when the server has the signature. Until the form is stored, it stays for the next try. */
   private async signFirst(process: Process): Promise<boolean> {
     const { io } = this.road;
     if (this.signed && !sameKey(this.signed.process, process._key)) await this.unsign();
-    if (this.signed) {
-      const use = await io.ask(
-        'Mobil İmza',
-        'Bu form için alınmış imza duruyor.',
-        ['Bu İmzayı Kullan', 'Yeniden İmzala'],
-        'Info',
-      );
-      if (!use) return false;
-      if (use === 'Yeniden İmzala') await this.unsign();
-    }
-    const isAgain = !!this.signed;
-    if (!this.signed) {
-      const png = await this.sign(await this.aboutToSign());
+    const total = await this.totalNow();
+    const isAgain = await this.isSignedFor(total);
+    if (isAgain === undefined) return false;
+    if (!isAgain) {
+      await this.unsign();
+      const png = await this.sign(signedFor({ ...this.rowOf(this.form!), nettutar: total }));
       if (!png) return false;
-      this.signed = { process: process._key, png };
+      this.signed = { process: process._key, png, total };
       this.keep();
     }
-    if (this.signed.key) return true;
-    const stored = await storeSignature(io, this.storedKey, process._key, this.signed.png, isAgain);
-    if (stored.state === 'done') this.signed = { ...this.signed, key: stored.reply.key };
+    // One that the server had may have been taken back since.
+    const stored = await storeSignature(io, this.storedKey, process._key, this.signed!.png, isAgain);
+    if (stored.state === 'done') this.signed = { ...this.signed!, key: stored.reply.key };
     else this.problem.set(translate._(stored.state === 'refused' ? stored.reasons.join('\n') : NOT_SAVED));
     if (stored.state === 'refused') this.signed = undefined;
     this.keep();
@@ -485,7 +493,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { signed } = this;
     this.signed = undefined;
     this.keep();
-    if (signed) await this.withdraw(signed);
+    if (!signed) return;
+    // Who comes back to the form must not use it.
+    await this.draft?.settled();
+    await this.withdraw(signed);
   }
 
   private async withdraw(signed: Signed): Promise<void> {

@@ -107,11 +107,17 @@ export async function changeProcess(
     unlessMoved: about(row, process, 'süreci imzası alınamamıştır.'),
   };
   const kept = signed && (await remember(signed));
+  const from = row._key_shy_servisformu_tipi_sureci;
+  let isOut = false;
   const stays = async (outcome?: Outcome) => {
     if (!kept) return false;
     const reasons = outcome?.state === 'refused' ? outcome.reasons : [];
     const unlessMoved = [...reasons, signed.unlessMoved].join('\n');
-    return settle(io, kept, { ...signed, unlessMoved });
+    return settle(io, kept, {
+      ...signed,
+      unlessMoved,
+      ...(isOut && outcome?.state === 'unknown' && { from }),
+    });
   };
   if (signed) {
     const stored = await storeSignature(io, row._key, process._key, png);
@@ -124,6 +130,8 @@ export async function changeProcess(
     _key_shy_servisformu_tipi_sureci: process._key,
     ...(!work && hasKey(department) && { _key_sis_departman: department }),
   };
+  if (kept) await remember({ ...signed, from }, kept);
+  isOut = true;
   const outcome = await updateForm(io, row, values, now =>
     sameKey(now._key_shy_servisformu_tipi_sureci, process._key),
   );

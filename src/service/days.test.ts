@@ -1,0 +1,406 @@
+import type { AlertType } from '@/core/enums';
+import type { Call, Outcome } from '@/core/webservice';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import type { Fault } from '../../demo-server/switches.ts';
+import { company } from '../../demo-server/testing.ts';
+
+/**
+ * Days of a technician at customers', walked at random: what is signed is what is stored, whatever the network, the app
+ * or a colleague does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins with that one.
+ */
+const FIRST = Number(process.env.DAY ?? 1);
+const DAYS = Number(process.env.DAYS ?? 24);
+
+jest.mock('expo-audio', () => ({}));
+/** It outlives the app, and hears nothing from one that was killed. */
+const mockDevice = { files: new Map<string, string>(), run: 0 };
+jest.mock('@/platform/storage', () => {
+  // Imported above, it is there before the device.
+  const run = mockDevice?.run;
+  const write = async (change: () => unknown) => {
+    if (run === mockDevice.run) change();
+  };
+  return {
+    storage: {
+      get: async (name: string) => mockDevice.files.get(name),
+      set: (name: string, text: string) => write(() => mockDevice.files.set(name, text)),
+      remove: (name: string) => write(() => mockDevice.files.delete(name)),
+      keys: async () => [...mockDevice.files.keys()],
+    },
+  };
+});
+jest.mock('@/framework/kept/sealed', () => ({
+  Seal: class {
+    close = async (text: string) => text;
+    open = async (text: string) => text;
+  },
+}));
+
+const never = new Promise<never>(() => {});
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
+
+/** The same numbers each time. */
+function dice(seed: number) {
+  let state = seed * 2654435761;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let t = Math.imul(state ^ (state >>> 15), 1 | state);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 4294967296;
+  };
+  return {
+    chance: (part: number) => next() < part,
+    below: (most: number) => Math.floor(next() * most),
+    one: <T>(all: readonly T[]): T => all[Math.floor(next() * all.length)]!,
+  };
+}
+
+interface Drawn {
+  png: string;
+  /** What stood over it. */
+  about: string;
+  at: number;
+  /** Once the server has it. */
+  form?: string;
+  process?: string;
+  /** When it was taken back. */
+  gone?: number;
+}
+interface Stored {
+  at: number;
+  form: string;
+  process: string;
+  about: string;
+}
+
+const text = (key: unknown) => String((key as Values)?._key ?? key);
+const FORM = 'shy_servisformu';
+const STEP = '_key_shy_servisformu_tipi_sureci';
+const ODD: (Fault['kind'] | 'offline')[] = [
+  'silent',
+  'cut',
+  'cut',
+  'closed',
+  'refused',
+  'failed',
+  'lost',
+  'offline',
+];
+
+async function walk(seed: number): Promise<void> {
+  const { chance, below, one } = dice(seed);
+  const log: string[] = [];
+  const tell = (line: string) => void log.push(`${new Date().toISOString().slice(11, 19)} ${line}`);
+  mockDevice.files.clear();
+  const there = company();
+  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const processes: Values[] = there.result('shy_servisformu_tipi_sureci_getir');
+  const signs = (key: unknown) =>
+    processes.find(each => text(each) === text(key))?.mobilimzapenceresiac === 't';
+  const rows = (): Values[] => there.result(`${FORM}_listele`, { limit: 1000 });
+  const rowOf = (key: unknown) => rows().find(each => text(each) === text(key));
+  const openForms = () =>
+    rows()
+      .filter(each => each.durum === 'A')
+      .slice(0, 4);
+  const stepsOf = (row: Values) =>
+    processes.filter(
+      each =>
+        text(each._key_shy_servisformu_tipi) === text(row._key_shy_servisformu_tipi) &&
+        each.kapanissureci !== 't',
+    );
+  const signatures = (): Values[] => there.result(`${FORM}_imza_listele`, { limit: 1000 });
+
+  // ---- what happens, in order
+  let at = 0;
+  const drawn: Drawn[] = [];
+  const stored: Stored[] = [];
+  const movedOn = new Set<string>();
+  const wrong: string[] = [];
+  let isBad = true;
+
+  /** The server does its work, and it is written down what came of it. */
+  function work(method: string, args: Values): Outcome {
+    const before = method === `${FORM}_imza_sil` ? signatures() : [];
+    const outcome = there.send(method, args);
+    const sent = args.kart ?? {};
+    if (outcome.state !== 'done') return outcome;
+    const its = (png: string) => drawn.find(each => each.png === png)!;
+    if (method === `${FORM}_imza_ekle`)
+      Object.assign(its(sent.data), { form: text(sent._key_shy_servisformu), process: text(sent[STEP]) });
+    for (const { data } of before) if (!signatures().some(each => each.data === data)) its(data).gone = ++at;
+    const isSave = args.islem_tipi === 'shy_save';
+    if (isSave) arrived.set(writing, true);
+    if (method === `${FORM}_sil`) wrong.push(`deleted: ${args.key}`);
+    if (isSave || method === `${FORM}_guncelle`) {
+      const row = rowOf(isSave ? outcome.reply.result : sent)!;
+      stored.push({ at: ++at, form: text(row), process: text(row[STEP]), about: app.row.signedFor(row) });
+      tell(`  stored ${row.fisno} ${row.surecack} ${row.aciklama}`);
+    }
+    return outcome;
+  }
+
+  function colleague(): void {
+    const row = one(openForms());
+    const step = one(stepsOf(row).filter(each => !signs(each)));
+    const change = step && chance(0.5) ? { [STEP]: step._key } : { oncelik: '2' };
+    if (STEP in change) movedOn.add(text(row));
+    const { state } = there.colleague(
+      `${FORM}_guncelle`,
+      { kart: { _key: row._key, ...change } },
+      'teknisyen',
+    );
+    tell(`  a colleague changes ${row.fisno} ${step?.aciklama} ${state}`);
+  }
+
+  // ---- the app, until it is killed
+  function launch() {
+    mockDevice.run++;
+    jest.resetModules();
+    const { run } = mockDevice;
+    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
+    const form = jest.requireActual<typeof import('./form/openService')>('./form/openService');
+    const list = jest.requireActual<typeof import('./list/changeProcess')>('./list/changeProcess');
+    const owed = jest.requireActual<typeof import('./owedSignature')>('./owedSignature');
+    const row = jest.requireActual<typeof import('./row')>('./row');
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
+    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
+    const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
+    const isOn = () => run === mockDevice.run;
+    const alive = async <T>(value: T): Promise<T> => (isOn() ? value : never);
+
+    const call: Call = async (method, args = {}, { ms = 60_000 } = {}) => {
+      if (!isOn()) return never;
+      const isWork = /_(islem|ekle|guncelle|sil)$/.test(method);
+      const odd = isBad && chance(isWork ? 0.3 : 0.07) ? one(ODD) : undefined;
+      const kills = isBad && chance(isWork ? 0.05 : 0.01);
+      const late = isBad && chance(0.05) ? 5000 + below(40_000) : 50 + below(isBad ? 2000 : 100);
+      if (odd || kills || isWork)
+        tell(`  ${method} ${args.islem_tipi ?? ''} ${odd ?? ''} ${kills ? 'KILLED' : ''} ${late}`);
+      if (args.islem_tipi === 'shy_save') arrived.set(writing, false);
+      if (kills && chance(0.5)) return kill();
+      if (odd === 'offline') return alive({ state: 'unknown', unsent: true });
+      if (odd === 'silent') return wait(ms).then(() => alive({ state: 'unknown' }));
+      await wait(late / 2);
+      if (isBad && chance(0.02)) colleague();
+      if (odd === 'refused') return alive({ state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] });
+      if (odd === 'failed') return alive({ state: 'refused', reply: { code: 501 }, reasons: ['Olmadı'] });
+      if (odd === 'lost') there.fault({ kind: 'lost', method });
+      if (odd === 'closed') work(method, args);
+      const outcome = work(method, args);
+      if (kills) return kill();
+      if (odd === 'lost') data.sessionSerial++;
+      if (odd === 'cut') return alive({ state: 'unknown' });
+      await wait(Math.min(late / 2, ms));
+      return alive(late > ms ? { state: 'unknown' } : outcome);
+    };
+    const ask = async (
+      title: string,
+      question: string,
+      choices: readonly string[] = ['Tamam'],
+      _?: AlertType,
+    ) => {
+      if (!isOn()) return never;
+      await wait(500);
+      if (isBad && chance(0.02)) return kill();
+      const answer = answerTo(choices);
+      tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
+      return alive(answer);
+    };
+    const sign = async (about: string) => {
+      if (!isOn()) return never;
+      await wait(3000);
+      if (isBad && chance(0.05)) return kill();
+      if (isBad && chance(0.1)) return undefined;
+      const png = `iVBORw0KGgo${drawn.length}`;
+      drawn.push({ png, about, at: ++at });
+      tell(`  signed ${png}: ${about.replaceAll('\n', ' / ')}`);
+      return alive(png);
+    };
+    const io: Io = { ...testIo(), call, ask, say: said => tell(`  ! ${said}`) };
+    return { isOn, io, sign, call, pop, form, list, owed, row };
+  }
+  function kill(): Promise<never> {
+    tell('  KILLED');
+    mockDevice.run++;
+    return never;
+  }
+
+  /** Whether the last save of a form arrived, as a careful user finds out before he answers. */
+  const arrived = new Map<string, boolean>();
+  let writing = '';
+  function answerTo(choices: readonly string[]): string | undefined {
+    if (choices.includes('Tekrar Gönder'))
+      return arrived.get(writing)
+        ? one(['Evet', 'Vazgeç'].filter(each => choices.includes(each)))
+        : 'Tekrar Gönder';
+    const possible = choices.filter(each => each !== 'Formu Sil');
+    return isBad && chance(0.3) ? one([...possible, undefined]) : possible[0];
+  }
+
+  let app = launch();
+  let beside: Promise<void> | undefined;
+  /** Until it is done, or the app is killed. */
+  async function until(doing: Promise<unknown>): Promise<void> {
+    let isDone = false;
+    void doing.then(
+      () => {
+        isDone = true;
+      },
+      error => {
+        isDone = true;
+        wrong.push(`failed: ${error.stack}`);
+      },
+    );
+    for (let turn = 0; !isDone && app.isOn(); turn++) {
+      await new Promise(setImmediate);
+      if (!isDone) await jest.advanceTimersToNextTimerAsync();
+      if (turn > 20_000) {
+        wrong.push('hangs');
+        return;
+      }
+    }
+    if (!app.isOn()) {
+      await jest.advanceTimersByTimeAsync(3000 + below(60_000));
+      app = launch();
+      tell('launched');
+      beside = visitList();
+    }
+  }
+  /** He comes by there on every way. */
+  const visitList = (): Promise<void> => app.owed.finishSigning(app.io, app.sign);
+
+  // ---- what he does
+  async function edit(props: Values, fill: (form: any) => void) {
+    const { OpenService } = app.form;
+    const componentId = `form ${++at}`;
+    const service = new OpenService(
+      { componentId, mod: 'New', ...props },
+      () => ({}),
+      app.io,
+      app.call,
+      app.sign,
+    );
+    const isClosed = () => app.pop.mock.calls.some(([id]) => id === componentId);
+    await service.load();
+    const { form } = service;
+    if (!form || isClosed()) return;
+    // Only what was left is done.
+    if (!isBad && !(service as any).isTouched) return service.leave();
+    fill(form);
+    writing = form.v.fisno;
+    await form.settle();
+    if (chance(0.5)) await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+    for (let turn = 0; turn < 5 && !isClosed(); turn++) {
+      await service.save();
+      if (isClosed()) return;
+      if (isBad && chance(0.3)) break;
+      if (chance(0.3)) {
+        form.choose('ilgilikisi', `Kişi ${at}`);
+        await form.settle();
+      }
+      if (chance(0.2)) await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+    }
+    if (!isClosed()) await service.leave();
+    if (!isClosed()) service.vanish();
+  }
+  const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const type = there.find('shy_servisformu_tipi', 'kodu', 'ATL');
+  const doings = {
+    async bringsOne() {
+      await edit({}, form => {
+        const job = form.v.aciklama || `İş ${++at}`;
+        form.choose('fisno', job.replace('İş ', 'SRV9'));
+        form.choose('_key_scf_carikart', account, account);
+        form.choose('_key_shy_servisformu_tipi', type, type);
+        form.choose('aciklama', job);
+      });
+    },
+    async changesOne() {
+      const data = one(openForms());
+      await edit({ mod: 'Modify', data }, form => {
+        if (chance(0.6)) form.choose(STEP, one(stepsOf(data))._key);
+        else form.choose('ilgilikisi', `Kişi ${++at}`);
+      });
+    },
+    async movesOneOn() {
+      if (chance(0.5)) beside = visitList();
+      const row: any = one(openForms());
+      const process: any = one(stepsOf(row).filter(each => text(each) !== text(row[STEP])));
+      const solution = text(there.find('shy_soruncozumturu', 'turu', 'C'));
+      const work = async () => ({ solution, time: '1', unit: 'S' as const, text: 'Conta yenilendi' });
+      tell(`  ${row.fisno} to ${process.aciklama}`);
+      await app.list.changeProcess(app.io, row, process, { sign: app.sign, work });
+    },
+    looksAtTheList: visitList,
+  };
+
+  tell('begins');
+  const names = Object.keys(doings) as (keyof typeof doings)[];
+  for (let turn = 0; turn < 7; turn++) {
+    const name = one(names);
+    tell(name);
+    await until(doings[name]());
+  }
+  isBad = false;
+  for (let evening = 0; evening < 2; evening++) {
+    tell('evening');
+    void kill();
+    await until(never);
+    await until(beside!);
+    await until(edit({}, () => {}));
+    for (const data of rows().filter(each => each.durum === 'A'))
+      await until(edit({ mod: 'Modify', data }, () => {}));
+    await until(visitList());
+  }
+
+  // ---- how it ends
+  const all = signatures();
+  /** A stored form is signed before, a new one right after. */
+  const signaturesOf = ({ at: when, form, process, about }: Stored) => {
+    const its = drawn.filter(each => each.form === form && each.process === process);
+    const before = its.findLast(each => each.at < when && !(each.gone! < when));
+    const after = its.find(each => each.at > when && !each.gone && (!before || each.about === about));
+    return [before, after].filter(each => !!each);
+  };
+  const valid = new Set<string>();
+  for (const each of stored.filter(({ process }) => signs(process))) {
+    const row = rowOf(each.form);
+    const name = `${row?.fisno} ${processes.find(p => text(p) === each.process)?.aciklama}`;
+    const its = signaturesOf(each);
+    if (!row) wrong.push(`gone: ${each.form}`);
+    else if (!its.length && text(row[STEP]) === each.process) wrong.push(`unsigned: ${name}`);
+    for (const { png, about, at: when } of its) {
+      valid.add(png);
+      const times = all.filter(({ data }) => data === png).length;
+      if (times !== 1) wrong.push(`${times} times ${png}: ${name}`);
+      if (when < each.at && about !== each.about && !about.includes('okunamadı'))
+        wrong.push(`signed ${about}, stored ${each.about}`);
+    }
+  }
+  // Of a form that a colleague has moved on nobody can tell whether it had taken the step before: what is signed stays.
+  for (const { data, [`_key_${FORM}`]: form } of all)
+    if (!valid.has(data) && !movedOn.has(text(form))) wrong.push(`signed for nothing: ${data}`);
+  const jobs = rows()
+    .map(each => each.aciklama)
+    .filter(each => each?.startsWith('İş'));
+  for (const job of new Set(jobs))
+    if (jobs.filter(each => each === job).length > 1) wrong.push(`stored twice: ${job}`);
+  if (wrong.length) throw new Error([...log, ...new Set(wrong)].join('\n'));
+}
+
+beforeEach(() => {
+  jest.useFakeTimers({
+    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
+    now: new Date('2026-12-15T08:00:00'),
+  });
+});
+afterEach(() => jest.useRealTimers());
+
+test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
+  'on day %i each form has its own signature once',
+  walk,
+);
