@@ -155,6 +155,44 @@ test('whoever gives up at the signature has form and signature, and needs no sec
   expect(navigation.pop).toHaveBeenCalled();
 });
 
+test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, number]>([
+  [
+    'is drawn again when the total has changed',
+    o => o.service.enter('barkod', [{ no: '2000042000011', miktar: '2' }]),
+    2,
+  ],
+  [
+    'is stored again when it was taken back',
+    ({ shop }) => shop.answer('shy_servisformu_imza_sil', { key: shop.rows('shy_servisformu_imza')[0]._key }),
+    1,
+  ],
+])('a signature that waits for its form %s', async (_, happens, drawn) => {
+  const opened = await handedBack({ shy_save: ['silent'] });
+  const { service, sign, shop } = opened;
+  await service.save();
+  await happens(opened);
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([drawn, 1]);
+});
+
+test('a signature that the network has sent twice stands there once', async () => {
+  const { service, shop } = await handedBack({ shy_servisformu_imza_ekle: ['twice'] });
+  await service.save();
+  for (let turn = 0; signaturesIn(shop) > 1 && turn < 50; turn++)
+    await new Promise(done => setTimeout(done, 10));
+  expect(signaturesIn(shop)).toBe(1);
+});
+
+test('a signature whose removal is refused once goes all the same', async () => {
+  const { service, shop } = await handedBack({
+    shy_save: ['refused'],
+    shy_servisformu_imza_sil: ['refused'],
+  });
+  await service.save();
+  expect(signaturesIn(shop)).toBe(0);
+});
+
 test('a refused save withdraws the signature and keeps the form', async () => {
   const { service, form, shop } = await handedBack({ shy_save: ['refused'] });
   await service.save();
@@ -421,9 +459,10 @@ describe('a form moved on from the list', () => {
   });
 
   test.each([
-    ['was moved', 'cut', 1],
-    ['was not moved', 'silent', 0],
-  ] as const)('nobody can tell: the next visit finds out that it %s', async (_, fault, signatures) => {
+    ['was moved', 'cut', 1, ''],
+    ['was not moved', 'silent', 0, ''],
+    ['was moved, and on by a colleague', 'cut', 1, 'Onarım'],
+  ] as const)('nobody can tell: the next visit finds out that it %s', async (_, fault, signatures, next) => {
     const shop = workshop();
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     Object.assign(shop.faults, {
@@ -434,6 +473,10 @@ describe('a form moved on from the list', () => {
     const hands = { sign: async () => PNG, work: async () => work };
     expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
     expect(signaturesIn(shop)).toBe(1);
+    if (next) {
+      const kart = { _key: row._key, [PROCESS]: processOf(shop, row, next)._key };
+      shop.answer('shy_servisformu_guncelle', { kart });
+    }
     // What was sent last can be late.
     jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
     await finishSigning(world, async () => undefined);

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { whileSending } from '@/core/info';
 import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import type { Outcome } from '@/core/webservice';
+import type { CallOptions, Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { patient } from '@/framework/session/patientCall';
@@ -28,10 +28,14 @@ const MOST = 100;
 export const PATIENCE_MS = 20_000;
 
 /** The signatures of a service form; undefined when they couldn't be read. */
-export async function signaturesOf(io: Io, form: unknown): Promise<Signature[] | undefined> {
+export async function signaturesOf(
+  io: Io,
+  form: unknown,
+  options?: CallOptions,
+): Promise<Signature[] | undefined> {
   const filters = [{ field: '_key_shy_servisformu', operator: '=', value: form }];
   const args = { filters, sorts: '', params: '', limit: MOST };
-  const outcome = await io.call(methods.servisImzaListele, args);
+  const outcome = await io.call(methods.servisImzaListele, args, options);
   return outcome.state === 'done' ? ((outcome.reply.result as Signature[]) ?? []) : undefined;
 }
 
@@ -68,7 +72,7 @@ export async function storeSignature(
 }
 
 async function removeAll(io: Io, signatures: readonly Row[]): Promise<void> {
-  for (const { _key } of signatures) await io.call(REMOVE, { key: _key });
+  for (const { _key } of signatures) await io.call(REMOVE, { key: _key }, { silent: true });
 }
 
 /** A signature on its way: it is the form's own only when the form is stored as it was signed. */
@@ -91,6 +95,8 @@ interface Loose {
 const LOOSE = 'service signature loose';
 /** So long can what a closed app has sent still arrive. */
 const LATE_MS = 60_000;
+/** By then nobody looks for a twin any more: not every server lists signatures. */
+const OLD_MS = 24 * 60 * 60_000;
 
 /** Writes it down on the device: should the app be closed now, the next visit finds out what became of it. */
 export async function remember(loose: Loose, draft = Draft.start<Loose>(LOOSE)): Promise<Draft<Loose>> {
@@ -103,7 +109,7 @@ export async function remember(loose: Loose, draft = Draft.start<Loose>(LOOSE)):
 /** A removal that was refused can have met a dropped login: only the list tells. */
 async function takeBack(io: Io, { form, process, png, key, isStored }: Loose): Promise<boolean> {
   for (let turn = 0; ; turn++) {
-    const all = (await signaturesOf(io, form))?.filter(isFor(process, png));
+    const all = (await signaturesOf(io, form, { silent: true }))?.filter(isFor(process, png));
     const stored = all?.slice(isStored ? 1 : 0);
     if (!stored && hasKey(key)) return (await io.call(REMOVE, { key })).state === 'done';
     if (!stored?.length || turn === TURNS) return stored?.length === 0;
@@ -127,7 +133,8 @@ async function hasTaken(io: Io, { form, process, from, unlessMoved }: Loose): Pr
 export async function settle(io: Io, draft: Draft<Loose>, loose: Loose): Promise<boolean> {
   const hasMoved = await hasTaken(io, loose);
   const isGone = hasMoved === false && (await takeBack(io, loose));
-  if (hasMoved || isGone) await draft.forget();
+  const isOld = loose.isStored && Date.now() - (loose.at ?? Date.now()) > OLD_MS;
+  if (hasMoved || isGone || isOld) await draft.forget();
   else {
     await remember({ ...loose, ...(hasMoved === false && { isTold: true }) }, draft);
     draft.release();
