@@ -381,9 +381,14 @@ async function walk(seed: number): Promise<void> {
         wrong.push(`signed ${about}, stored ${each.about}`);
     }
   }
-  // Of a form that a colleague has moved on nobody can tell whether it had taken the step before: what is signed stays.
-  for (const { data, [`_key_${FORM}`]: form } of all)
-    if (!valid.has(data) && !movedOn.has(text(form))) wrong.push(`signed for nothing: ${data}`);
+  for (const { data, [`_key_${FORM}`]: form } of all) {
+    const { at: when, process } = drawn.find(each => each.png === data)!;
+    // Where a colleague has moved the form on, or the same step was taken at a second try, nobody can tell: what is signed stays.
+    const isLater = stored.some(
+      each => each.form === text(form) && each.process === process && each.at > when,
+    );
+    if (!valid.has(data) && !movedOn.has(text(form)) && !isLater) wrong.push(`signed for nothing: ${data}`);
+  }
   const jobs = rows()
     .map(each => each.aciklama)
     .filter(each => each?.startsWith('İş'));

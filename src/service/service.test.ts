@@ -155,7 +155,7 @@ test('whoever gives up at the signature has form and signature, and needs no sec
   expect(navigation.pop).toHaveBeenCalled();
 });
 
-test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, number]>([
+test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, number, number?]>([
   [
     'is drawn again when the total has changed',
     o => o.service.enter('barkod', [{ no: '2000042000011', miktar: '2' }]),
@@ -166,14 +166,20 @@ test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, 
     ({ shop }) => shop.answer('shy_servisformu_imza_sil', { key: shop.rows('shy_servisformu_imza')[0]._key }),
     1,
   ],
-])('a signature that waits for its form %s', async (_, happens, drawn) => {
+  [
+    'goes when the form takes another step',
+    ({ form, shop, row }) => form.choose(PROCESS, processOf(shop, row, 'Onarım')._key),
+    1,
+    0,
+  ],
+])('a signature that waits for its form %s', async (_, happens, drawn, stays = 1) => {
   const opened = await handedBack({ shy_save: ['silent'] });
   const { service, sign, shop } = opened;
   await service.save();
   await happens(opened);
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
-  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([drawn, 1]);
+  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([drawn, stays]);
 });
 
 test('a signature that the network has sent twice stands there once', async () => {

@@ -370,6 +370,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async prepare(form: FormModel): Promise<Row | undefined> {
     if (!(await this.isApproved()) || !(await this.isFilled())) return undefined;
     const signedStep = this.signedStep();
+    if (this.signed && !sameKey(this.signed.process, signedStep?._key)) await this.unsign();
     if (signedStep && !this.signsLater && !(await this.signFirst(signedStep))) return undefined;
     return this.values(form);
   }
@@ -468,7 +469,6 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** True when the server has the signature. Until the form is stored, it stays for the next try. */
   private async signFirst(process: Process): Promise<boolean> {
     const { io } = this.road;
-    if (this.signed && !sameKey(this.signed.process, process._key)) await this.unsign();
     const total = await this.totalNow();
     const isAgain = await this.isSignedFor(total);
     if (isAgain === undefined) return false;
