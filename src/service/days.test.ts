@@ -69,6 +69,7 @@ interface Drawn {
   gone?: number;
 }
 interface Stored {
+  time: number;
   at: number;
   form: string;
   process: string;
@@ -136,7 +137,15 @@ async function walk(seed: number): Promise<void> {
     if (method === `${FORM}_sil`) wrong.push(`deleted: ${args.key}`);
     if (isSave || method === `${FORM}_guncelle`) {
       const row = rowOf(isSave ? outcome.reply.result : sent)!;
-      stored.push({ at: ++at, form: text(row), process: text(row[STEP]), about: app.row.signedFor(row) });
+      // Sent again by the network it is the same.
+      if (stored.at(-1)?.time === Date.now()) return outcome;
+      stored.push({
+        time: Date.now(),
+        at: ++at,
+        form: text(row),
+        process: text(row[STEP]),
+        about: app.row.signedFor(row),
+      });
       tell(`  stored ${row.fisno} ${row.surecack} ${row.aciklama}`);
     }
     return outcome;
@@ -373,6 +382,9 @@ async function walk(seed: number): Promise<void> {
     const its = signaturesOf(each);
     if (!row) wrong.push(`gone: ${each.form}`);
     else if (!its.length && text(row[STEP]) === each.process) wrong.push(`unsigned: ${name}`);
+    const isSame = (one: Stored) => one.form === each.form && one.process === each.process;
+    const last = stored.findLast(one => isSame(one) && one.at < each.at);
+    if (last && !its.some(({ at: when }) => when > last.at)) wrong.push(`not signed again: ${name}`);
     for (const { png, about, at: when } of its) {
       valid.add(png);
       const times = all.filter(({ data }) => data === png).length;

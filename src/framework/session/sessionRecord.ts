@@ -585,9 +585,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     // From here on it is the stored one that counts: what stands on the device must not become a second one.
     this.isReady = false;
     this.isClosed = true;
-    await this.draft?.forget();
     try {
+      // Should the app be closed over the message, the copy on the device leads to what comes after the save.
       if (unheard) await this.tellFound(unheard, this.sent!);
+      await this.draft?.forget();
       await this.finished(form, reply, key, !!unheard);
     } catch (error) {
       console.error(error);
