@@ -417,7 +417,10 @@ beforeEach(() => {
 });
 afterEach(() => jest.useRealTimers());
 
-test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
+/** Once the app was closed over the message that a new form had arrived. */
+const KNOWN = process.env.DAY ? [] : [4052];
+
+test.each([...KNOWN, ...Array.from({ length: DAYS }, (_, day) => FIRST + day)])(
   'on day %i each form has its own signature once',
   walk,
 );
