@@ -119,6 +119,8 @@ async function walk(seed: number): Promise<void> {
   const drawn: Drawn[] = [];
   const stored: Stored[] = [];
   const movedOn = new Set<string>();
+  /** Numbers of forms whose signature stands for what was added, too. */
+  const usedAgain = new Set<string>();
   const wrong: string[] = [];
   let isBad = true;
 
@@ -216,6 +218,7 @@ async function walk(seed: number): Promise<void> {
       await wait(500);
       if (isBad && chance(0.02)) return kill();
       const answer = answerTo(choices);
+      if (answer === 'Bu İmzayı Kullan') usedAgain.add(writing);
       tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
       return alive(answer);
     };
@@ -384,7 +387,8 @@ async function walk(seed: number): Promise<void> {
     else if (!its.length && text(row[STEP]) === each.process) wrong.push(`unsigned: ${name}`);
     const isSame = (one: Stored) => one.form === each.form && one.process === each.process;
     const last = stored.findLast(one => isSame(one) && one.at < each.at);
-    if (last && !its.some(({ at: when }) => when > last.at)) wrong.push(`not signed again: ${name}`);
+    const isNew = its.some(({ at: when }) => !last || when > last.at);
+    if (last && !isNew && !usedAgain.has(row?.fisno)) wrong.push(`not signed again: ${name}`);
     for (const { png, about, at: when } of its) {
       valid.add(png);
       const times = all.filter(({ data }) => data === png).length;
