@@ -1,4 +1,5 @@
 import { expect, test } from './app.ts';
+import { newInvoice } from './roads.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
 
@@ -65,4 +66,15 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   // As long as a place for the focus is looked for.
   await page.waitForTimeout(1000);
   await expect(first).toBeInViewport();
+});
+
+test('the number that a new document is given isn’t overwritten by the next key', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  app.server.set({ fault: { kind: 'slow', method: 'sis_numara_getir', ms: 1500, times: 0 } });
+  await newInvoice(app);
+  const number = page.getByRole('textbox', { name: 'Fiş No' });
+  await expect(number).toBeFocused();
+  await expect(number).not.toHaveValue('');
+  await expect(page.getByRole('textbox', { name: 'Belge No' })).toBeFocused();
 });

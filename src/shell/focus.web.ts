@@ -7,6 +7,8 @@ const WRITES =
   'input:not([type=file]):not([readonly]):not([disabled]), textarea:not([readonly]):not([disabled])';
 /** What a screen shows may take a while to come. */
 const PATIENCE_MS = 4000;
+/** The server may still fill the field that was empty. */
+const FILLED_MS = 20_000;
 
 /** Where the user was on each open screen. */
 const places = new Map<string, HTMLElement>();
@@ -43,11 +45,20 @@ export function useFocusPlace(): void {
       const inScreen = target instanceof HTMLElement && target.closest('main, [role=main]');
       if (inScreen) places.set(front, target);
     };
+    /** Where the focus was put because something was to be typed there. */
+    let empty: HTMLInputElement | undefined;
     const look = () => {
+      const waited = Date.now() - begun;
+      if (empty && document.activeElement === empty && waited < FILLED_MS) {
+        if (!empty.value) return;
+        // A number has come meanwhile: the next key or code would take its place.
+        empty.blur();
+        places.delete(front);
+      } else if (!isFree() || waited > PATIENCE_MS) return stop();
       const place = places.get(front);
-      const next = isSeen(place) ? place : firstPlace();
-      if (!isFree() || Date.now() - begun > PATIENCE_MS) stop();
-      else if (next) next.focus();
+      if (isSeen(place)) return place.focus();
+      empty = firstPlace();
+      empty?.focus();
     };
     const timer = setInterval(look, 100);
     const stop = () => clearInterval(timer);
