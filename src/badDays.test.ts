@@ -200,7 +200,7 @@ describe.each(forms)('%s', (_, def) => {
     const third = await visit(def, first.props, killed(true));
     expect([third.asked, count()]).toEqual([['Uyarı!'], 0]);
     void third.open.save();
-    while (!count()) await kept();
+    for (let turn = 0; turn < 100 && !count(); turn++) await kept();
     await kept();
 
     const last = await visit(def, first.props);

@@ -75,7 +75,7 @@ function seedTimesheets(db: Db): void {
       const duzenlemetarihi = monthEnd(db, back);
       // This month's are still being entered.
       if (person.durum !== 'A' || person.isebaslamatarihi > duzenlemetarihi || (!back && i % 4)) continue;
-      const hours = (i + back) % 2 ? 0 : 6 + ((i * 7 + back) % 20);
+      const hours = (i + back) % 2 ? 0 : 4 + ((i * 7 + back) % 9);
       const { E, K, Y } = fixedLines(person, duzenlemetarihi, db);
       const paid = (lines: Row[], more: Row) =>
         lines.map(({ _key, ...line }) => ({ ...line, ...flags, ...more }));

@@ -827,7 +827,9 @@ export class FormModel implements LiveForm {
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
     this.worked = true;
     // A rate may be there by now that wasn't then.
-    const rates = (this.def.ties ?? []).flatMap(({ by = [] }) => by);
+    const rates = (this.def.ties ?? [])
+      .flatMap(({ by = [] }) => by)
+      .filter(name => !values[name] && this.v[name]);
     this.tied(
       rates.map(field => ({ field, value: this.v[field], by: 'load' })),
       0,
