@@ -80,6 +80,8 @@ export function company(user = 'demo') {
     find,
     fault: (fault: Fault) => world.faults.add(fault),
     well: () => world.faults.clear(),
+    /** The company as on its first day. */
+    reset: () => world.set({ reset: true }),
     /** Methods and columns that it was asked for and doesn't have. */
     unknown: () => world.unknown(),
     /** The server's clock stands there. */

@@ -27,6 +27,7 @@ function seedOrders(db: Db) {
       const card = dish(name);
       const { fiyat1: birimfiyati, _key_sis_doviz1: _key_sis_doviz } = card.m_birimler[0];
       return dishLine(db, card, {
+        _user: db.table('sis_kullanici')[0]!._key,
         birimfiyati,
         _key_sis_doviz,
         _key_rst_garson: waiter._key,

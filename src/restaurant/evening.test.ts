@@ -343,3 +343,35 @@ test('a tea that arrives when its table was paid a moment ago: the waiter hears 
   expect([await order.send(), waiter.io.asked]).toEqual([true, ['Uyarı!']]);
   await (await pay(cashier, '11')).save();
 });
+
+test('money without an answer, and the table is moved to others: it isn’t called paid while it stands open there', async () => {
+  const [waiter, cashier] = await Promise.all([device(0), device(2)]);
+  await (await take(waiter, '8', ['Su'])).order.send();
+  await (await take(waiter, '9', ['Ayran'])).order.send();
+  const till = await pay(cashier, '8');
+  there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+  const { call } = cashier.io;
+  cashier.io.call = async (method, args) => {
+    const outcome = await call(method, args);
+    if (method === 'rst_selfservis_ekle') {
+      const [from, to] = [await tableOf(waiter, '8'), await tableOf(waiter, '9')];
+      await commands(waiter.io).moveTable(from.table._key, to.table._key);
+    }
+    return outcome;
+  };
+  expect([await till.save(), till.isPaid.get()]).toEqual([false, false]);
+  await until(async () => (await pay(waiter, '9')).save());
+});
+
+test('an order that got lost isn’t found in the same dish that was moved there from another table', async () => {
+  const waiter = await device(0);
+  await (await take(waiter, '8', ['Künefe'])).order.send();
+  await new Promise(setImmediate);
+  const { order } = await take(waiter, '10', ['Künefe']);
+  there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
+  expect(await order.send()).toBe(false);
+  const [from, to] = [await tableOf(waiter, '8'), await tableOf(waiter, '10')];
+  await commands(waiter.io).moveTable(from.table._key, to.table._key);
+  expect(await order.send()).toBe(true);
+  expect(booksOf(to.table).cooked).toEqual(['1 Künefe', '1 Künefe']);
+});

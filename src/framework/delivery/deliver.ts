@@ -77,6 +77,11 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     return traces;
   };
 
+  /** The network that sends twice also loses answers. */
+  const lookAgain = async (sent: S): Promise<void> => {
+    for (let tries = 0; tries < 3; tries++) if (await look(sent, true)) return;
+  };
+
   await looking;
   if (before) {
     const traces = await look(before);
@@ -93,7 +98,7 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     const outcome = await sendOnce(send);
     if (outcome.state === 'done') {
       // A connection that ends before the first byte of an answer is opened again by browser and phone, by themselves.
-      if (twins && doubles(sent)) looking = look(sent, true).catch(() => {});
+      if (twins && doubles(sent)) looking = lookAgain(sent).catch(() => {});
       return { state: 'stored', reply: outcome.reply };
     }
     if (outcome.state === 'unknown' && outcome.unsent) {

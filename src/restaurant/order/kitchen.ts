@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { hasKey, type Key, keyNumber, keyOf, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { type CallOptions, mayBeDone, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from '@/framework/delivery/deliver';
 import { isOwn, NOBODY, onServer } from '@/framework/delivery/traces';
@@ -19,6 +19,18 @@ export interface SentOrder extends Sent {
   known: readonly Key[];
   /** What was open there. */
   order: Key;
+}
+
+/** Lines whose sending is known, of each phone. Moved to another table they are no trace of what was sent there. */
+const sendings = new WeakMap<Io, Map<string, SentOrder['lines']>>();
+
+function arrived(io: Io, order: SentOrder, there: readonly Row[]): Traces {
+  const own = sendings.get(io) ?? new Map<string, SentOrder['lines']>();
+  sendings.set(io, own);
+  const free = there.filter(line => (own.get(keyText(line._key)) ?? order.lines) === order.lines);
+  const traces = arrivedOf(order, free);
+  for (const key of traces.own.flatMap(one => one.lines as Key[])) own.set(keyText(key), order.lines);
+  return traces;
 }
 
 const BEHIND: CallOptions = { silent: true, ms: 20_000 };
@@ -95,7 +107,7 @@ export class Kitchen {
       return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, totalOf(order.lines));
     const there = await readTable(this.io, this.opening().table!._key, BEHIND);
     if (!there) return undefined;
-    const open = arrivedOf(order, there);
+    const open = arrived(this.io, order, there);
     return open.own.length ? open : this.findPaid(order, there);
   }
 
@@ -120,7 +132,7 @@ export class Kitchen {
       if (read.state !== 'done') return read.state === 'unknown' ? undefined : NOBODY;
       for (const line of resultOf(read)!) lines.set(String(line._key), line);
     }
-    return arrivedOf(order, [...lines.values()]);
+    return arrived(this.io, order, [...lines.values()]);
   }
 
   /** Whether an order that others have added to was begun by this user; not where it doesn't say so. */

@@ -224,7 +224,7 @@ export function arrivedOf(
       return at < 0 ? undefined : left.splice(at, 1)[0]!;
     });
     if (!found.length || !found.every(Boolean)) break;
-    own.push({ _key: found.at(-1)!._key_rst_siparis });
+    own.push({ _key: found.at(-1)!._key_rst_siparis, lines: found.map(one => one!._key) });
   }
   const isSure = lines.every(line => hasKey(line._key_rst_garson));
   if (own.length && isSure) return { own };

@@ -36,6 +36,8 @@ export interface Typed {
 /** Lines that are stored together with their money. */
 export interface Sale {
   lines: readonly OrderLine[];
+  /** The till takes the money: until its end nobody else sells them. */
+  begin(): void;
   /** They go out now; without a time they didn't. */
   mark(at?: number): Promise<void>;
   /** Nobody has found it: it can be changed again, and is looked for once more before the next try. */
@@ -324,8 +326,10 @@ export class Order extends Dishes {
   private async lookOnce(): Promise<void> {
     await this.back;
     if (this.state.get() !== 'unknown') return;
+    const { sent } = this;
     const fate = await this.deliver(async () => undefined, false);
-    if (fate.state === 'unknown') return;
+    // Somebody who wanted to sell has cleared it up meanwhile, and sells the next ones.
+    if (fate.state === 'unknown' || this.sent !== sent) return;
     // Somebody may have tapped to send it meanwhile, and waits for this.
     if (this.state.get() === 'unknown') this.state.set('typing');
     const isSale = this.opening.kind === 'counter';
@@ -380,8 +384,11 @@ export class Order extends Dishes {
   async sale(): Promise<Sale | undefined> {
     await this.back;
     await this.looking;
+    if (this.state.get() === 'sending') return undefined;
     if (this.sent) {
+      const { sent } = this;
       const fate = await this.deliver(async () => undefined, true);
+      if (this.sent !== sent) return this.sale();
       if (fate.state === 'unknown')
         return this.stop('Önceki tahsilatın kaydedilip kaydedilmediği bilinmiyor.');
       this.state.set('typing');
@@ -396,7 +403,8 @@ export class Order extends Dishes {
       this.state.set(at ? 'sending' : 'typing');
       await this.mark(at ? { at, lines: lines!, known: [], order: '' } : undefined);
     };
-    return lines && { lines, mark, missing: () => this.state.set('typing'), end: this.endSale };
+    const begin = () => this.state.set('sending');
+    return lines && { lines, begin, mark, missing: () => this.state.set('typing'), end: this.endSale };
   }
 
   private foundSale(): void {

@@ -119,6 +119,7 @@ test('a sale over the counter without an answer is found by its total, and nothi
   const ends: boolean[] = [];
   const sale = {
     lines: [{ tutari: '145.00' } as OrderLine],
+    begin: () => {},
     mark: async (at?: number) => void marks.push(at),
     missing: () => {},
     end: (isPaid: boolean) => void ends.push(isPaid),

@@ -16,7 +16,7 @@ import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
 import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
 import { saleTraces } from '../order/sales';
-import { readOrder } from '../table/read';
+import { readHouseLines, readOrder } from '../table/read';
 import { settleReceipt, takeReceipt } from './receipt';
 import { storePayment } from './save';
 import {
@@ -81,6 +81,7 @@ const NONE: Memory = { left: async () => undefined, keep: async () => {} };
 const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
 const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
 
+const UNHEARD = 'Yanıt gelmedi: parayı başkası da almış olabilir, kontrol edin.';
 const MAYBE_OTHERS =
   'Hesap kapalı, ama bu tahsilat reddedildi. Parayı başkası da almış olabilir, kontrol edin.';
 
@@ -453,6 +454,7 @@ export class Collection {
     if (this.isSaving.get()) return false;
     this.isSaving.set(true);
     this.isStoring = true;
+    this.opening.sale?.begin();
     this.problem.set('');
     let isPaid = false;
     try {
@@ -523,10 +525,13 @@ export class Collection {
   private async done({ paid, change }: Pick<Bill, 'paid' | 'change'>, isSeen: boolean): Promise<true> {
     if (this.prints.get()) await settleReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
+    const { order, advance } = this.opening;
+    // A closed bill doesn't say who has closed it.
+    const isOurs = !isSeen || !order || advance;
     const first = isSeen ? 'Yanıt gelmedi, ama tahsilat kaydedilmiş.' : 'Tahsilat gerçekleştirilmiştir.';
-    const sum = `${this.place}${translate._('Tahsil edildi:')} ${money(paid)} TL${back}`;
+    const sum = `${this.place}${translate._(isOurs ? 'Tahsil edildi:' : 'Hesap ödenmiş:')} ${money(paid)} TL${back}`;
     // The sum first: the bar has two lines.
-    this.io.say([sum, first], 'Success');
+    this.io.say([sum, isOurs ? first : UNHEARD], isOurs ? 'Success' : 'Warning');
     this.isPaid.set(true);
     return true;
   }
@@ -558,7 +563,11 @@ export class Collection {
         ? own(outcome.reply.result?.paketsiparisodemesialindi === 'E')
         : undefined;
     }
+    const isPaid = (open: readonly TableLine[]) =>
+      !open.some(line => sent.lines.some(key => sameKey(key, line._key)));
     const open = await readOrder(this.io, order._key);
-    return open && own(!open.some(line => sent.lines.some(key => sameKey(key, line._key))));
+    if (!open || !isPaid(open)) return open && own(false);
+    const all = await readHouseLines(this.io);
+    return all && own(isPaid(all));
   }
 }

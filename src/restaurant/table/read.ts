@@ -6,22 +6,20 @@ import type { TableLine } from '../house/types';
 
 async function read(
   io: Io,
-  field: string,
-  key: Key,
+  of: readonly [field: string, key: Key] | undefined,
   options: CallOptions = { ms: 20_000 },
 ): Promise<TableLine[] | undefined> {
-  const __where = [
-    [field, '=', key],
-    ['durum', '=', 'A'],
-    ['odemealindi', '=', 'H'],
-  ];
+  const __where = [...(of ? [[of[0], '=', of[1]]] : []), ['durum', '=', 'A'], ['odemealindi', '=', 'H']];
   return rowsOf(await io.call('rst_masa_siparis_listele', { ...ALL, params: { __where } }, options));
 }
 
 /** What stands on a table and isn't paid yet. Undefined: nobody answered. */
 export const readTable = (io: Io, table: Key, options?: CallOptions) =>
-  read(io, '_key_rst_masa', table, options);
+  read(io, ['_key_rst_masa', table], options);
 
 /** The same of one order, at whatever table it is by now. */
 export const readOrder = (io: Io, order: Key, options?: CallOptions) =>
-  read(io, '_key_rst_siparis', order, options);
+  read(io, ['_key_rst_siparis', order], options);
+
+/** The same of the whole house: what was moved stands on another order. */
+export const readHouseLines = (io: Io, options?: CallOptions) => read(io, undefined, options);

@@ -1,0 +1,623 @@
+/**
+ * Evenings at random: three phones in one hall, each an app of its own with a slow and forgetful network. Whatever
+ * happens, each dish that was typed is cooked once and paid once, or somebody was told. One seed is always the same
+ * evening; `SEEDS=1-500 TELL=<folder>` plays many, and writes down what happened on the bad ones.
+ */
+import { writeFileSync } from 'node:fs';
+import type { Outcome } from '@/core/webservice';
+import type { Io } from '@/framework/io';
+import { company } from '../../demo-server/testing.ts';
+import type { Deliveries } from './delivery/deliveries';
+import { alone } from './house/alone';
+import type { Row, Table } from './house/types';
+import type { OrderOpening } from './order/dishes';
+import type { Order } from './order/order';
+import type { Collection, CollectionOpening } from './payment/collection';
+import type { Board } from './tables/board';
+
+jest.mock('expo-audio', () => ({}));
+
+/** Each of them once ended badly. */
+const BAD = [4, 6, 12, 17, 22, 28, 30, 40];
+const [first, last = first] = (process.env.SEEDS ?? '').split('-').map(Number) as [number, number?];
+const SEEDS = first ? Array.from({ length: last! - first + 1 }, (_, i) => first + i) : BAD;
+
+const there = company();
+const settled = async () => {
+  for (let i = 0; i < 3; i++) await new Promise(setImmediate);
+};
+const tableNo = (text: string) => /Masa (\d+):/.exec(text)?.[1];
+const sumSaid = (text: string) => /Tahsil edildi: (.+?) TL/.exec(text)?.[1];
+
+function chance(seed: number) {
+  let state = seed * 2654435761;
+  const next = () => {
+    state = (state + 0x6d2b79f5) | 0;
+    let t = Math.imul(state ^ (state >>> 15), 1 | state);
+    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
+    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
+  };
+  return {
+    is: (share: number) => next() < share,
+    of: <T>(all: readonly T[]): T => all[Math.floor(next() * all.length)]!,
+  };
+}
+type Chance = ReturnType<typeof chance>;
+
+const WRITES = /_ekle$|_iptal$/;
+const isWrite = (method: string, args: any) => WRITES.test(method) || !!args?.params?.masatasi;
+
+/** A dish as it was typed. */
+interface Dish {
+  tag: string;
+  phone: Phone;
+  masano?: string;
+  /** What was open there when it was typed. */
+  bill: string;
+  /** So much had been told on that phone. */
+  heard: number;
+}
+
+class Evening {
+  readonly chance: Chance;
+  readonly log: string[] = [];
+  readonly dishes: Dish[] = [];
+  /** Tags of what the kitchen has. */
+  readonly cooked = new Set<string>();
+  /** The same, where the network has sent it twice. */
+  readonly doubled = new Set<string>();
+  /** What is on its way through the network. */
+  readonly events: { name: string; run: () => void }[] = [];
+  isWell = false;
+  now = Date.now();
+  minute = 0;
+
+  constructor(readonly seed: number) {
+    this.chance = chance(seed);
+  }
+
+  tell(text: string): void {
+    this.log.push(text);
+  }
+
+  tick(): void {
+    this.now += 1000;
+    this.minute++;
+    const at = new Date(2030, 0, 1, 10, 0, this.minute);
+    there.at(`2030-01-01 ${at.toTimeString().slice(0, 8)}`);
+  }
+
+  /** Something arrives: not always what was sent first. */
+  async arrive(): Promise<void> {
+    const at = this.chance.is(0.6)
+      ? 0
+      : Math.floor(this.chance.of([0.1, 0.3, 0.5, 0.7, 0.9]) * this.events.length);
+    const [event] = this.events.splice(at, 1);
+    this.tick();
+    event?.run();
+    await settled();
+  }
+}
+
+class Phone {
+  app!: App;
+  /** Stays when the app is killed. */
+  readonly storage = new Map<string, string>();
+  /** All that this person has read: questions, and what the bar says. */
+  readonly heard: string[] = [];
+  /** Payments of this phone that the server has booked. */
+  readonly booked: string[] = [];
+  private run = 0;
+
+  constructor(
+    readonly evening: Evening,
+    readonly name: string,
+    readonly user: string,
+    readonly waiter: number,
+  ) {}
+
+  hear(text: string): void {
+    this.heard.push(text);
+    this.evening.tell(`${this.name} reads: ${text}`);
+  }
+
+  call(method: string, args: any, serial: { renew(): void }): Promise<Outcome> {
+    const { evening, run } = this;
+    const { chance } = evening;
+    const write = isWrite(method, args);
+    const kind = evening.isWell
+      ? 'fine'
+      : write
+        ? chance.of([
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'cut',
+            'silent',
+            'closed',
+            'refused',
+            'unsent',
+            'lost',
+          ] as const)
+        : chance.of([
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'fine',
+            'silent',
+          ] as const);
+    const what = `${this.name} ${method} ${args?.params ? Object.keys(args.params)[0] : ''}`;
+    const serve = (): Outcome => {
+      const outcome = there.colleague(method, args, this.user);
+      if (outcome.state === 'done')
+        for (const one of args?.kart?.__siparisler ?? []) evening.cooked.add(one.digersiparisnotlari);
+      if (write)
+        evening.tell(
+          `server: ${what} [${kind}] ${outcome.state} ${outcome.state === 'refused' ? outcome.reasons : ((outcome as any).reply?.key ?? '')}${args?.kart?.__siparisler ? ` ${args.kart.__siparisler.map((one: Row) => one.digersiparisnotlari)}` : ''}`,
+        );
+      if (method === 'rst_selfservis_ekle' && outcome.state === 'done')
+        this.booked.push(
+          args.kart.__tahsilatlar._odemeler.reduce((all: number, one: Row) => all + one.tutar, 0).toFixed(2),
+        );
+      return outcome;
+    };
+    return new Promise(resolve => {
+      const answer = (outcome: Outcome) =>
+        evening.events.push({ name: what, run: () => void (run === this.run && resolve(outcome)) });
+      evening.events.push({
+        name: what,
+        run: () => {
+          if (kind === 'unsent') return answer({ state: 'unknown', unsent: true });
+          if (kind !== 'fine' && kind !== 'cut' && kind !== 'closed') evening.tell(`${what}: ${kind}`);
+          if (kind === 'silent') return answer({ state: 'unknown' });
+          if (kind === 'refused')
+            return answer({ state: 'refused', reply: { code: 202 }, reasons: ['Kayıt reddedildi.'] } as any);
+          if (kind === 'lost') {
+            serial.renew();
+            return answer({
+              state: 'refused',
+              reply: { code: 401 },
+              reasons: ['Oturum'],
+              dropped: true,
+            } as any);
+          }
+          if (kind === 'closed') {
+            serve();
+            for (const one of args?.kart?.__siparisler ?? []) evening.doubled.add(one.digersiparisnotlari);
+          }
+          const outcome = serve();
+          answer(kind === 'cut' ? { state: 'unknown' } : outcome);
+        },
+      });
+    });
+  }
+
+  /** The app is opened; what ran before is gone, with all that it waited for. */
+  async open(tries = 0): Promise<void> {
+    if (tries > 20) throw new Error('It never opens.');
+    this.run++;
+    this.app = load(this);
+    const opened = this.app.board.load();
+    let isOpen = false;
+    void opened.then(() => {
+      isOpen = true;
+    });
+    while (!isOpen) {
+      if (!this.evening.events.length) await settled();
+      else await this.evening.arrive();
+    }
+    if (this.app.board.stage.get() !== 'open' || !this.app.board.house.plans.length)
+      return this.open(tries + 1);
+    this.app.board.house.waiter.set(there.find('rst_garson', 'kodu', String(1001 + this.waiter))._key);
+  }
+}
+
+interface App {
+  board: Board;
+  io: Io;
+  orders: typeof import('./order/orders').orders;
+  questions: typeof import('./order/questions').questions;
+  tills: typeof import('./payment/tills').tills;
+  steps: typeof import('./table/steps');
+  isComplete: typeof import('./order/leaving').isComplete;
+  deliveries: Deliveries;
+  boardSteps: typeof import('./tables/steps');
+  OpenTable: typeof import('./table/openTable').OpenTable;
+  /** The screen in front. */
+  screen: { name: string; pay?: (opening: CollectionOpening) => Promise<boolean> };
+  choices: string[];
+}
+
+/** An app with a memory of its own. */
+function load(phone: Phone): App {
+  let app!: App;
+  const { chance } = phone.evening;
+  const screen: App['screen'] = { name: 'board' };
+  const choices: string[] = [];
+  const answer = (text: string, offered: readonly string[] = ['Tamam', 'Vazgeç']): string | undefined => {
+    phone.hear(`? ${text}`);
+    // Whoever has time asks in the kitchen.
+    if (offered[0]!.startsWith('Evet')) {
+      const masano = tableNo(text);
+      const own = [...(app.orders() as any).all.values()].find(
+        (one: any) => one.opening.table?.masano === masano,
+      );
+      const isThere = own?.sent?.lines.some((line: Row) =>
+        phone.evening.cooked.has(line.digersiparisnotlari),
+      );
+      return phone.evening.isWell && own ? offered[isThere ? 0 : 1] : undefined;
+    }
+    return offered.length > 1 && !phone.evening.isWell && chance.is(0.15) ? undefined : offered[0];
+  };
+  jest.isolateModules(() => {
+    const { storage } = phone;
+    jest.doMock('@/platform/storage', () => ({
+      storage: {
+        get: async (key: string) => storage.get(key),
+        set: async (key: string, text: string) => void storage.set(key, text),
+        remove: async (key: string) => void storage.delete(key),
+        keys: async () => [...storage.keys()],
+      },
+    }));
+    jest.doMock('@/framework/kept/sealed', () => ({
+      Seal: class {
+        close = async (text: string) => text;
+        open = async (text: string) => text;
+      },
+    }));
+    jest.doMock('@/ui/dialogs/dialogs', () => ({
+      ask: async ({ text, choices: offered }: any) => answer(text, offered),
+      warn: async (text: string) => answer(text),
+      choose: async ({ options }: any) => choices.shift() ?? options[0][0],
+      show: async () => undefined,
+    }));
+    jest.doMock('@/ui/dialogs/askAmount', () => ({ askAmount: async ({ value }: any) => value }));
+    jest.doMock('@/core/navigation', () => ({
+      navigation: {
+        currentComponentId: () => screen.name,
+        open: (name: string, props: any) => (name === 'Rst1000Tahsilat' ? screen.pay!(props) : undefined),
+        push: () => {},
+        pop: () => {},
+      },
+    }));
+    const { data } = require('@/core/data');
+    const { zxcommon } = require('@/core/zxcommon');
+    zxcommon.getAuth = () => true;
+    data.kullaniciKey = there.find('sis_kullanici', 'kullaniciadi', phone.user)._key;
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: phone.user, password: phone.user };
+    data.ontanimli__key_rst_garson = there.find('rst_garson', 'kodu', '1001')._key;
+    data.ontanimli_sube_key = there.result('rst_salon_listele', { limit: 5 })[0]._key_sis_sube;
+    const { testIo } = require('@/framework/form/testing');
+    const io: Io = {
+      ...testIo(),
+      call: ((method: string, args: any) =>
+        phone.call(method, args, { renew: () => data.sessionSerial++ })) as any,
+      say: text => phone.hear([text].flat().join(' ')),
+      ask: async (_, text, offered) => answer(text, offered),
+      open: async (_, props) => screen.pay!(props as CollectionOpening),
+    };
+    const { Board } = require('./tables/board');
+    app = {
+      io,
+      screen,
+      choices,
+      board: new Board(io),
+      orders: require('./order/orders').orders,
+      questions: require('./order/questions').questions,
+      tills: require('./payment/tills').tills,
+      steps: require('./table/steps'),
+      deliveries: new (require('./delivery/deliveries').Deliveries)(io),
+      isComplete: require('./order/leaving').isComplete,
+      boardSteps: require('./tables/steps'),
+      OpenTable: require('./table/openTable').OpenTable,
+    };
+  });
+  return app;
+}
+
+/** What a person does with the app in his hand. Whoever is taken elsewhere leaves the screen to itself. */
+class Person {
+  private serial = 0;
+  wasKilled = false;
+
+  constructor(
+    readonly phone: Phone,
+    readonly evening: Evening,
+  ) {}
+
+  private get chance(): Chance {
+    return this.evening.chance;
+  }
+
+  private goes(to: string): () => boolean {
+    const { screen } = this.phone.app;
+    const name = `${to} ${++this.serial}`;
+    screen.name = name;
+    screen.pay = opening => this.pays(opening);
+    this.evening.tell(`${this.phone.name} goes to ${name}`);
+    return () => screen.name === name;
+  }
+
+  private async types(order: Order, table?: Table): Promise<void> {
+    const { house } = this.phone.app.board;
+    const dishes = house.menu.flatMap(heading => heading.__urunler).filter(one => Number(one.fiyat1) > 0);
+    for (let i = this.chance.of([1, 1, 2]); i > 0; i--) {
+      order.choose({ person: this.chance.of(['1', '1', '2']) });
+      // Often the same ones: nobody may take one for another.
+      const line = await order.add(this.chance.of(dishes.slice(0, 3)));
+      if (!line) continue;
+      const tag = `${this.phone.name}${this.evening.dishes.length}`;
+      order.change(line.kalemid, { digersiparisnotlari: tag });
+      const bill = String((order as any).begunAt);
+      const heard = this.phone.heard.length;
+      this.evening.dishes.push({ tag, phone: this.phone, masano: table?.masano, bill, heard });
+      this.evening.tell(`${this.phone.name} types ${tag} at ${table?.masano ?? 'the counter'} (${bill})`);
+    }
+  }
+
+  private get table(): Table {
+    return this.chance.of(this.phone.app.board.hall.__masalar.slice(0, 3));
+  }
+
+  private order(table: Table): Order {
+    const { board, io, orders, questions } = this.phone.app;
+    const order = orders().at({ house: board.house, hall: board.hall, table, kind: 'table' }, io, questions);
+    order.begin();
+    return order;
+  }
+
+  async serves(): Promise<void> {
+    const { table } = this;
+    const isHere = this.goes(`order ${table.masano}`);
+    const order = this.order(table);
+    await this.types(order, table);
+    if (!isHere() || this.chance.is(0.15)) return;
+    await order.watchTable();
+    if (isHere()) await order.send();
+  }
+
+  /** Also for one guest alone, and straight after a dish went out. */
+  async collects(table = this.table, all = false): Promise<void> {
+    const { board, io, OpenTable, isComplete, steps } = this.phone.app;
+    if (!table.order) return;
+    const isHere = this.goes(`table ${table.masano}`);
+    let isFree = false;
+    const opening = { house: board.house, hall: board.hall, table, title: 'Salon', halls: board.halls.get() };
+    const open = new OpenTable(opening, io, () => {
+      isFree = true;
+    });
+    const order = this.order(table);
+    open.table.watch(() => order.refresh(open.table.get()));
+    await open.load();
+    if (isFree || !isHere() || open.stage.get() !== 'ready') return;
+    if (!all && this.chance.is(0.4)) {
+      await this.types(order, table);
+      void order.send();
+    }
+    if (!all && open.all.get().length && this.chance.is(0.5))
+      open.show(Number(this.chance.of(open.all.get()).kisino));
+    const isReady = await alone(open.isBusy, () => isComplete(order));
+    if (isReady && isHere()) await steps.collect(open);
+  }
+
+  private async pays(opening: CollectionOpening): Promise<boolean> {
+    const { io, tills, questions } = this.phone.app;
+    const isHere = this.goes('till');
+    const asked = {
+      amount: async (_: unknown, value: string) => value,
+      account: async () => undefined,
+      card: async () => undefined,
+      isThere: questions.isThere,
+    };
+    const till: Collection = tills().at(opening, io, asked);
+    void till.load();
+    for (let tries = 0; tries < 3 && isHere() && !till.isPaid.get(); tries++) {
+      if (till.isSaving.get()) await till.isSaving.until(isSaving => !isSaving);
+      if (Number(till.bill.get().left) < 0) till.clear();
+      if (Number(till.bill.get().left) > 0)
+        await till.press(till.bill.get().ways.find(way => way.turu !== 'B')!);
+      if (!isHere()) break;
+      this.evening.tell(`${this.phone.name} pays ${till.bill.get().paid} of ${opening.person}`);
+      await till.save();
+    }
+    return till.isPaid.get();
+  }
+
+  async moves(): Promise<void> {
+    const { board, boardSteps } = this.phone.app;
+    const [from, to] = [this.table, this.table];
+    if (!from.order || from === to) return;
+    this.goes(`moving ${from.masano} to ${to.masano}`);
+    board.moving.set(from);
+    boardSteps.pressTable(board, to);
+    await board.isBusy.until(isBusy => !isBusy);
+    board.moving.set(undefined);
+  }
+
+  async cancels(): Promise<void> {
+    const { board, boardSteps, choices } = this.phone.app;
+    const { table } = this;
+    if (!table.order) return;
+    this.goes(`cancelling ${table.masano}`);
+    choices.push('masaiptal');
+    await boardSteps.showTableMenu(board, table);
+  }
+
+  async sells(): Promise<void> {
+    const { board, io, orders, questions } = this.phone.app;
+    const isHere = this.goes('counter');
+    const [hall] = board.halls.get();
+    const opening: OrderOpening = { house: board.house, hall: hall!, kind: 'counter' };
+    const order = orders().at(opening, io, questions);
+    if (order.state.get() === 'sending') return;
+    order.begin();
+    await this.types(order);
+    const isBusy = order.state.get() === 'sending';
+    const sale = isHere() && !isBusy && (await order.sale());
+    if (sale && isHere()) await this.pays({ house: board.house, hall: hall!, person: 0, sale });
+  }
+
+  async delivers(): Promise<void> {
+    const { deliveries } = this.phone.app;
+    this.goes('deliveries');
+    if (deliveries.stage.get() !== 'open') await deliveries.load();
+    await deliveries.go(1);
+    const order = deliveries.orders.get()?.find(one => one.paketsiparisodemesialindi === 'H');
+    if (order) await deliveries.collect(order);
+  }
+
+  async looks(): Promise<void> {
+    await this.phone.app.board.refresh({ silent: true });
+  }
+
+  async isKilled(): Promise<void> {
+    this.evening.tell(`${this.phone.name} is killed`);
+    this.wasKilled = true;
+    await this.phone.open();
+  }
+}
+
+const DOES = [
+  'serves',
+  'serves',
+  'serves',
+  'serves',
+  'collects',
+  'collects',
+  'collects',
+  'moves',
+  'cancels',
+  'sells',
+  'sells',
+  'delivers',
+  'looks',
+  'looks',
+  'looks',
+  'isKilled',
+] as const;
+
+/** All orders that the server has, with all their lines. */
+const books = (): Row[] =>
+  there
+    .result('rst_siparis_listele', { limit: 1000 })
+    .map((one: Row) => there.result('rst_siparis_getir', { key: one._key }));
+
+const plain = (sum: string) => sum.replace(/[^\d,]/g, '').replace(',', '.');
+const counted = (all: readonly string[]) =>
+  all.reduce((counts, one) => counts.set(one, (counts.get(one) ?? 0) + 1), new Map<string, number>());
+
+async function play(seed: number): Promise<{ faults: string[]; log: string[] }> {
+  const evening = new Evening(seed);
+  jest.spyOn(Date, 'now').mockImplementation(() => evening.now);
+  const faults: string[] = [];
+  there.well();
+  there.reset();
+  // Another one who works here tonight.
+  const cashier = there.find('sis_kullanici', 'kullaniciadi', 'satis');
+  there.result('sis_kullanici_guncelle', { kart: { ...cashier, rol: 'garson' } });
+  const phones = [
+    new Phone(evening, 'A', 'demo', 0),
+    new Phone(evening, 'B', 'garson', 0),
+    new Phone(evening, 'C', 'satis', 2),
+  ];
+  evening.isWell = true;
+  for (const phone of phones) await phone.open();
+  evening.isWell = false;
+  const people = phones.map(phone => new Person(phone, evening));
+  const failed = (error: Error) => void faults.push(`thrown: ${error.stack}`);
+  const until = async (work: Promise<unknown>, most = 3000) => {
+    let isDone = false;
+    void work.catch(failed).finally(() => {
+      isDone = true;
+    });
+    await settled();
+    for (let i = 0; !isDone && i < most; i++) await evening.arrive();
+    if (!isDone) faults.push('it never ends');
+  };
+
+  for (let step = 0; step < 250; step++) {
+    const person = evening.chance.of(people);
+    const does = evening.chance.of(DOES);
+    if (!evening.chance.is(0.2)) await evening.arrive();
+    else if (does === 'isKilled') await person.isKilled();
+    else {
+      void person[does]().catch(failed);
+      await settled();
+    }
+  }
+
+  evening.tell('--- all is well again');
+  evening.isWell = true;
+  for (let i = 0; i < 400 && evening.events.length; i++) await evening.arrive();
+  const left = () => phones.flatMap(phone => [...(phone.app.orders() as any).all.values()] as Order[]);
+  // What waits at the counter comes back when somebody stands there.
+  for (const { app } of phones) {
+    const { house, halls } = app.board;
+    await app.orders().at({ house, hall: halls.get()[0]!, kind: 'counter' }, app.io, app.questions).back;
+  }
+  for (let i = 0; i < 3; i++) {
+    for (const { app } of phones) await until(app.board.refreshAll());
+    while (evening.events.length) await evening.arrive();
+  }
+  // What nobody but the waiter can tell he is asked for.
+  for (const order of left()) if (order.state.get() === 'unknown') await until(order.send());
+  for (const order of left())
+    if (order.state.get() !== 'typing')
+      faults.push(`${order.opening.kind} ${order.opening.table?.masano}: still ${order.state.get()}`);
+  // The last guests leave.
+  const last = people[2]!;
+  for (const table of last.phone.app.board.hall.__masalar) await until(last.collects(table, true));
+
+  const waiting = left().flatMap(order => order.lines.get().map(line => line.digersiparisnotlari));
+  const all = books();
+  const cooked = counted(all.flatMap(order => order.m_kalemler.map((line: Row) => line.digersiparisnotlari)));
+  for (const { tag, phone, masano, bill, heard } of evening.dishes) {
+    const times = (cooked.get(tag) ?? 0) + waiting.filter(one => one === tag).length;
+    const told = phone.heard.slice(heard);
+    // An app that was killed meanwhile can't say that the network has doubled it.
+    const isTold =
+      told.some(text => text.includes('iki kez')) || people.some(one => one.phone === phone && one.wasKilled);
+    if (times !== 1 && !(times === 2 && evening.doubled.has(tag) && isTold))
+      faults.push(`${tag} at ${masano}: ${times} times`);
+    const landed = evening.log.find(
+      line => line.startsWith('server') && line.includes('done') && new RegExp(`\\b${tag}\\b`).test(line),
+    );
+    const on = landed && / done (\d+)/.exec(landed)?.[1];
+    if (
+      on &&
+      bill &&
+      on !== bill &&
+      !told.some(text => text.includes(`Masa ${masano}:`) && /değişmiş|kapatılmış|ulaşmamış/.test(text))
+    )
+      faults.push(`${tag} at ${masano}: on a new bill, and nobody knows`);
+  }
+  for (const order of all)
+    if (order.durum === 'A' && order.siparisturu === 'M') faults.push(`${order.fisno} is still open`);
+  for (const { phone, wasKilled } of people) {
+    const said = counted(phone.heard.flatMap(text => sumSaid(text) ?? []).map(plain));
+    const booked = counted(phone.booked);
+    const vague = phone.heard.filter(text => /arayı başkası|Önceki satış|iki kez/.test(text)).length;
+    for (const [sum, times] of said)
+      if (times > (booked.get(sum) ?? 0))
+        faults.push(`${phone.name}: ${sum} reported ${times} times, booked ${booked.get(sum) ?? 0}`);
+    for (const [sum, times] of booked)
+      if (!wasKilled && times > (said.get(sum) ?? 0) + vague)
+        faults.push(`${phone.name}: ${sum} booked ${times} times, reported ${said.get(sum) ?? 0}`);
+  }
+  return { faults, log: evening.log };
+}
+
+test.each(SEEDS)('evening %i: all is cooked once and paid once, or somebody knows', async seed => {
+  const { faults, log } = await play(seed);
+  const { TELL } = process.env;
+  if (TELL && faults.length) writeFileSync(`${TELL}/${seed}.log`, [...faults, '', ...log].join('\n'));
+  expect(faults).toEqual([]);
+});
