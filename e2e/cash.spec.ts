@@ -11,7 +11,7 @@ test('a cashier looks up a box and what went in and out, and prints its statemen
   await expect(page.getByText('Merkez Kasa', { exact: true })).toBeVisible();
   await expect(page.getByTestId('KS000001')).toContainText('Açılış (Borç)');
   const { params } = server.calls('scf_kasakart_hareket_listele').at(-1)!.args as any;
-  expect(params).toMatchObject({ tarihbaslangic: '2026-01-01', ceksenet: 'True' });
+  expect(params).toMatchObject({ tarihbaslangic: expect.stringMatching(/-01-01$/), ceksenet: 'True' });
 
   await page.getByRole('button', { name: 'Yazdır' }).click();
   await page.getByText('Kasa Hesap Ekstresi', { exact: true }).click();

@@ -13,7 +13,7 @@ test('an invoice goes out once though no answer comes; one that came back goes t
   await shown(app, '124 e-fatura');
 
   await press(app, 'E-Fatura Taslakları');
-  const draft = page.getByTestId('YLD2026000000008');
+  const draft = page.getByTestId(/^YLD20\d\d000000008$/);
   await draft.click();
   await press(app, 'E-Fatura Gönder');
   // The server does it, and nobody hears of it.
@@ -24,7 +24,7 @@ test('an invoice goes out once though no answer comes; one that came back goes t
   expect(server.calls('efa_efatura_gonder')).toHaveLength(1);
 
   await press(app, 'Giden Kutusu');
-  const back = page.getByTestId('YLD2026000000046');
+  const back = page.getByTestId(/^YLD20\d\d000000046$/);
   await expect(back).toContainText('Alıcının posta kutusu bulunamadı');
   await back.click({ delay: 900 });
   await press(app, 'Tekrar Zarfla ve Gönder');

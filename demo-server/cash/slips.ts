@@ -65,7 +65,7 @@ function seed(db: Db) {
   ];
   const services = db.table('scf_hizmetkart');
   for (const box of db.table('scf_kasakart')) {
-    slip(box, 'ACBO', -120, 25000, 'Açılış');
+    slip(box, 'ACBO', -88, 25000, 'Açılış');
     for (const [i, [cost, code]] of costs.entries()) {
       const total = 186 + 138 * i;
       slip(box, 'HZMT', -60 + 11 * i, total, cost, {
