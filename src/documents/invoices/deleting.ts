@@ -10,10 +10,10 @@ export async function deleteInvoice(row: Row, c: Pick<Ctx, 'send'>, io: Pick<Io,
     await io.ask('Kasa İşlemlerinden Siliniz!', text, ['Tamam'], 'Error');
     return;
   }
-  const ask = (title: string, text: string) =>
-    io.ask(title, `${number} ${translate._(text)}`, ['Sil', 'Vazgeç'], 'Warning');
-  const withNotes = await ask('Bağlı İrsaliyeler Silinecek!', 'scf02782');
-  if (!withNotes) return;
+  const ask = (title: string, text: string, ...more: string[]) =>
+    io.ask(title, `${number} ${translate._(text)}`, ['Sil', ...more, 'Vazgeç'], 'Warning');
+  const withNotes = await ask('Bağlı İrsaliyeler Silinecek!', 'scf02782', 'İrsaliyeler Kalsın');
+  if (!withNotes || withNotes === 'Vazgeç') return;
   if ((await ask('Fatura Silinecek!', 'scf02781')) !== 'Sil') return;
   const params = { deleteIrsaliyeler: withNotes === 'Sil' };
   await c.send('scf_fatura_sil', { key: row._key, params });
