@@ -51,6 +51,8 @@ export const Scf2700 = defineList({
   options: [movementBranches()],
   row: {
     name: 'fisno',
+    // Its name stands beside it.
+    words: { turu: Object.fromEntries(documentKinds.MAL.kinds.map(({ turu }) => [turu, ''])) },
     design: design(
       ['"Fiş :"+fisno #FF6D00 14 left 1', '"Bel :"+belgeno #FF6D00 14 left 1', 'tarih #00994C 14 right 1'],
       [
