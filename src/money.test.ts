@@ -16,7 +16,7 @@ import { testIo } from '@/framework/form/testing';
 import type { FormDef, LineDef, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { resultOf } from '@/ui/lookup/lookup';
-import { company } from '../demo-server/testing.ts';
+import { company, type Dice, dice } from '../demo-server/testing.ts';
 import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
 import { Bcs1101, Bcs1101Kalemler } from './bank/slips/Bcs1101';
 import { Scf3201 } from './cash/exchange/Scf3201';
@@ -41,22 +41,6 @@ const rateOn = (currency: unknown, day: unknown): string => {
   if (key === LIRA) return '1';
   return new Big(key === DOLLAR ? '41.2498' : '48.1037').minus(DAYS.indexOf(String(day))).toFixed();
 };
-
-/** Numbers that look drawn and are the same in every run. */
-function dice(seed: number) {
-  let state = seed * 2654435761;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), 1 | state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
-  };
-  return {
-    chance: (part: number) => next() < part,
-    of: <T>(all: readonly T[]): T => all[Math.floor(next() * all.length)]!,
-  };
-}
-type Dice = ReturnType<typeof dice>;
 
 /** Of each kind of record. More find more: each is a few milliseconds. */
 const RUNS = 150;

@@ -6,7 +6,7 @@
 import { writeFileSync } from 'node:fs';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { company } from '../../demo-server/testing.ts';
+import { company, type Dice, dice } from '../../demo-server/testing.ts';
 import type { Deliveries } from './delivery/deliveries';
 import { alone } from './house/alone';
 import type { Row, Table } from './house/types';
@@ -29,21 +29,6 @@ const settled = async () => {
 const tableNo = (text: string) => /Masa (\d+):/.exec(text)?.[1];
 const sumSaid = (text: string) => /Tahsil edildi: (.+?) TL/.exec(text)?.[1];
 
-function chance(seed: number) {
-  let state = seed * 2654435761;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), 1 | state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
-  };
-  return {
-    is: (share: number) => next() < share,
-    of: <T>(all: readonly T[]): T => all[Math.floor(next() * all.length)]!,
-  };
-}
-type Chance = ReturnType<typeof chance>;
-
 const WRITES = /_ekle$|_iptal$/;
 const isWrite = (method: string, args: any) => WRITES.test(method) || !!args?.params?.masatasi;
 
@@ -59,7 +44,7 @@ interface Dish {
 }
 
 class Evening {
-  readonly chance: Chance;
+  readonly die: Dice;
   readonly log: string[] = [];
   readonly dishes: Dish[] = [];
   /** Tags of what the kitchen has. */
@@ -73,7 +58,7 @@ class Evening {
   minute = 0;
 
   constructor(readonly seed: number) {
-    this.chance = chance(seed);
+    this.die = dice(seed);
   }
 
   tell(text: string): void {
@@ -89,9 +74,9 @@ class Evening {
 
   /** Something arrives: not always what was sent first. */
   async arrive(): Promise<void> {
-    const at = this.chance.is(0.6)
+    const at = this.die.chance(0.6)
       ? 0
-      : Math.floor(this.chance.of([0.1, 0.3, 0.5, 0.7, 0.9]) * this.events.length);
+      : Math.floor(this.die.of([0.1, 0.3, 0.5, 0.7, 0.9]) * this.events.length);
     const [event] = this.events.splice(at, 1);
     this.tick();
     event?.run();
@@ -123,12 +108,12 @@ class Phone {
 
   call(method: string, args: any, serial: { renew(): void }): Promise<Outcome> {
     const { evening, run } = this;
-    const { chance } = evening;
+    const { die } = evening;
     const write = isWrite(method, args);
     const kind = evening.isWell
       ? 'fine'
       : write
-        ? chance.of([
+        ? die.of([
             'fine',
             'fine',
             'fine',
@@ -142,18 +127,7 @@ class Phone {
             'unsent',
             'lost',
           ] as const)
-        : chance.of([
-            'fine',
-            'fine',
-            'fine',
-            'fine',
-            'fine',
-            'fine',
-            'fine',
-            'fine',
-            'fine',
-            'silent',
-          ] as const);
+        : die.of(['fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'fine', 'silent'] as const);
     const what = `${this.name} ${method} ${args?.params ? Object.keys(args.params)[0] : ''}`;
     const serve = (): Outcome => {
       const outcome = there.colleague(method, args, this.user);
@@ -239,7 +213,7 @@ interface App {
 /** An app with a memory of its own. */
 function load(phone: Phone): App {
   let app!: App;
-  const { chance } = phone.evening;
+  const { die } = phone.evening;
   const screen: App['screen'] = { name: 'board' };
   const choices: string[] = [];
   const answer = (text: string, offered: readonly string[] = ['Tamam', 'Vazgeç']): string | undefined => {
@@ -255,7 +229,7 @@ function load(phone: Phone): App {
       );
       return phone.evening.isWell && own ? offered[isThere ? 0 : 1] : undefined;
     }
-    return offered.length > 1 && !phone.evening.isWell && chance.is(0.15) ? undefined : offered[0];
+    return offered.length > 1 && !phone.evening.isWell && die.chance(0.15) ? undefined : offered[0];
   };
   jest.isolateModules(() => {
     const { storage } = phone;
@@ -333,8 +307,8 @@ class Person {
     readonly evening: Evening,
   ) {}
 
-  private get chance(): Chance {
-    return this.evening.chance;
+  private get die(): Dice {
+    return this.evening.die;
   }
 
   private goes(to: string): () => boolean {
@@ -349,10 +323,10 @@ class Person {
   private async types(order: Order, table?: Table): Promise<void> {
     const { house } = this.phone.app.board;
     const dishes = house.menu.flatMap(heading => heading.__urunler).filter(one => Number(one.fiyat1) > 0);
-    for (let i = this.chance.of([1, 1, 2]); i > 0; i--) {
-      order.choose({ person: this.chance.of(['1', '1', '2']) });
+    for (let i = this.die.of([1, 1, 2]); i > 0; i--) {
+      order.choose({ person: this.die.of(['1', '1', '2']) });
       // Often the same ones: nobody may take one for another.
-      const line = await order.add(this.chance.of(dishes.slice(0, 3)));
+      const line = await order.add(this.die.of(dishes.slice(0, 3)));
       if (!line) continue;
       const tag = `${this.phone.name}${this.evening.dishes.length}`;
       order.change(line.kalemid, { digersiparisnotlari: tag });
@@ -364,7 +338,7 @@ class Person {
   }
 
   private get table(): Table {
-    return this.chance.of(this.phone.app.board.hall.__masalar.slice(0, 3));
+    return this.die.of(this.phone.app.board.hall.__masalar.slice(0, 3));
   }
 
   private order(table: Table): Order {
@@ -379,7 +353,7 @@ class Person {
     const isHere = this.goes(`order ${table.masano}`);
     const order = this.order(table);
     await this.types(order, table);
-    if (!isHere() || this.chance.is(0.15)) return;
+    if (!isHere() || this.die.chance(0.15)) return;
     await order.watchTable();
     if (isHere()) await order.send();
   }
@@ -398,12 +372,12 @@ class Person {
     open.table.watch(() => order.refresh(open.table.get()));
     await open.load();
     if (isFree || !isHere() || open.stage.get() !== 'ready') return;
-    if (!all && this.chance.is(0.4)) {
+    if (!all && this.die.chance(0.4)) {
       await this.types(order, table);
       void order.send();
     }
-    if (!all && open.all.get().length && this.chance.is(0.5))
-      open.show(Number(this.chance.of(open.all.get()).kisino));
+    if (!all && open.all.get().length && this.die.chance(0.5))
+      open.show(Number(this.die.of(open.all.get()).kisino));
     const isReady = await alone(open.isBusy, () => isComplete(order));
     if (isReady && isHere()) await steps.collect(open);
   }
@@ -544,9 +518,9 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
   };
 
   for (let step = 0; step < 250; step++) {
-    const person = evening.chance.of(people);
-    const does = evening.chance.of(DOES);
-    if (!evening.chance.is(0.2)) await evening.arrive();
+    const person = evening.die.of(people);
+    const does = evening.die.of(DOES);
+    if (!evening.die.chance(0.2)) await evening.arrive();
     else if (does === 'isKilled') await person.isKilled();
     else {
       void person[does]().catch(failed);

@@ -4,7 +4,7 @@ import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import type { Fault } from '../../demo-server/switches.ts';
-import { company } from '../../demo-server/testing.ts';
+import { company, dice } from '../../demo-server/testing.ts';
 
 /**
  * Days of a technician at customers', walked at random: what is signed is what is stored, whatever the network, the app
@@ -41,22 +41,6 @@ jest.mock('@/framework/kept/sealed', () => ({
 const never = new Promise<never>(() => {});
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
-/** The same numbers each time. */
-function dice(seed: number) {
-  let state = seed * 2654435761;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), 1 | state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 4294967296;
-  };
-  return {
-    chance: (part: number) => next() < part,
-    below: (most: number) => Math.floor(next() * most),
-    one: <T>(all: readonly T[]): T => all[Math.floor(next() * all.length)]!,
-  };
-}
-
 interface Drawn {
   png: string;
   /** What stood over it. */
@@ -91,7 +75,7 @@ const ODD: (Fault['kind'] | 'offline')[] = [
 ];
 
 async function walk(seed: number): Promise<void> {
-  const { chance, below, one } = dice(seed);
+  const { chance, below, of: one } = dice(seed);
   const log: string[] = [];
   const tell = (line: string) => void log.push(`${new Date().toISOString().slice(11, 19)} ${line}`);
   mockDevice.files.clear();

@@ -189,13 +189,13 @@ export abstract class Dishes {
     return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
   }
 
-  /** A dish as it stands on a table. */
-  private dishOf = (line: TableLine): Dish | undefined =>
+  /** As the menu has it. */
+  private listed = (stock: unknown): Dish | undefined =>
     this.opening.house.menu
       .flatMap(heading => heading.__urunler)
-      .find(dish => sameKey(dish._key, keyOf(line._key_scf_stokkart)));
+      .find(dish => sameKey(dish._key, keyOf(stock)));
 
-  canRepeat = (line: TableLine): boolean => line.kalemturu === 'S' && !!this.dishOf(line);
+  canRepeat = (line: TableLine): boolean => line.kalemturu === 'S' && !!this.listed(line._key_scf_stokkart);
 
   /** One more of what stands on the table, as it was wanted there. */
   async repeat(line: TableLine): Promise<void> {
@@ -211,7 +211,7 @@ export abstract class Dishes {
       Object.entries(wanted).every(([name, value]) => String(one[name as keyof OrderLine]) === String(value));
     const there = this.lines.get().find(one => isSame(one) && !this.isLocked(one));
     if (there) return this.more(there, 1);
-    const own = await this.add(this.dishOf(line)!);
+    const own = await this.add(this.listed(line._key_scf_stokkart)!);
     if (own) this.change(own.kalemid, { ...wanted, notlar: line.notlar });
   }
 
@@ -273,10 +273,7 @@ export abstract class Dishes {
       .get()
       .find(line => sameKey(line._key_scf_stokkart, card._key) && !this.isLocked(line));
     if (there) this.more(there, miktar);
-    const listed = this.opening.house.menu
-      .flatMap(heading => heading.__urunler)
-      .find(dish => sameKey(dish._key, card._key));
-    const line = there ?? (await this.add(listed ?? dishOf(card), miktar));
+    const line = there ?? (await this.add(this.listed(card._key) ?? dishOf(card), miktar));
     if (!line) return translate._('Eklenmedi.');
     const [, unit] = birimcomboinit.find(([key]: [Key]) => sameKey(key, _key_secilibirim)) ?? [];
     this.scans.tell({ name: line.stokaciklamasi, amount: miktar, unit, of: line.kalemid });

@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { unbroken } from '@/framework/rows/text';
 import { money } from '../house/numbers';
 import type { Table } from '../house/types';
 import type { Waiting } from '../order/orders';
@@ -91,9 +92,7 @@ export const TableCard = memo(function TableCard({
           {amount(advance).gt(0) ? (
             <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${money(advance)} ₺`}</Text>
           ) : null}
-          <Text style={[styles.sum, width < 110 * fontScale && styles.narrow]}>
-            {state.replaceAll(' ', '\u00a0').replace('\u00a0', ' ')}
-          </Text>
+          <Text style={[styles.sum, width < 110 * fontScale && styles.narrow]}>{unbroken(state)}</Text>
         </>
       ) : null}
     </Pressable>

@@ -112,8 +112,8 @@ export class Goods {
   }
 
   /**
-   * The shelves that goods lie on. Nothing is known without an answer: then any place will do, and the server has the last word. How much lies there is
-   * only good to know.
+   * The shelves that goods lie on. Nothing is known without an answer: then any place will do, and the server has the
+   * last word. How much lies there is only good to know.
    */
   async placesOf(of: Row, serilot: string): Promise<Movement['held']> {
     const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
