@@ -1,5 +1,5 @@
 import { barcode } from '../demo-server/names.ts';
-import { expect, test } from './app.ts';
+import { type App, expect, test } from './app.ts';
 
 /** A weighed label: so many grams of figs. */
 const figs = (grams: number) => `2700042${String(grams).padStart(5, '0')}0`;
@@ -14,6 +14,13 @@ const GOODS: [code: (many: number) => string, amount?: number][] = [
 const LOTS = ['240115', '240116', '240117'];
 
 const CODES = 25;
+
+/** A count that others have begun, as the warehouse's worker goes on with it. */
+async function openCount(app: App): Promise<void> {
+  await app.login('depo');
+  await app.open('Scf2350');
+  await app.page.getByTestId('SY000002').click();
+}
 
 test('a count by scanner: every code once and in order, and none twice when an answer is lost', async ({
   app,
@@ -141,9 +148,7 @@ test('whoever looks at the lines and scans on counts on, in the way that was cho
   app,
 }) => {
   const { page, server } = app;
-  await app.login('depo');
-  await app.open('Scf2350');
-  await page.getByTestId('SY000002').click();
+  await openCount(app);
   await page.getByTestId('barkod-turu-degistir').click();
   await page.getByText('Seri-Lot').click();
   await page.getByTestId('seri-lot-selection').click();
@@ -161,9 +166,7 @@ test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a
   app,
 }) => {
   const { page, server } = app;
-  await app.login('depo');
-  await app.open('Scf2350');
-  await page.getByTestId('SY000002').click();
+  await openCount(app);
   const adds = () =>
     server.calls('scf_sayimfisi_kalemi_ekle').map(call => Number((call.args.kart as any).sayimmiktari));
   await page.keyboard.type(`${barcode(11)}\n`);
@@ -185,9 +188,7 @@ test('two taps count the stock that is shown, and not the next one, which moves 
   app,
 }) => {
   const { page, server } = app;
-  await app.login('depo');
-  await app.open('Scf2350');
-  await page.getByTestId('SY000002').click();
+  await openCount(app);
   await page.getByRole('switch', { name: 'Hızlı Say' }).click();
   await page.keyboard.type(`${barcode(11)}\n${barcode(12)}\n`);
   await expect(page.getByTestId('depo-sayim-ekle-btn')).toHaveCount(2);
@@ -201,9 +202,7 @@ test('a line that is mended keeps what a colleague counts there meanwhile, unles
   app,
 }) => {
   const { page, server } = app;
-  await app.login('depo');
-  await app.open('Scf2350');
-  await page.getByTestId('SY000002').click();
+  await openCount(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await page.getByTestId('KRT-004').click();
   await app.press('Düzenle');
@@ -227,9 +226,7 @@ test('a row of serials is read with a scanner alone, end by end, and counted by 
   app,
 }) => {
   const { page, server } = app;
-  await app.login('depo');
-  await app.open('Scf2350');
-  await page.getByTestId('SY000002').click();
+  await openCount(app);
   await page.getByTestId('barkod-turu-degistir').click();
   await page.getByText('Seri Aralık').click();
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();

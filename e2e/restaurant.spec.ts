@@ -23,6 +23,12 @@ function waiter({ page }: App) {
   };
 }
 
+async function atTables(app: App): Promise<ReturnType<typeof waiter>> {
+  await app.login('garson');
+  await app.open('Rst1000');
+  return waiter(app);
+}
+
 test('from the order to the free table: kitchen, return, one pays by card, the rest in cash', async ({
   app,
 }) => {
@@ -80,9 +86,7 @@ test('dishes are scanned one after the other, several at once, and an unknown co
   app,
 }) => {
   const { page } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap } = waiter(app);
+  const { tap } = await atTables(app);
   await tap(/^Masa 5, Boş/, 'Diğer');
   await pick(app, 'Ürün Ara / Barkod Alanı Açılsın mı?', 'Barkod');
   await tap('Kapat');
@@ -97,9 +101,7 @@ test('the network drops while an order is sent: it is cooked once, and what was 
   app,
 }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table } = waiter(app);
+  const { tap, table } = await atTables(app);
   const order = async (place: RegExp) => tap(place, 'Bar', 'Sıcak İçecekler', /^Çay/);
 
   await order(/^Masa 1,/);
@@ -126,9 +128,7 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   browser,
 }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table } = waiter(app);
+  const { tap, table } = await atTables(app);
   await tap(/^Masa 1,/, 'Bar', 'Sıcak İçecekler', /^Çay/);
   server.set({ fault: { kind: 'cut', method: 'rst_ma*', times: 0 } });
   server.set({ fault: { kind: 'cut', method: 'rst_menu_getir', times: 0 } });
@@ -168,9 +168,7 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
 
 test('one more tea takes three taps, and a slow server keeps nobody from the next table', async ({ app }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table } = waiter(app);
+  const { tap, table } = await atTables(app);
   server.set({ fault: { kind: 'slow', ms: 4000, method: 'rst_masa_siparis_ekle' } });
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder');
   await expect(page.getByText('Masa 3: Gönderiliyor ...')).toBeVisible();
@@ -191,9 +189,7 @@ test('a slow server: a tea on its way comes on the bill, and what one guest has 
   app,
 }) => {
   const { server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table } = waiter(app);
+  const { tap, table } = await atTables(app);
   server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_masa_siparis_ekle' } });
   await tap(/^Masa 3,/, 'Hesap 1', 'Ayran: Bir Tane Daha', 'Gönder', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
   server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_selfservis_ekle' } });
@@ -207,9 +203,7 @@ test('nobody waits at the till for a slow server: a sale over the counter is sto
   app,
 }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap } = waiter(app);
+  const { tap } = await atTables(app);
   await tap('İşlemler', 'Self Servis', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
   server.set({ fault: { kind: 'slow', ms: 4000, method: 'rst_selfservis_ekle' } });
   await tap('Tahsilat Yap', 'Geri', /^Filtre Kahve/);
@@ -278,9 +272,7 @@ test('without a network a taken table still orders: it waits on the device and g
   app,
 }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table } = waiter(app);
+  const { tap, table } = await atTables(app);
   // Both screens have been open before.
   await tap(/^Masa 3,/, 'MENÜ', 'Geri', 'Geri');
   await page.context().setOffline(true);
@@ -294,9 +286,7 @@ test('without a network a taken table still orders: it waits on the device and g
 
 test('a table that has been taken since says so before two parties are joined', async ({ app }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table } = waiter(app);
+  const { tap, table } = await atTables(app);
   await table(3).click({ delay: 800 });
   await page.getByText('Masa Taşı').click();
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
@@ -320,9 +310,7 @@ test('a table that has been taken since says so before two parties are joined', 
 
 test('a dish changes its price and goes to another table', async ({ app }) => {
   const { page } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table, total } = waiter(app);
+  const { tap, table, total } = await atTables(app);
   await tap(/^Masa 7,/, 'Künefe: Fiyat Değiş');
   await pick(app, 'Fiyat Tipi', 'Fiyat 2');
   await tap('Tamam');
@@ -342,9 +330,7 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
 
 test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
   const { page } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table, total } = waiter(app);
+  const { tap, table, total } = await atTables(app);
   await tap(/^Masa 2,/, 'Ürün Ara');
   for (const [typed, dish] of [
     ['kün', /^Künefe/],
@@ -362,9 +348,7 @@ test('one dish after the other is found by its name; a treat is said so at the t
 
 test('dinner on the room: the till asks whose, and the guest finds it on the folio', async ({ app }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table } = waiter(app);
+  const { tap, table } = await atTables(app);
   await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
   // By name; the room's number finds the guest as well.
   const search = page.getByRole('textbox', { name: 'Ara' }).filter({ visible: true });
@@ -391,9 +375,7 @@ test('money in advance and a discount come off the bill; what was typed at the t
   app,
 }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, total } = waiter(app);
+  const { tap, total } = await atTables(app);
   await tap(/^Masa 3,/, 'Ön Ödeme', /^KREDİ KARTI/, '1', '0', '0', 'Tamam', 'Tahsilat Yap');
   await expect(total()).toHaveText('₺ 875,00');
   // Nobody's bill was chosen: 150 of the second one's 770 stay.
@@ -415,9 +397,7 @@ test('a till with a mistyped code charges nobody, least of all the guest who was
   app,
 }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap } = waiter(app);
+  const { tap } = await atTables(app);
   await tap(/^Masa 3,/, 'Tahsilat', /^ODA KREDİ/);
   await page.getByText('Oda No:').first().click();
   await tap('Tamam', 'Bilgiler');
@@ -433,9 +413,7 @@ test('an account whose code was typed is the one that is saved, however slowly i
   app,
 }) => {
   const { page, server } = app;
-  await app.login('garson');
-  await app.open('Rst1000');
-  const { tap, table } = waiter(app);
+  const { tap, table } = await atTables(app);
   await tap(/^Masa 3,/, 'Masa Bilgi');
   const code = page.getByLabel('Kart No', { exact: true });
   await code.click();
