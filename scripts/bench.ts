@@ -105,14 +105,14 @@ const sections: Record<string, () => Promise<void>> = {
       return { time, size };
     };
     const [app, more, empty] = [await login('app'), await login('more'), await login('empty')];
-    add('Before the login, compressed', app.size, 'kB', 'empty app', empty.size, 'at most 600 kB');
+    add('Before the login, compressed', app.size, 'kB', 'empty app', empty.size, 'at most 1.4 times');
     add('The same with 400 more screens', more.size, 'kB', 'without', app.size, 'no growth');
     const [time, base] = await inTurns(
       7,
       async () => (await login('app')).time,
       async () => (await login('empty')).time,
     );
-    add('Time to the login, slow phone', time, 'ms', 'empty app', base, 'at most 1.5 times');
+    add('Time to the login, slow phone', time, 'ms', 'empty app', base, 'at most 1.2 times');
   },
 
   async json() {

@@ -16,6 +16,8 @@ export interface Conversation {
   [field: string]: any;
 }
 
+export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMenu)$/.test(route);
+
 const empty = () => ({
   /** Per conversation, newest first. */
   messages: {} as Readonly<Record<string, readonly ChatMessage[]>>,

@@ -3,11 +3,8 @@ import { KeyboardAvoidingView, StatusBar, StyleSheet, View } from 'react-native'
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
-import { useRepeating } from '@/core/repeating';
 import { webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
-import { startReminders } from './calendar';
-import { countUnread, listenToChat } from './chat';
 import { useFocusPlace } from './focus';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
@@ -17,11 +14,7 @@ import { followSession, SessionNotices } from './SessionNotices';
 export function AppFrame({ children }: { children: ReactNode }) {
   const insets = useSafeAreaInsets();
   useFocusPlace();
-  useEffect(() => {
-    void start();
-    return startReminders();
-  }, []);
-  useRepeating(countUnread, 60_000);
+  useEffect(() => void start(), []);
   return (
     <KeyboardAvoidingView behavior="padding" style={styles.frame}>
       <StatusBar barStyle="light-content" />
@@ -42,7 +35,6 @@ async function start(): Promise<void> {
   if (started) return;
   started = true;
   infoPanel.updatePanel('NUV Mobile hoşgeldiniz');
-  listenToChat();
   followSession();
   if (!(await webservice.networkState()))
     await ask({ type: 'Warning', title: 'Bağlantı yok!', text: 'İnternet bağlantınızı kontrol edin.' });

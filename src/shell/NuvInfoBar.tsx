@@ -1,6 +1,6 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
-import { chat } from '@/core/chat';
+import { chat, isChatRoute } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
@@ -12,9 +12,8 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
 import { useBarContent } from '@/ui/buttons/InBar';
-import { isChatRoute } from './chat';
-import { openSettings } from './NuvSettingsModal';
 import { NewRelease } from './newRelease';
+import { openSettings } from './settings';
 
 const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
 

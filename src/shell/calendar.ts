@@ -3,6 +3,7 @@ import { data } from '@/core/data';
 import { clock, clockText, type Day, dayOf, minuteOfDay, showDay, today } from '@/core/days';
 import { alerts } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
+import { repeat } from '@/core/repeating';
 import { listArgs, resultOf, rowsOf, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
 
@@ -80,46 +81,38 @@ async function lastPass(user: unknown): Promise<Date> {
 }
 
 /** Looks in every new minute for reminders that have fallen due. */
-export function startReminders(): () => void {
+export function startReminders(): void {
   let last: Date | undefined;
   let of = '';
   let asked = 0;
-  let asking = false;
-  const pass = async () => {
+  repeat(async () => {
     const user = keyText(data.kullaniciKey);
     const { autoLogin, connectionLostFlag } = connection.get();
-    if (asking || !data.session_id || !data.loginInfo || !user || autoLogin || connectionLostFlag) return;
+    if (!data.session_id || !data.loginInfo || !user || autoLogin || connectionLostFlag) return;
     const now = clock();
     const minute = Math.floor(now.getTime() / MINUTE);
     if (minute === asked && user === of) return;
-    asking = true;
-    try {
-      if (user !== of || !last) last = await lastPass(user);
-      of = user;
-      asked = minute;
-      const outcome = await webservice.call<CalendarEntry[]>(
-        'sis_takvim_girdi_hatirla',
-        listArgs({
-          filters: [],
-          params: { __mobilhatirlatma: 'True' },
-        }),
-        { silent: true },
-      );
-      // What fell due while there was no answer is shown by a later pass. Another user may have come meanwhile.
-      if (outcome.state !== 'done' || keyText(data.kullaniciKey) !== user) return;
-      for (const entry of dueReminders(outcome.reply.result ?? [], user, last, now))
-        alerts.set([
-          ...alerts.get(),
-          { alertType: 'Info', title: 'Takvim Hatırlatma Mesajı', subject: reminderText(entry) },
-        ]);
-      last = now;
-      await storage.set(passKey(user), String(now.getTime())).catch(() => {});
-    } finally {
-      asking = false;
-    }
-  };
-  const loop = setInterval(() => void pass(), PASS);
-  return () => clearInterval(loop);
+    if (user !== of || !last) last = await lastPass(user);
+    of = user;
+    asked = minute;
+    const outcome = await webservice.call<CalendarEntry[]>(
+      'sis_takvim_girdi_hatirla',
+      listArgs({
+        filters: [],
+        params: { __mobilhatirlatma: 'True' },
+      }),
+      { silent: true },
+    );
+    // What fell due while there was no answer is shown by a later pass. Another user may have come meanwhile.
+    if (outcome.state !== 'done' || keyText(data.kullaniciKey) !== user) return;
+    for (const entry of dueReminders(outcome.reply.result ?? [], user, last, now))
+      alerts.set([
+        ...alerts.get(),
+        { alertType: 'Info', title: 'Takvim Hatırlatma Mesajı', subject: reminderText(entry) },
+      ]);
+    last = now;
+    await storage.set(passKey(user), String(now.getTime())).catch(() => {});
+  }, PASS);
 }
 
 /** Entries of the day that aren't over; one without time and length counts all day. */

@@ -1,5 +1,5 @@
 import { ownUser } from '@/core/behind';
-import { type Conversation, chat } from '@/core/chat';
+import { type Conversation, chat, isChatRoute } from '@/core/chat';
 import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -8,8 +8,6 @@ import { listArgs, type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { onPushMessage } from '@/platform/push';
 import { notifications } from './notifications';
-
-export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMenu)$/.test(route);
 
 /** People know each other by their names; the server's messages bring logins. */
 export const personName = (login = ''): string =>

@@ -35,7 +35,7 @@ import { Logo } from '../Logo';
 import { Mark } from '../Mark';
 import { askForDemo } from './demo';
 import { LoginTextField, type TextBox } from './LoginTextField';
-import { openReleaseNotes, showNewReleaseNotes } from './releaseNotes';
+import { openReleaseNotes, showNewReleaseNotes } from './releases';
 import { askTwoFactorCode } from './twoFactor';
 import { languageOf, languages, words } from './words';
 
@@ -83,7 +83,7 @@ export function Sis2102() {
         password: typed.password || remembered.password,
       }));
     });
-    void showNewReleaseNotes();
+    showNewReleaseNotes().catch(() => {});
     return cancelLogin;
   }, []);
 

@@ -1,9 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
-import { appinfo } from '@/core/appinfo';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { storage } from '@/platform/storage';
 import { Icon } from '@/ui/buttons/Icon';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 
@@ -29,21 +27,8 @@ const NOTES: [string, string][] = [
   ['Tablet ve masaüstü', 'görünümünde alanlar yan yana durur, listeler tablo olur.'],
 ];
 
-/** Its last number counts mended faults. */
-const shown = (version: string) => version.split('.').slice(0, 2).join('.');
-const SHOWN_VERSION = shown(appinfo.VERSION);
-const KEY = 'appinfo';
-
-/** After an update only: whoever installs the app has no older version to compare with. */
-export async function showNewReleaseNotes(): Promise<void> {
-  const seen = await storage.get(KEY);
-  if (seen === appinfo.VERSION) return;
-  if (seen && shown(seen) !== SHOWN_VERSION) await openReleaseNotes();
-  await storage.set(KEY, appinfo.VERSION).catch(() => {});
-}
-
-export const openReleaseNotes = (): Promise<unknown> => {
-  const title = `${SHOWN_VERSION} ${translate._('Sürümü Yenilikleri')}`;
+export const showReleaseNotes = (version: string): Promise<unknown> => {
+  const title = `${version} ${translate._('Sürümü Yenilikleri')}`;
   return show(title, close => (
     <DialogBox title={title} buttons={[{ text: 'Kapat', onPress: () => close() }]}>
       <View style={styles.logo}>

@@ -11,6 +11,8 @@ import { storage } from '@/platform/storage';
 import { todaysEntries } from '../calendar';
 import { countUnread } from '../chat';
 import { loadOptions } from '../options';
+import { fetchSettings } from '../settings';
+import { workBeside } from './beside';
 import {
   type Entry,
   entriesOf,
@@ -63,6 +65,8 @@ export function useMenu() {
     setTree(top);
     setFavourites(withoutLost(readStored<Entry[]>(stored) ?? [], top));
     setState('ready');
+    workBeside();
+    fetchSettings().catch(() => {});
     void countUnread();
     countTodays();
     for (const work of workAtLogin.get()) void work();
