@@ -124,3 +124,35 @@ test('a day that was left open overnight is not ended in the name of the new one
   await expect(page.getByRole('button', { name: 'Güne Başla' })).toBeEnabled();
   expect(server.calls('dag_rota_ziyaret_ekle')).toHaveLength(1);
 });
+
+test('what was done at a customer is recorded, also when the app is closed while it looks for its place', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByText('Cari Hesaplar').click();
+  await page.getByText('Günlük Rota').click();
+  await app.press('Güne Başla');
+  // One digit too many would be the last reading that this car ever gets.
+  const km = page.getByLabel('Araç KM');
+  const last = await km.inputValue();
+  await km.fill(`${last}0`);
+  await app.press('Tamam');
+  await expect(page.getByText('Kilometre doğru mu?')).toBeVisible();
+  await app.press('Hayır');
+  await km.fill(last);
+  await app.press('Tamam', /Arka kapıdan teslim/, 'Ziyarete Başla', 'Evet', 'Tahsilat');
+  await page.getByLabel('Tutar').fill('250');
+  await page.evaluate(() => {
+    navigator.geolocation.getCurrentPosition = () => {};
+  });
+  await app.press('Kaydet', 'Tamam', 'Vazgeç');
+  await expect(page.getByRole('button', { name: 'Ziyareti Bitir' })).toBeVisible();
+
+  await app.login();
+  await page.getByText('Cari Hesaplar').click();
+  await page.getByText('Günlük Rota').click();
+  await app.press('Tekrar Gönder');
+  const kinds = () => server.calls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu);
+  await expect.poll(kinds).toEqual(['7', '8', '3']);
+});

@@ -7,6 +7,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -33,6 +34,7 @@ import {
   type RouteDay,
   recordOf,
   routeOf,
+  suspectKilometres,
   VISIT_END,
   VISIT_START,
   type Visit,
@@ -43,6 +45,11 @@ import { Unsent } from './outbox';
 import { enterVisit } from './VisitEntry';
 
 const isOn = (name: string) => zxcommon.getScreenParameterValue('dag', `dag.rota.ziyaret.${name}`) === 'E';
+
+async function isSure(driven: number): Promise<boolean> {
+  const text = `${translate._('Son okunandan bu yana yol (km):')} ${showNumber(driven, 0)}\n${translate._('Kilometre doğru mu?')}`;
+  return (await ask({ type: 'Warning', title: 'Araç KM', text, choices: ['Evet', 'Hayır'] })) === 'Evet';
+}
 
 /** The working day on a route: started, customer after customer, ended. */
 export function Dag1100({ componentId }: { componentId: string }) {
@@ -96,6 +103,8 @@ export function Dag1100({ componentId }: { componentId: string }) {
         if ('reason' in now) return now.reason;
         const wrong = wrongOdometer(km, now.value);
         if (wrong) return wrong;
+        const driven = suspectKilometres(km, now.value);
+        if (driven && !(await isSure(driven))) return 'Kilometreyi düzeltin.';
         const record = {
           _key_dag_rota: routeOf(day!),
           _key_scf_sevkaraci: data.ontanimli__key_scf_sevkaraci,

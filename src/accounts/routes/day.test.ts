@@ -6,6 +6,7 @@ import {
   type RouteCustomer,
   type RouteDay,
   readTime,
+  suspectKilometres,
   type Visit,
   visitClosed,
   weekdayOf,
@@ -79,6 +80,16 @@ test('the odometer never runs back', () => {
   ];
   for (const [typed, last, wrong] of cases)
     expect([typed, wrongOdometer(typed, last)]).toEqual([typed, wrong]);
+});
+
+test('a digit too many is asked about: no true reading would be accepted after it', () => {
+  const cases: [string, number, number][] = [
+    ['84596', 84512, 0],
+    ['845960', 84512, 761448],
+    // Nobody has read this car yet.
+    ['84596', 0, 0],
+  ];
+  for (const [typed, last, driven] of cases) expect(suspectKilometres(typed, last)).toBe(driven);
 });
 
 test("only the server's time counts, and Sunday is the seventh day", () => {

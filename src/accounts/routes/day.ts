@@ -109,6 +109,12 @@ export function wrongOdometer(typed: string, last: number): string | undefined {
   return km < last ? 'dag00017' : undefined;
 }
 
+/** More than anybody drives in a day: kilometres that may be a slip of the finger, after which no true one is accepted. */
+export function suspectKilometres(typed: string, last: number): number {
+  const driven = Number(typed.trim() || 0) - last;
+  return last > 0 && driven > 1000 ? driven : 0;
+}
+
 /** The records of each customer together, in the order of the day. The day's own records stand by themselves. */
 export const byCustomer = (visits: readonly Visit[]): Visit[][] => [
   ...Map.groupBy(visits, visit => visit.carikartkodu || keyText(visit._key)).values(),

@@ -6,6 +6,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Folder } from '@/framework/kept/folder';
+import type { Point } from '@/platform/location';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { addVisit, type NewVisit } from './calls';
@@ -58,7 +59,16 @@ const REMOVE = 'Kaydı Sil';
 
 /** Records of things that are done, and that the server has to hear of: only the user drops one, and none goes out twice. */
 export const outbox = {
-  add: (visit: NewVisit): Promise<void> => keep([...waiting.get(), visit]),
+  /** Kept at once, sent with its place: finding that takes a while, and the app may be closed meanwhile. */
+  add(visit: NewVisit, place?: Promise<Point>): Promise<Left | undefined> {
+    const kept = keep([...waiting.get(), visit]);
+    last = last.then(async () => {
+      const found = await place;
+      await kept;
+      await keep(waiting.get().map(one => (one === visit ? { ...one, ...found } : one)));
+    });
+    return outbox.send();
+  },
 
   /** One after the other, whoever asks for it; answers why something is left. */
   send(): Promise<Left | undefined> {

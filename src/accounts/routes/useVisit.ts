@@ -6,7 +6,7 @@ import { hasKey, type Key, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import type { Row } from '@/framework/list/types';
-import { currentPosition } from '@/platform/location';
+import { currentPosition, type Point } from '@/platform/location';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { pointOf } from '../addresses/route';
 import { addVisit, type NewVisit } from './calls';
@@ -45,26 +45,27 @@ export function useVisit(
   const account = customer._key_scf_carikart._key;
   const addressKey = customer._key_scf_carikart_adresleri._key;
 
-  /** The record as it goes out; none when it may not be made from here, and the user knows. */
-  async function recordOf(kind: string, key: Key = 0, note = ''): Promise<NewVisit | undefined> {
-    const device = placeOf(await currentPosition());
-    if (!started.get()) {
-      const limit = Number.parseInt(zxcommon.getScreenParameterValue('mob', 'mob.mob.rotamesafesi'), 10);
-      const there = place.current && pointOf(place.current);
-      const near = nearness(limit, placeOf(there), device);
-      if (near === 'unknown') await askForPosition();
-      else if (typeof near === 'object') await tooFar(limit, near.metres);
-      if (near !== 'near') return undefined;
-    }
-    return {
-      _key_dag_rota: customer._key_dag_rota,
-      _key_islem: hasKey(key) ? BigInt(keyText(key)) : 0,
-      _key_scf_carikart: account,
-      _key_scf_carikart_adresleri: keyText(addressKey),
-      islemturu: kind,
-      note,
-      ...device,
-    };
+  const recordOf = (kind: string, device: Point, key: Key = 0, note = ''): NewVisit => ({
+    _key_dag_rota: customer._key_dag_rota,
+    _key_islem: hasKey(key) ? BigInt(keyText(key)) : 0,
+    _key_scf_carikart: account,
+    _key_scf_carikart_adresleri: keyText(addressKey),
+    islemturu: kind,
+    note,
+    ...device,
+  });
+
+  const whereNow = async () => placeOf(await currentPosition());
+
+  /** Where the device is; undefined when a visit can't begin from there, and the user knows. */
+  async function nearPlace(): Promise<Point | undefined> {
+    const device = await whereNow();
+    const limit = Number.parseInt(zxcommon.getScreenParameterValue('mob', 'mob.mob.rotamesafesi'), 10);
+    const there = place.current && pointOf(place.current);
+    const near = nearness(limit, placeOf(there), device);
+    if (near === 'unknown') await askForPosition();
+    else if (typeof near === 'object') await tooFar(limit, near.metres);
+    return near === 'near' ? device : undefined;
   }
 
   async function store(visit: NewVisit): Promise<string | undefined> {
@@ -89,7 +90,8 @@ export function useVisit(
     async start(): Promise<void> {
       const question = { type: 'Warning', title: 'Ziyaret', choices: ['Evet', 'Hayır'] } as const;
       if ((await ask({ ...question, text: 'Ziyaret Başlatılsın Mı?' })) !== 'Evet') return;
-      const visit = await during(() => recordOf(VISIT_START));
+      const device = await during(nearPlace);
+      const visit = device && recordOf(VISIT_START, device);
       while (visit) {
         const reason = await during(() => store(visit));
         if (!reason) return started.set(true);
@@ -110,17 +112,15 @@ export function useVisit(
           const left = await outbox.send();
           // What the server doesn't want can't hold up the visits for good.
           if (left && !left.refused) return left.reason;
-          const visit = await recordOf(VISIT_END, 0, note);
-          return visit ? store(visit) : NO_POSITION;
+          return store(recordOf(VISIT_END, await whereNow(), 0, note));
         },
       }),
 
     /** Whatever was saved for this customer is part of the visit. */
     async did(kind: string, key: unknown): Promise<void> {
-      const visit = await during(() => recordOf(kind, key as Key));
-      if (!visit) return;
-      await outbox.add(visit);
-      await outbox.send();
+      const isRunning = started.get();
+      const device = isRunning ? placeOf(undefined) : await during(nearPlace);
+      if (device) await outbox.add(recordOf(kind, device, key as Key), isRunning ? whereNow() : undefined);
     },
   };
 }
