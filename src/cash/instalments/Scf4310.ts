@@ -25,5 +25,5 @@ export const Scf4310 = defineList({
     report('scf4311a', 'Toplu Taksit Fişi', ofSlip, 'scf.scf4310.00'),
     report('scf4301a', 'Taksit Fişi(Toplu Seçim)', ofSlip, 'scf.scf4310.00'),
   ],
-  remove: { method: 'scf_toplu_taksit_fisi_sil', entity: 'Taksit Fişleri' },
+  remove: { method: 'scf_toplu_taksit_fisi_sil', entity: 'Toplu Taksit Fişi' },
 });

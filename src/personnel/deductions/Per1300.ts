@@ -41,7 +41,7 @@ export const Per1300 = defineList({
   record: form('Per1301', 'Ödeme-Kesinti-Yardım Fişi'),
   // A copy is offered to whoever may change.
   menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
-  remove: { method: 'per_ekodemekesinti_fisleri_sil', entity: 'Ek Ödeme-Kesinti Fişleri' },
+  remove: { method: 'per_ekodemekesinti_fisleri_sil', entity: 'Ödeme-Kesinti-Yardım Fişi' },
 }).functional;
 
 export const Per1301 = defineForm({

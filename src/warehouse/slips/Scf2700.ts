@@ -69,6 +69,6 @@ export const Scf2700 = defineList({
   ),
   menu: usual(linkedTasks, shelve),
   reports: [report('scf2701a', 'Malzeme Fişi', ofSlip, 'scf.scf2700.01')],
-  remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişleri' },
+  remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişi' },
   functional: { options: [branches('_key_sis_sube', { none: true })] },
 });
