@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { FlatList, Linking, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
@@ -16,8 +16,8 @@ import { Icon } from '@/ui/buttons/Icon';
 import { ask } from '@/ui/dialogs/dialogs';
 import { MapArea } from '@/ui/map/MapArea';
 import { around, type Region } from '@/ui/map/place';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { type Address, appsFor, NO_POSITION, pointOf, rounded, routeLink } from './route';
 
 type Answer = { at: 'loading' } | { at: 'failed'; reason: string } | { at: 'ready'; addresses: Address[] };
@@ -76,13 +76,16 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
   /** The address for which the device looks for its own position. */
   const [busy, setBusy] = useState<Address>();
 
+  /** Only the newest question is answered. */
+  const turn = useRef(0);
+
   async function load() {
+    const mine = ++turn.current;
     setStage({ at: 'loading' });
-    setStage(await read(cariKey));
+    const answer = await read(cariKey);
+    if (mine === turn.current) setStage(answer);
   }
-  useEffect(() => {
-    void read(cariKey).then(setStage);
-  }, [cariKey]);
+  useEffect(() => void load(), [cariKey]);
 
   async function locate(address: Address) {
     if (!zxcommon.getAuth('scf.scf1100.03'))
@@ -109,7 +112,7 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
     <View style={styles.page}>
       <NuvNavbar title={translate._('Cari Adresler')} onBack={() => navigation.pop(componentId)} />
       {stage.at === 'loading' ? (
-        <NuvSpinnerWithoutModal _text={`${translate._('Cari adresleri yükleniyor')}...`} />
+        <Awaited specialText={`${translate._('Cari adresleri yükleniyor')}...`} onRetry={() => void load()} />
       ) : stage.at === 'failed' ? (
         <Failed text={stage.reason} onRetry={() => void load()} />
       ) : (

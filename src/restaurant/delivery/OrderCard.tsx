@@ -33,7 +33,7 @@ export function OrderCard({
     >
       <View style={styles.head}>
         <Text style={styles.number}>{order.fisno}</Text>
-        <Text style={styles.text}>{String(order.saat ?? '').split('.')[0]}</Text>
+        <Text style={styles.text}>{String(order.saat ?? '').slice(0, 5)}</Text>
         <Text numberOfLines={1} style={[styles.text, styles.waiter]}>
           {order.songarsonadi}
         </Text>

@@ -11,8 +11,9 @@ import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { useOpening } from '../house/useOpening';
 import { useSettled } from '../house/useSettled';
@@ -44,7 +45,7 @@ export function Rst1000KuryeIslem({
   const shown = useCell(deliveries.shown);
   const isBusy = useCell(deliveries.isBusy);
 
-  useOpening(componentId, async () => {
+  const open = useOpening(componentId, async () => {
     await deliveries.load();
     return deliveries.stage.get() === 'nobody' ? NOBODY : undefined;
   });
@@ -60,9 +61,9 @@ export function Rst1000KuryeIslem({
     <View style={styles.screen}>
       <NuvNavbar title={shown ? shown.order.fisno : title} onBack={leave} />
       {stage === 'failed' ? (
-        <Failed text="Siparişler okunamadı." onRetry={() => void deliveries.load()} />
+        <Failed text="Siparişler okunamadı." onRetry={open} />
       ) : stage !== 'open' ? (
-        <NuvSpinnerWithoutModal _text="Siparişler" />
+        <Awaited text="Siparişler" onRetry={open} />
       ) : shown ? (
         <Products deliveries={deliveries} {...shown} />
       ) : (
@@ -123,9 +124,9 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
           ListEmptyComponent={<Text style={styles.empty}>{translate._('Sipariş yok.')}</Text>}
         />
       ) : isOld ? (
-        <Failed text="Siparişler okunamadı." onRetry={() => void deliveries.refresh()} />
+        <Failed text="Siparişler okunamadı." onRetry={() => void deliveries.refresh(sought)} />
       ) : (
-        <NuvSpinnerWithoutModal _text="Siparişler" />
+        <Awaited text="Siparişler" onRetry={() => void deliveries.refresh(sought)} />
       )}
       <InBar>
         <NuvActionButton inBar items={deliveryActions(deliveries, tab, printer?.name)} />

@@ -45,20 +45,25 @@ export class Deliveries {
   private readonly courier = data.ontanimli__key_rst_garson;
   private readonly branch = data.ontanimli_sube_key;
   private house?: House;
+  private opening = 0;
   private turn = 0;
 
   constructor(readonly io: Io) {
     this.platforms = new Platforms(io);
   }
 
+  /** Asked anew while an answer is out, only the newest question counts. */
   async load(): Promise<void> {
+    const opening = ++this.opening;
     this.stage.set('loading');
     if (!hasKey(this.branch) || !hasKey(this.courier)) return this.stage.set('nobody');
     const outcome = await this.io.call('rst_garson_getir', { key: keyText(this.courier) });
+    if (opening !== this.opening) return;
     if (outcome.state !== 'done') return this.stage.set('failed');
     if (outcome.reply.result?.kurye !== 't') return this.stage.set('nobody');
-    await this.refresh();
+    // The orders say for themselves how far they are.
     this.stage.set('open');
+    await this.refresh();
     // Not needed before the first door.
     await Promise.all([this.readHouse(), this.platforms.load()]);
   }

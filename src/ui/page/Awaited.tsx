@@ -22,17 +22,20 @@ export function useLongWait(waits = true): boolean {
 /** What is needed to go on. */
 export function Awaited({
   text,
+  specialText,
   onRetry,
   onGiveUp,
 }: {
-  text: string;
+  text?: string;
+  /** Shown as it is, in place of "... Yükleniyor". */
+  specialText?: string;
   onRetry: () => void;
   onGiveUp?: () => void;
 }) {
   const long = useLongWait();
   return (
     <View style={styles.page}>
-      <NuvSpinnerWithoutModal _text={text} />
+      <NuvSpinnerWithoutModal _text={text} specialText={specialText} />
       {long ? (
         <View style={styles.buttons}>
           {onGiveUp ? (
