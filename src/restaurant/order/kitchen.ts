@@ -19,6 +19,8 @@ export interface SentOrder extends Sent {
   known: readonly Key[];
   /** What was open there. */
   order: Key;
+  /** When that was read: whatever was opened there since can have taken it in. */
+  knownAt?: number;
 }
 
 /** Lines whose sending is known, of each phone. Moved to another table they are no trace of what was sent there. */
@@ -34,10 +36,13 @@ function arrived(io: Io, order: SentOrder, there: readonly Row[]): Traces {
 }
 
 const BEHIND: CallOptions = { silent: true, ms: 20_000 };
+/** So old can the board be that calls a table free. */
+const BOARD_MS = 20_000;
 
 /** The way of an order to the server, and what became of it when its answer was lost. */
 export class Kitchen {
   private known?: readonly Key[];
+  private knownAt = 0;
 
   constructor(
     private readonly opening: () => OrderOpening,
@@ -59,14 +64,19 @@ export class Kitchen {
 
   private look = (): Promise<TableLine[] | undefined> => readTable(this.io, this.opening().table!._key);
 
-  /** Without knowing what was there, nobody could tell later whether an order has arrived. */
-  async isReady(): Promise<boolean> {
-    if (!hasKey(this.order)) this.known ??= [];
-    if (this.known) return true;
-    const all = await this.linesOf(this.order);
+  /** All that an order has, by its lines' keys. */
+  private async keysOf(order: Key): Promise<Key[] | undefined> {
+    const all = await this.linesOf(order);
     // Who may not read orders sees at least what isn't paid yet.
     const lines = all.state === 'refused' ? await this.look() : rowsOf(all);
-    this.known = lines?.map(line => line._key);
+    return lines?.map(line => line._key);
+  }
+
+  /** Without knowing what was there, nobody could tell later whether an order has arrived. */
+  async isReady(): Promise<boolean> {
+    if (this.known) return true;
+    this.knownAt = Date.now() - BOARD_MS;
+    this.known = hasKey(this.order) ? await this.keysOf(this.order) : [];
     return !!this.known;
   }
 
@@ -79,6 +89,7 @@ export class Kitchen {
     lines,
     known: this.known ?? [],
     order: this.order,
+    knownAt: this.knownAt,
   });
 
   store(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<Outcome> {
@@ -113,7 +124,7 @@ export class Kitchen {
 
   private async findPaid(order: SentOrder, there: readonly Row[]): Promise<Traces | undefined> {
     const table = this.opening().table!._key;
-    const since = await onServer(this.io.call, order.at);
+    const since = await onServer(this.io.call, order.knownAt ?? order.at);
     if (typeof since !== 'string') return since.state === 'unknown' ? undefined : NOBODY;
     const filters = [
       { field: '_cdate', operator: '>=', value: since },
