@@ -232,16 +232,27 @@ test('an order that was thought lost and was changed since: only the difference 
   expect(booksOf((await tableOf(waiter, '18')).table).cooked).toEqual(['1 Ayran', '2 Ayran']);
 });
 
-test('an order that the network has sent twice is said so at once', async () => {
-  const waiter = await device(0);
-  const { order } = await take(waiter, '16', ['Künefe']);
+test.each([
+  ['at once', 0],
+  // Nobody answers any more when it is looked for.
+  ['by the next run of the app', 3],
+])('an order that the network has sent twice is said so %s', async (_, times) => {
+  const [before, after] = await Promise.all([device(0), device(0)]);
+  const { order, kept } = await take(before, '16', ['Künefe']);
+  const { cooked } = booksOf(order.opening.table!);
   there.fault({ kind: 'closed', method: 'rst_masa_siparis_ekle' });
+  if (times) there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele', times });
   expect(await order.send()).toBe(true);
   await new Promise(setImmediate);
-  expect([booksOf((await tableOf(waiter, '16')).table).cooked.length, waiter.io.asked]).toEqual([
-    2,
-    ['Uyarı!'],
-  ]);
+  const next = new Order(order.opening, after.io, {
+    ...nobody,
+    left: async () => kept(),
+    keep: async () => {},
+  });
+  for (let visits = 0; visits < 2; visits++) await next.look();
+  expect(booksOf(order.opening.table!).cooked.length - cooked.length).toBe(2);
+  expect([before.io.asked.length, after.io.asked.length]).toEqual(times ? [0, 1] : [1, 0]);
+  expect(next.lines.get()).toEqual([]);
 });
 
 test.each([

@@ -18,7 +18,7 @@ import type { Board } from './tables/board';
 jest.mock('expo-audio', () => ({}));
 
 /** Each of them once ended badly. */
-const BAD = [4, 6, 12, 17, 22, 28, 30, 40];
+const BAD = [4, 6, 12, 17, 22, 28, 30, 40, 252, 451];
 const [first, last = first] = (process.env.SEEDS ?? '').split('-').map(Number) as [number, number?];
 const SEEDS = first ? Array.from({ length: last! - first + 1 }, (_, i) => first + i) : BAD;
 
@@ -39,7 +39,7 @@ interface Dish {
   masano?: string;
   /** What was open there when it was typed. */
   bill: string;
-  /** So much had been told on that phone. */
+  /** So much had been told on that phone when it began to type for this bill. */
   heard: number;
 }
 
@@ -331,8 +331,11 @@ class Person {
       const tag = `${this.phone.name}${this.evening.dishes.length}`;
       order.change(line.kalemid, { digersiparisnotlari: tag });
       const bill = String((order as any).begunAt);
-      const heard = this.phone.heard.length;
-      this.evening.dishes.push({ tag, phone: this.phone, masano: table?.masano, bill, heard });
+      const own = { phone: this.phone, masano: table?.masano, bill };
+      const before = this.evening.dishes.find(one =>
+        Object.entries(own).every(([name, value]) => one[name as keyof Dish] === value),
+      );
+      this.evening.dishes.push({ ...own, tag, heard: before?.heard ?? this.phone.heard.length });
       this.evening.tell(`${this.phone.name} types ${tag} at ${table?.masano ?? 'the counter'} (${bill})`);
     }
   }

@@ -4,7 +4,7 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { deliver, type Fate } from '@/framework/delivery/deliver';
+import { deliver, type Fate, type Traces } from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
@@ -30,6 +30,7 @@ export interface Typed {
   /** What was open on the table when it was begun. */
   order: Key;
   sent?: SentOrder;
+  doubt?: SentOrder;
   isUnknown: boolean;
 }
 
@@ -40,6 +41,8 @@ export interface Sale {
   begin(): void;
   /** They go out now; without a time they didn't. */
   mark(at?: number): Promise<void>;
+  /** What the server has of it; `isStored`: it is there, but perhaps twice. */
+  find(isStored?: boolean): Promise<Traces | undefined>;
   /** Nobody has found it: it can be changed again, and is looked for once more before the next try. */
   missing(): void;
   /** The till has done what it can: it is stored with its money, or it isn't, or nobody knows. */
@@ -71,6 +74,8 @@ export class Order extends Dishes {
   readonly sold = new Cell(0);
   /** Went out without an answer. Also where it wasn't found: what got lost on the way can still arrive. */
   private sent?: SentOrder;
+  /** Went out last: until somebody has answered, the network may have made two of it. */
+  private doubt?: SentOrder;
   /** It went out at an earlier visit: the table may be somebody else's by now. */
   private isLate = false;
   /** What was open on the table when it was begun. */
@@ -92,6 +97,7 @@ export class Order extends Dishes {
     super(opening, io, questions);
     this.kitchen = new Kitchen(() => this.opening, io);
     this.back = questions.left().then(typed => {
+      this.doubt = typed?.doubt;
       if (typed?.lines.length) this.restore(typed);
     });
     const keep = () => void this.keep();
@@ -241,6 +247,7 @@ export class Order extends Dishes {
   private async goes(): Promise<Omit<SentOrder, 'at'> | undefined> {
     const first = await this.ready();
     if (!first || !(await this.isStillWanted())) return undefined;
+    await this.findTwins();
     if (!(await this.slowly(this.kitchen.isReady()))) return this.stop(UNSENT);
     if (!(await this.takeBack())) return this.stop('Hesap geri alınamadı, sipariş gönderilmedi.');
     const lines = await this.ready();
@@ -253,13 +260,34 @@ export class Order extends Dishes {
       now,
       mark: sent => this.mark(sent),
       send: () => this.slowly(this.kitchen.store(this.sent!.lines, this.choices.get())),
-      find: sent => this.kitchen.find(sent),
+      find: (sent, isStored) => this.find(sent, isStored),
       ask: async like => (asks ? this.questions.isThere(like, `${this.place}: `) : undefined),
-      twins: () =>
-        this.warn(
-          'Sipariş mutfakta iki kez görünüyor: ağ iki kez iletmiş olabilir. Masaya bakın, fazlaysa iade edin.',
-        ),
+      twins: this.tellTwins,
     });
+  }
+
+  private tellTwins = (): void =>
+    this.warn(
+      this.opening.kind === 'counter'
+        ? 'Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.'
+        : 'Sipariş mutfakta iki kez görünüyor: ağ iki kez iletmiş olabilir. Masaya bakın, fazlaysa iade edin.',
+    );
+
+  /** Whether there are two of it is answered once, whoever asks. */
+  private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
+    const traces = await this.kitchen.find(sent);
+    if (isStored && this.doubt !== sent) return { own: [] };
+    if (traces?.own.length || (traces && isStored)) {
+      this.doubt = undefined;
+      void this.keep();
+    }
+    return traces;
+  }
+
+  /** The network that sends twice also loses answers, and an app may be closed before they come. */
+  private async findTwins(): Promise<void> {
+    const traces = this.doubt && !this.sent && (await this.find(this.doubt, true));
+    if (traces && traces.own.length > 1) this.tellTwins();
   }
 
   private slowly = <T>(answer: Promise<T>): Promise<T> =>
@@ -267,6 +295,7 @@ export class Order extends Dishes {
 
   private async mark(sent?: SentOrder): Promise<void> {
     this.sent = sent;
+    this.doubt = sent;
     // What is on its way is locked from here on.
     this.lines.set([...this.lines.get()]);
     await this.keep();
@@ -325,6 +354,7 @@ export class Order extends Dishes {
 
   private async lookOnce(): Promise<void> {
     await this.back;
+    await this.findTwins();
     if (this.state.get() !== 'unknown') return;
     const { sent } = this;
     const fate = await this.deliver(async () => undefined, false);
@@ -398,13 +428,15 @@ export class Order extends Dishes {
         if (!this.lines.get().length || this.opening.house.par.infoFirst) return undefined;
       } else await this.mark();
     }
+    await this.findTwins();
     const lines = await this.ready();
     const mark = async (at?: number) => {
       this.state.set(at ? 'sending' : 'typing');
       await this.mark(at ? { at, lines: lines!, known: [], order: '' } : undefined);
     };
     const begin = () => this.state.set('sending');
-    return lines && { lines, begin, mark, missing: () => this.state.set('typing'), end: this.endSale };
+    const find = async (isStored?: boolean) => (this.doubt ? this.find(this.doubt, isStored) : { own: [] });
+    return lines && { lines, begin, mark, find, missing: () => this.state.set('typing'), end: this.endSale };
   }
 
   private foundSale(): void {
@@ -435,7 +467,7 @@ export class Order extends Dishes {
     const lines = this.lines.get();
     const { info, cover } = this.opening;
     return this.questions.keep(
-      lines.length
+      lines.length || this.doubt
         ? {
             lines,
             choices: this.choices.get(),
@@ -443,6 +475,7 @@ export class Order extends Dishes {
             cover,
             order: this.begunAt,
             sent: this.sent,
+            doubt: this.doubt,
             // The app may die before the answer comes.
             isUnknown: !!this.sent && this.state.get() !== 'typing',
           }

@@ -121,6 +121,7 @@ test('a sale over the counter without an answer is found by its total, and nothi
     lines: [{ tutari: '145.00' } as OrderLine],
     begin: () => {},
     mark: async (at?: number) => void marks.push(at),
+    find: async () => ({ own: [], like: [{ _key: 5 }] }),
     missing: () => {},
     end: (isPaid: boolean) => void ends.push(isPaid),
   };

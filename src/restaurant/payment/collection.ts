@@ -15,7 +15,6 @@ import { money, sumOf } from '../house/numbers';
 import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
 import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
-import { saleTraces } from '../order/sales';
 import { readHouseLines, readOrder } from '../table/read';
 import { settleReceipt, takeReceipt } from './receipt';
 import { storePayment } from './save';
@@ -413,7 +412,7 @@ export class Collection {
         await Promise.all([this.memory.keep(sent), sale?.mark(sent?.at)]);
       },
       send: () => whileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
-      find: sent => this.find(sent),
+      find: (sent, isStored) => sale?.find(isStored) ?? this.find(sent),
       ask: async like => (asks ? this.asked.isThere(like, this.place) : undefined),
       // A bill that is closed can't be paid again.
       doubles: () => !order || !!advance,
@@ -544,8 +543,8 @@ export class Collection {
 
   /** Whether a payment without an answer was stored: what it paid for is then no longer open. */
   private async find(sent: SentPayment): Promise<Traces | undefined> {
-    const { order, table, advance } = this.opening;
-    if (!order) return saleTraces(this.io, 'S', sent, sent.due);
+    const { table, advance } = this.opening;
+    const order = this.opening.order!;
     const own = (isThere: boolean): Traces => ({ own: isThere ? [order] : [] });
     if (advance) {
       const now = await commands(this.io).amounts(order._key);
