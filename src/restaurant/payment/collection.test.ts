@@ -95,6 +95,21 @@ test('whoever leaves is told of money that was entered, and what is known of it'
   expect(await collection.warning()).toBeUndefined();
 });
 
+test('a payment that is refused behind a closed till is found there as it was entered, for what is due by now', async () => {
+  const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] };
+  const { collection, press } = till({ saves: [refused], open: [[tableLine('Salata', 145)]] });
+  await press('KREDİ KARTI');
+  const saving = collection.save();
+  expect([collection.leave(), await saving]).toEqual([true, false]);
+  const now = { ...collection.opening, lines: [tableLine('Salata', 145), tableLine('Çay', 30)] };
+  expect(collection.resume(now)).toBe(true);
+  expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', left: '30.00' });
+  expect(collection.problem.get()).toBe('Kasa kapalı.');
+  // Who leaves it now has been asked, and has given it up.
+  collection.leave();
+  expect(collection.resume(now)).toBe(false);
+});
+
 test('more money in advance than was eaten for is said so, and nothing is sent', async () => {
   const advance = tableLine('Ön Ödeme', -200, { kalemturu: 'O' });
   const { collection, sent, io } = till({ opening: { lines: [tableLine('Salata', 145), advance] } });

@@ -97,7 +97,7 @@ export class Collection {
   /** A payment device that prints the receipt, and whether it does so for this bill. */
   readonly hasTerminal = new Cell(false);
   readonly prints = new Cell(false);
-  readonly advances: string;
+  advances: string;
   /** Went out, and nobody has answered yet: before money goes out again, it is looked for. */
   readonly out = new Cell<SentPayment | undefined>(undefined);
   readonly isPaid = new Cell(false);
@@ -120,6 +120,8 @@ export class Collection {
   private isStoring = false;
   /** Raised when the screen closes. */
   private visit = 0;
+  /** Its screen was closed while the money was being stored. */
+  private isLeft = false;
 
   constructor(
     readonly opening: CollectionOpening,
@@ -472,7 +474,19 @@ export class Collection {
    */
   leave(): boolean {
     if (!this.isStoring) this.visit++;
-    return !this.isStoring || !!this.out.get() || !this.prints.get();
+    const may = !this.isStoring || !!this.out.get() || !this.prints.get();
+    this.isLeft = may && this.isStoring;
+    return may;
+  }
+
+  /** Whoever comes back to a bill that was refused behind him finds what he had entered, for what is due by now. */
+  resume({ due, lines, advances }: CollectionOpening): boolean {
+    const goesOn = this.isLeft && !this.isPaid.get();
+    this.isLeft = false;
+    if (!goesOn) return false;
+    this.advances = sumOf(advances).abs().toFixed(2);
+    this.bill.set(withDue(this.bill.get(), due ?? sumOf(lines), this.rate));
+    return true;
   }
 
   private async close(): Promise<boolean> {
