@@ -219,22 +219,28 @@ test('nobody waits at the till for a slow server: a sale over the counter is sto
   expect(sold).toMatchObject([[{ stokaciklamasi: 'Çay' }], [{ stokaciklamasi: 'Filtre Kahve' }]]);
 });
 
-test('two tabs at one table: each sends what was typed there, and nothing is cooked twice', async ({
-  app,
-}) => {
-  const { page, server } = app;
-  const other = new App(await page.context().newPage(), server);
-  for (const tab of [app, other]) {
-    await tab.login('garson');
-    await tab.open('Rst1000');
-    await waiter(tab).tap(/^Masa 1,/, 'Bar', 'Sıcak İçecekler', tab === app ? /^Çay/ : /^Filtre Kahve/);
-  }
-  await waiter(app).tap('Kaydet');
-  await waiter(other).tap('Kaydet');
-  await expect(waiter(other).table(1)).toContainText('125,00');
-  const sent = server.calls('rst_masa_siparis_ekle').map(({ args }: any) => args.kart.__siparisler);
-  expect(sent).toMatchObject([[{ stokaciklamasi: 'Çay' }], [{ stokaciklamasi: 'Filtre Kahve' }]]);
-});
+for (const address of ['a secure address', 'plain http'])
+  test(`two tabs at one table, on ${address}: each sends what was typed there, and nothing is cooked twice`, async ({
+    app,
+  }) => {
+    const { page, server } = app;
+    // A browser has its locks only on a secure address.
+    if (address === 'plain http')
+      await page
+        .context()
+        .addInitScript(() => Object.defineProperty(navigator, 'locks', { value: undefined }));
+    const other = new App(await page.context().newPage(), server);
+    for (const tab of [app, other]) {
+      await tab.login('garson');
+      await tab.open('Rst1000');
+      await waiter(tab).tap(/^Masa 1,/, 'Bar', 'Sıcak İçecekler', tab === app ? /^Çay/ : /^Filtre Kahve/);
+    }
+    await waiter(app).tap('Kaydet');
+    await waiter(other).tap('Kaydet');
+    await expect(waiter(other).table(1)).toContainText('125,00');
+    const sent = server.calls('rst_masa_siparis_ekle').map(({ args }: any) => args.kart.__siparisler);
+    expect(sent).toMatchObject([[{ stokaciklamasi: 'Çay' }], [{ stokaciklamasi: 'Filtre Kahve' }]]);
+  });
 
 test('an order survives the app with its guests and its notes; a tea after the bill takes the bill back', async ({
   app,
