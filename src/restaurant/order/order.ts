@@ -107,6 +107,8 @@ export class Order extends Dishes {
 
   /** The same place is visited again: what waits there goes on as it was. */
   reopen(opening: OrderOpening): void {
+    // What is on its way goes where it was meant for: the board may be older than that.
+    if (this.state.get() === 'sending') return;
     const { info, cover } = this.opening;
     const waits = this.lines.get().length > 0;
     this.opening = waits
@@ -114,7 +116,7 @@ export class Order extends Dishes {
       : opening;
     if (waits) this.isLate = !!this.sent;
     else this.stored = 0;
-    if (this.state.get() !== 'sending') this.kitchen.reopen();
+    this.kitchen.reopen();
   }
 
   /** Its screen is there. Where nothing waits, an order begins anew. */
