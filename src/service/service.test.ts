@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { parseJson } from '@/core/json';
+import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import type { Call, Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
@@ -231,6 +232,39 @@ test('whoever doesn’t want what the app was closed with has nothing signed, ei
   service.vanish();
   await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Vazgeç' });
   expect(signaturesIn(shop)).toBe(0);
+});
+
+test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
+  ['a code', 'barkod', ({ service }) => service.enter('barkod', [{ no: '2000042000011', miktar: '1' }])],
+  [
+    'a card from the list whose quantity was changed',
+    'shy_malzemehizmet_ekle',
+    async ({ service, shop }) => {
+      const [stock] = shop.rows('scf_stokkart');
+      await service.addPicked('MLZM', [{ ...stock, selectedMiktar: '2' }]);
+      await service.session.changeLine(service.session.state.ids.at(-1)!, 'miktar', '7');
+    },
+  ],
+  [
+    'a line that was deleted',
+    'delete_line',
+    ({ service }) => service.deleteLine(service.session.state.ids[0]!),
+  ],
+])('material is the same in a new login, also when the network sends it twice: %s', async (_, call, does) => {
+  const opened = await handedBack({});
+  const { session, road } = opened.service;
+  const material = () => session.lines.map(line => [keyOf(line._key_kalemturu), Number(line.miktar)]);
+  const old = material();
+  await does(opened);
+  const before = material();
+  expect(before).not.toEqual(old);
+  opened.shop.faults[call] = ['twice'];
+  data.sessionSerial++;
+  await session.refresh();
+  await road.renewed();
+  expect(opened.shop.faults[call]).toEqual([]);
+  await session.refresh();
+  expect(material()).toEqual(before);
 });
 
 test('a session that is looked at, or left, ends on the server', async () => {

@@ -205,5 +205,5 @@ test('a new login ends the session; the record is opened again with all that was
   expect(session.state).toMatchObject({ ended: undefined, ids: ids.slice(1) });
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '2', 30: '1' });
   expect(cardsOf(session.lines)).toEqual([20, 30]);
-  expect(there.log.at(-1)).toMatchObject({ kayit_key: 77 });
+  expect(there.log.findLast(call => call.method === names.line)).toMatchObject({ kayit_key: 77 });
 });

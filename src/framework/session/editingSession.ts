@@ -63,6 +63,8 @@ export interface Step {
   made?: Made[];
   /** What stood there before one value was changed. */
   was?: unknown;
+  /** By how much the quantities grew with it. */
+  brought?: string;
   /** Not the user's doing. */
   quiet?: boolean;
 }
@@ -245,6 +247,9 @@ export class EditingSession {
     });
   }
 
+  private grownSince = (before: Map<LineId, Row>): Big =>
+    this.touchedSince(before).reduce<Big>((sum, { added }) => sum.plus(added), new Big(0));
+
   /** Runs a step when all earlier ones have their answers. A step must not call `inTurn` itself. */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
     this.set({ busy: this.state.busy + 1 });
@@ -287,11 +292,10 @@ export class EditingSession {
   };
 
   /** Lines that are there again get the ids that they had. */
-  private recognise(made: Made[], before: readonly LineId[]): void {
+  private recognise(made: Made[], before: ReadonlyMap<LineId, Row>): void {
     const free = [...made];
-    const old = new Set(before);
     const ids = this.state.ids.map((id, at) => {
-      if (old.has(id) || !free.length) return id;
+      if (before.has(id) || !free.length) return id;
       const mark = markOf(this.lines[at]!, this.names.marks);
       const same = free.findIndex(one => one[1] === mark);
       return same < 0 ? id : free.splice(same, 1)[0]![0];
@@ -307,12 +311,12 @@ export class EditingSession {
   }
 
   /** Puts a step that was carried out into the journal. */
-  private note(step: Step, before: readonly LineId[]): void {
+  private note(step: Step, before: Map<LineId, Row>): void {
     this.noted++;
     if (step.made) this.recognise(step.made, before);
-    const { ids } = this.state;
-    const old = new Set(before);
-    const made = ids === before ? [] : ids.filter(id => !old.has(id)).map(this.madeOf);
+    const made = this.state.ids.filter(id => !before.has(id)).map(this.madeOf);
+    const brings = [this.names.scan, this.names.addLines].includes(step.method);
+    const brought = brings ? this.grownSince(before).toFixed() : undefined;
     const { steps } = this.made;
     const last = steps.at(-1);
     const codes = [last, step].flatMap(one =>
@@ -325,11 +329,12 @@ export class EditingSession {
         ...last,
         fields: { ...last.fields, [CODES]: codes },
         made: all,
+        brought: last.brought && amount(last.brought).plus(amount(brought)).toFixed(),
       };
     } else {
       // To begin a change is none yet.
       const quiet = step.quiet || step.fields.islem_tipi === 'push_line';
-      steps.push({ ...step, made: made.length ? made : undefined, ...(quiet && { quiet }) });
+      steps.push({ ...step, made: made.length ? made : undefined, brought, ...(quiet && { quiet }) });
     }
   }
 
@@ -351,17 +356,21 @@ export class EditingSession {
     if (line !== undefined) fields.kalem_index = index;
     if (method === names.scan)
       Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });
-    const { document, ids } = this.state;
+    const { document } = this.state;
+    const before = this.standing();
     const was = keyOf(this.valueAt(step));
     const outcome = await this.request(method, fields, silent, this.patienceWith(step));
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
     const isRefused = Number(reply.code) === REFUSED;
     // Of several codes some can be in although the others were refused.
     const isPartly = isRefused && takes === 'lines' && Array.isArray(reply.result);
-    if (outcome.state === 'done' || isPartly) {
+    if (outcome.state === 'done' && names.addsUnseen && method === names.addLines) {
+      this.doubt = { step, document, outcome };
+      await this.ready();
+    } else if (outcome.state === 'done' || isPartly) {
       this.take(reply.result, takes, index);
       const noted = was === undefined ? step : { ...step, was };
-      this.note(noted, ids);
+      this.note(noted, before);
       this.hold(noted, reply.result);
     } else if (!isRefused) this.doubt = { step, document, outcome };
     return outcome;
@@ -432,12 +441,12 @@ export class EditingSession {
     if (outcome.state === 'refused') this.end();
     if (outcome.state !== 'done') return false;
     const { doubt } = this;
-    const { ids } = this.state;
+    const before = this.standing();
     this.doubt = undefined;
     this.saving = false;
     this.take(outcome.reply.result, 'document', -1);
     if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) {
-      this.note(doubt.step, ids);
+      this.note(doubt.step, before);
       if (doubt.outcome) this.carriedOut.add(doubt.outcome);
     }
     return true;
@@ -499,7 +508,7 @@ export class EditingSession {
     const { names } = this;
     const isStored = hasKey(opening[names.openKey]) && !opening.copy_mode;
     const all = [...lines, ...steps.flatMap(step => step.made ?? [])];
-    this.recognise(lines, []);
+    this.recognise(lines, new Map());
     this.made.lines = this.state.ids.map(this.madeOf);
     const missed: Step[] = [];
     const clashes: Clashed[] = [];
@@ -509,7 +518,9 @@ export class EditingSession {
       const isFooter = step.method === names.footer || step.method === names.footerChange;
       let outcome: Outcome<any> = gone('');
       const theirs = this.valueAt(step);
+      const before = this.standing();
       if (!isFooter || !footersMoved) outcome = await this.again(step);
+      if (await this.wasTwice(step, before)) return undefined;
       const mine = this.valueAt(step);
       const isOther = 'was' in step && !step.quiet && !same(theirs, step.was) && !same(theirs, mine);
       if (isStored && isOther && outcome.state === 'done') clashes.push({ step, mine, theirs });
@@ -544,6 +555,16 @@ export class EditingSession {
     const deleted = new Set(steps.map(step => step.takes === 'deleted' && step.line));
     const lost = all.filter(([id]) => !seen.has(id) && !deleted.has(id));
     return { steps: missed, lines: lost.map(([, , name]) => name), clashes };
+  }
+
+  /** What the network has doubled in a repetition is begun anew: nobody could tell the user what happened. */
+  private async wasTwice({ brought, takes }: Step, before: Map<LineId, Row>): Promise<boolean> {
+    if (takes === 'deleted') {
+      const { ids } = this.state;
+      return !(await this.reread()) || this.state.ids.length < ids.length;
+    }
+    const once = amount(brought);
+    return once.gt(0) && this.grownSince(before).eq(once.times(2));
   }
 
   /** A step of a repetition; one without an answer is only sent again when the record shows nothing of it. */
@@ -631,12 +652,7 @@ export class EditingSession {
       this.counted(list, async () => {
         const { addLines, addsUnseen } = this.names;
         const takes = addsUnseen ? 'nothing' : 'document';
-        const outcome = await this.send({ method: addLines, fields: { mlzm_hizmet_list: list }, takes });
-        if (addsUnseen && outcome.state === 'done') {
-          this.doubt = {};
-          await this.ready();
-        }
-        return outcome;
+        return this.send({ method: addLines, fields: { mlzm_hizmet_list: list }, takes });
       }),
     );
 
@@ -665,7 +681,7 @@ export class EditingSession {
     const sent = rows.reduce<Big>((sum, row) => sum.plus(amount(row.miktar)), new Big(0));
     if (outcome.state !== 'done' || sent.lte(0)) return outcome;
     const lines = this.touchedSince(before).filter(line => !line.added.eq(0));
-    const added = lines.reduce((sum, line) => sum.plus(line.added), new Big(0));
+    const added = this.grownSince(before);
     if (added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
     return outcome;
   }
