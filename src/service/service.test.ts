@@ -275,6 +275,27 @@ test('a session that is looked at, or left, ends on the server', async () => {
   expect(shop.calls).toContain('shy_forget');
 });
 
+test('who leaves a form while it loads isn’t asked about it elsewhere, and finds it again', async () => {
+  const { service, shop, row } = await handedBack({});
+  await (service as any).draft.settled();
+  service.vanish();
+  const props = { mod: 'Modify', data: row } as const;
+  const io = testIo({ server: shop.answer });
+  const second = new OpenService(
+    { componentId: 'y', ...props },
+    () => ({}),
+    io,
+    io.call,
+    async () => PNG,
+  );
+  const loaded = second.load();
+  await second.leave();
+  await loaded;
+  expect([io.asked, shop.calls.at(-1)]).toEqual([[], 'shy_forget']);
+  const { form } = await open(shop, props);
+  expect(form.v.ilgilikisi).toBe('Ayşe');
+});
+
 test('a copy of a closed form comes in today, and isn’t closed', async () => {
   const shop = workshop();
   const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000001');

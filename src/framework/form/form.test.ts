@@ -4,7 +4,7 @@ import { resultOf } from '@/core/webservice';
 import type { FormModel } from './model';
 import { done, type FormOpenProps, OpenForm } from './open';
 import { field as own, page } from './template';
-import { type Surroundings, saveInTest, testIo } from './testing';
+import { type Surroundings, saveInTest, slowIo, testIo } from './testing';
 import type { FormDef, Rule, Values } from './types';
 
 const BIG = 9223365439785136625n;
@@ -396,6 +396,37 @@ test('a form that doesn’t come can be asked for again, and comes once', async 
   open.again();
   await turn();
   expect(stages.filter(at => at === 'ready')).toEqual(['ready']);
+});
+
+test.each([
+  ['is read', 'xyz_kart_getir'],
+  ['is brought back', 'xyz_bak'],
+])('who leaves a form while it %s isn’t asked about it elsewhere, and finds it again', async (_, slow) => {
+  const looks = rule('open', undefined, (_f, { call }) => call('xyz_bak').then(() => undefined));
+  const visit = (io = testIo(server({ xyz_bak: {} }))) => {
+    const open = new OpenForm(def({ rules: [looks] }), stored, io, () => {});
+    return { io, open, loaded: open.load() };
+  };
+  const first = visit();
+  await first.loaded;
+  first.open.form!.choose('ad', 'yarım');
+  await (first.open as any).draft.settled();
+  first.open.vanish('');
+
+  const { io, comes } = slowIo(testIo(server({ xyz_bak: {} })), slow);
+  const second = visit(io as typeof first.io);
+  await new Promise(done => setTimeout(done, 50));
+  const asked = [...second.io.asked];
+  await second.open.leave();
+  second.open.vanish('');
+  await comes(slow);
+  await second.loaded;
+  expect(second.io.asked).toEqual(asked);
+
+  const third = visit();
+  await third.loaded;
+  expect(third.open.form!.v.ad).toBe('yarım');
+  await third.open.leave();
 });
 
 test('a change whose answer got lost is sent again where the server can’t be asked for the record', async () => {

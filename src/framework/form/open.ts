@@ -3,6 +3,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText } from '@/core/keys';
+import { navigation } from '@/core/navigation';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, textsOf, type WsReply } from '@/core/webservice';
@@ -258,7 +259,9 @@ export class OpenForm {
 
   /** All screens were closed at once, or this one broke. */
   vanish(componentId: string): void {
-    if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure);
+    // What comes late has nobody any more who could be asked about it.
+    if (!navigation.isOpen(componentId)) this.loads++;
+    if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure || !this.form);
   }
 
   private async show(read: Values, left?: State<KeptForm>): Promise<void> {
@@ -505,7 +508,9 @@ export class OpenForm {
     const leaves = await mayLeave(this.io, this.form, free);
     this.asking = false;
     if (!leaves) return;
-    await this.draft?.forget();
+    // What was still being brought back is offered again.
+    if (this.form) await this.draft?.forget();
+    else this.draft?.release();
     this.close();
   }
 }

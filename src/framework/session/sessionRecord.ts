@@ -221,7 +221,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   async load(since?: (record: Row) => H): Promise<void> {
     this.stage.set({ at: 'loading' });
     const opened = await this.open();
-    if (opened === 'left') return this.leaveNow();
+    // Nobody is asked about a record that he has turned his back on.
+    if (opened === 'left' || this.isClosed) return this.leaveNow();
     if (opened) return this.stage.set({ at: 'failed', reasons: opened });
     const left =
       since || this.isViewed || !this.isOffered
@@ -235,7 +236,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
             declined: (head, isUnsure) => this.declined(head, isUnsure),
           });
     if (left === 'left') return this.leaveNow();
-    if (left && !(await this.buildUp(left.head, journalOf(left.list)))) {
+    if (left && (!(await this.buildUp(left.head, journalOf(left.list))) || this.isClosed)) {
       // What can't be built up again now stays on the device, and is offered the next time.
       left.draft.release();
       return this.leaveNow();
@@ -244,6 +245,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       changes.note();
       return this.leaveNow();
     }
+    if (this.isClosed) return;
     if (!this.isViewed) this.draft = left?.draft ?? Draft.start(this.kind);
     if (this.draft) this.draft.onState = isKept => tellRoom(this.io, isKept);
     this.sent = left?.head.sent;
@@ -251,6 +253,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { collected } = left?.head ?? {};
     this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
     await this.draw(since?.(this.session.document!) ?? left?.head);
+    if (this.isClosed) return;
     this.form?.edited.watch(this.keep);
     this.isReady = !this.isViewed;
     this.begun = left || since ? -1 : this.steps;
@@ -639,12 +642,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   vanish(): void {
     if (this.isClosed) return;
     const { componentId } = this.props;
-    if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure);
+    // What was still being brought back is offered again.
+    const isKept = this.isUnsure || !this.form;
+    if (this.draft) leaveBehind(this.draft, componentId, isKept);
     if (!data.session_id || navigation.isOpen(componentId)) return;
     this.isClosed = true;
     this.isReady = false;
     void this.session.forget();
-    if (!this.isUnsure && !this.isViewed) void this.forgotten();
+    if (!isKept && !this.isViewed) void this.forgotten();
   }
 
   private close(): void {

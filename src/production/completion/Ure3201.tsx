@@ -16,8 +16,8 @@ import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { stateName } from '../states';
 import { LineGroup } from './LineGroup';
@@ -80,7 +80,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      {stage === 'loading' ? <NuvSpinnerWithoutModal _text={title} /> : null}
+      {stage === 'loading' ? <Awaited text={title} onRetry={() => void open.load()} /> : null}
       {stage === 'failed' ? <Failed text="Emir okunamadı." onRetry={() => void open.load()} /> : null}
       {stage === 'ready' ? (
         <>

@@ -153,6 +153,32 @@ describe('an order is completed with what was saved', () => {
     await again.forget();
   });
 
+  test('asked for again it opens with the newest answer; one that was left asks nothing', async () => {
+    const { open, io } = setup('IE-003', () => undefined);
+    const late: (() => void)[] = [];
+    const { call } = io;
+    io.call = async (method, args) => {
+      if (method === methods.tamamlamaGetir) await new Promise<void>(comes => late.push(comes));
+      return call(method, args);
+    };
+    const [first, second] = [open.load(), open.load()];
+    late[1]!();
+    await second;
+    open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
+    late[0]!();
+    await first;
+    expect(open.values[0]!.miktar_gercek).toBe('47');
+    await (open as any).draft.settled();
+    open.vanish('');
+
+    const left = new OpenOrder('ISEMRI', open.order.get()._key, io, async () => true, jest.fn());
+    const third = left.load();
+    left.vanish('');
+    late[2]!();
+    await third;
+    expect((io as any).asked).toEqual([]);
+  });
+
   test('a completion that got no answer is not done twice', async () => {
     const { open, closed, io } = setup('IE-003', inTheDark('ure_is_emri_durum_degistir'));
     await open.load();

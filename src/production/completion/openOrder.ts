@@ -3,6 +3,7 @@ import { changes } from '@/core/changes';
 import { today } from '@/core/days';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
@@ -95,6 +96,8 @@ export class OpenOrder {
   private isChanged = false;
   /** A call got no answer: what the server has by now must be read before anything is sent again. */
   private unsure = false;
+  /** Only the newest reading opens the screen, and none once that is closed. */
+  private turn = 0;
   private draft?: Draft<KeptOrder>;
 
   constructor(
@@ -143,6 +146,7 @@ export class OpenOrder {
   }
   /** Its screen is no longer drawn. */
   vanish(componentId: string): void {
+    if (!navigation.isOpen(componentId)) this.turn++;
     if (this.draft) leaveBehind(this.draft, componentId, this.unsure);
   }
 
@@ -179,13 +183,16 @@ export class OpenOrder {
     return result?.__kalemler && hasKey(result._key) ? result : undefined;
   }
 
-  private async show({ __kalemler, ...order }: Values): Promise<void> {
+  /** False when something newer has come meanwhile. */
+  private async show({ __kalemler, ...order }: Values, turn = this.turn): Promise<boolean> {
     const lines = await Promise.all((__kalemler as Values[]).map(line => this.withFactors(line)));
+    if (turn !== this.turn) return false;
     this.order.set(order);
     this.lines.set(lines.map(values => ({ id: ++this.lastId, values, read: values })));
     this.gone.length = 0;
     this.isChanged = false;
     this.unsure = false;
+    return true;
   }
 
   /** Main quantities can't be reckoned without knowing how much a unit is. */
@@ -198,10 +205,12 @@ export class OpenOrder {
   }
 
   async load(): Promise<void> {
+    const mine = ++this.turn;
     this.stage.set('loading');
     const read = await this.read();
+    if (mine !== this.turn) return;
     if (!read) return this.stage.set('failed');
-    await this.show(read);
+    if (!(await this.show(read, mine))) return;
     const isBack = await this.bringBack();
     this.stage.set('ready');
     if (isBack || this.par('ure.ure.uretimemri.gerceklesen.soru') !== 'E') return;
