@@ -123,6 +123,23 @@ test('another amount is spread anew, and every share goes out under its key', as
   expect(rent.m_silinecek_masrafkalemleri).toEqual([before[2]._key]);
 });
 
+test('lira at another day’s rate are other dollars, also for the cost centres', async () => {
+  const rates = { [USD]: '40' };
+  const slip = await open(fresh('4'), { rates });
+  await slip.line(slip.form, 'm_kalemler', undefined, async line => {
+    await fill(line, { _key_muh_hesapkarti: account('770.01'), _key_sis_doviz: USD, yerelborc: '4000' });
+    await slip.line(line, 'm_masrafkalemleri', undefined, {
+      _key_muh_masrafmerkezi: centre('MM005'),
+      oran: '60',
+    });
+  });
+  slip.form.choose('fisno', 'MF902');
+  rates[USD] = '32';
+  slip.form.choose('tarih', '2026-02-02');
+  const [spread] = (await slip.save())!.m_kalemler;
+  expect(spread).toMatchObject({ borc: '125.000', m_masrafkalemleri: [{ borc: '75' }] });
+});
+
 test('a line that was not opened is sent as it was read, its cost centres too', async () => {
   const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });
   slip.form.choose('aciklama', 'Kira');

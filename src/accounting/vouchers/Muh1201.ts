@@ -9,6 +9,7 @@ import { each, firsts, mayOpen, printAfter, redate, unbalanced } from '@/framewo
 import { voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
+import { spread } from './lines';
 
 // In one piece with the voucher: a line can be opened when the network is gone.
 export * from './lines';
@@ -125,7 +126,7 @@ export const Muh1201 = defineForm({
         return { view: true };
       },
     },
-    redate(LINES, { title: 'Döviz Kur Değişikliği!' }),
+    redate(LINES, { title: 'Döviz Kur Değişikliği!', spread }),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: f => f.my.today }),
     closingLines,
   ],

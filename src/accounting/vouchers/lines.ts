@@ -16,6 +16,9 @@ function shareOf(percent: unknown, line: Values): Values | undefined {
   return { borc: '', alacak: '', [side]: amount(line[side]).times(amount(percent)).div(100).toFixed() };
 }
 
+/** Every cost centre keeps its part, whatever the line's amount becomes. */
+export const spread = (line: Values): Values => ({ [SHARES]: (share: Values) => shareOf(share.oran, line) });
+
 /** The line's text in the company's own words: "[turu] [fisno] [aciklama] [tarih]". */
 export function described(format: string, v: Values, account: string): string {
   const parts: Values = { turu: v.mfkturu, fisno: v.islemfisno, aciklama: account, tarih: v.islemtarihi };
@@ -95,7 +98,7 @@ export const Muh1201Kalemler = defineLineForm({
     {
       on: ['borc', 'alacak'],
       by: 'form',
-      run: f => ({ lines: { [SHARES]: share => shareOf(share.oran, f.v) } }),
+      run: f => ({ lines: spread(f.v) }),
     },
     account,
     describe,

@@ -44,6 +44,19 @@ const news = ({ values }: Line, then: Line) =>
     name => !name.startsWith('$') && !isSame(values[name], then.values[name]),
   );
 
+/** What a rule makes of a line. A function in place of the line's own lines is a change to each of them. */
+function within(line: Line, change: Values): Pick<LineResult, 'values' | 'inner'> {
+  const values = { ...change };
+  const inner = { ...line.inner };
+  for (const [tag, each] of Object.entries(change)) {
+    if (typeof each !== 'function') continue;
+    inner[tag] = inner[tag]?.clone() ?? new Lines(line.values[tag] ?? [], line.state === 'new');
+    inner[tag].changeEach(each);
+    values[tag] = inner[tag].values;
+  }
+  return { values, inner };
+}
+
 /** The lines of one tab: one list of what stands there now, and the keys of what was removed. */
 export class Lines {
   readonly cell = new Cell<readonly Line[]>([]);
@@ -222,7 +235,7 @@ export class Lines {
       const since = then === line ? [] : news(line, then);
       const own = (line.groups ?? []).filter(group => group.some(name => since.includes(name)));
       if (union(since, ...own).some(name => name in values)) continue;
-      this.change(line.id, { values, names: ownNames(values) });
+      this.change(line.id, { ...within(line, values), names: ownNames(values) });
     }
   }
 
