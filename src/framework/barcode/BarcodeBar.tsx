@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef, useState } from 'react';
-import { PixelRatio, StyleSheet, useWindowDimensions, View } from 'react-native';
+import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -8,6 +9,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import { textWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { chooseEntry } from '../list/menu';
 import { CodeEntry, type EntryHandle } from './CodeEntry';
@@ -79,14 +81,15 @@ async function definitions(): Promise<Definition[]> {
   return rows.map(row => ({ key: keyText(row._key), name: row.kodu }));
 }
 
-/** Of the row of buttons, in pixels: what lies beside it, a button without a text, and one with. */
+/** Of the row of buttons, in pixels: what lies beside it, a button without a text, one with, and its icon. */
 const EDGES = 16;
 const ICON = 54;
-const widthOf = (text: string) => 28 + Math.round(8.2 * PixelRatio.getFontScale() * text.length);
+const widthOf = (text: string, hasIcon = false) =>
+  26 + (hasIcon ? 30 : 0) + textWidth(text, fonts.FONTSIZEBUTTON, true);
 
 /** Those that the row has room for; behind the last one stands the way to the others. */
 function fitting(buttons: readonly BarButton[], room: number): BarButton[] {
-  const widths = buttons.map(({ text }) => widthOf(translate._(text)));
+  const widths = buttons.map(({ text, icon }) => widthOf(translate._(text), Boolean(icon)));
   const sum = (count: number) => widths.slice(0, count).reduce((all, one) => all + one, 0);
   if (sum(buttons.length) <= room) return [...buttons];
   const count = widths.findLastIndex((_, at) => sum(at) + ICON <= room);
@@ -154,7 +157,7 @@ export function BarcodeBar({
   const hasChoice = definable || offered.length > 1;
   const beside = buttons.filter(button => !button.modes || button.modes.includes(mode.code));
   const { width } = useWindowDimensions();
-  const room = width - EDGES - (codes ? ICON : 0) - (codes && hasChoice ? widthOf(name) + 30 : 0);
+  const room = width - EDGES - (codes ? ICON : 0) - (codes && hasChoice ? widthOf(name, true) : 0);
   const shown = fitting(beside, room);
   const more = beside.slice(shown.length);
   async function chooseButton() {

@@ -6,6 +6,7 @@ import { translate } from '@/core/translate';
 import { FieldChain } from '../fields/FieldChain';
 import { NuvQuantityInput } from '../fields/NuvQuantityInput';
 import type { NuvNumberInputProps } from '../fields/NuvTextInput';
+import { textWidth } from './textWidth';
 
 interface TableColumn {
   key: string;
@@ -31,9 +32,7 @@ interface Props<R, C> {
 const WIDTH = 84;
 /** The least that shows four digits: columns become narrower when all of them and their titles find room that way. */
 const NARROW = 60;
-/** The titles at the left take what the longest of them needs, up to two lines of it. */
-const titleWidth = (titles: readonly string[], letters: number) =>
-  Math.min(120 * letters, Math.max(48, ...titles.map(title => 20 + 10 * letters * title.length)));
+const titleWidth = (text: string) => textWidth(text, fonts.FONTSIZESMALLTEXT, true);
 
 /**
  * Inputs in rows and columns: sizes against colours, days against persons, units against prices. It scrolls both
@@ -44,11 +43,14 @@ export function InputTable<R extends TableRow, C extends TableColumn>(p: Props<R
   const titles = useRef<ComponentRef<typeof ScrollView>>(null);
   const isNamed = rows.some(row => row.title);
   const letters = useWindowDimensions().fontScale;
-  const left = { width: titleWidth([p.corner ?? '', ...rows.map(row => row.title)], letters) };
+  // What the longest title needs, up to two lines of it.
+  const names = [p.corner ?? '', ...rows.map(row => row.title)];
+  const longest = Math.max(...names.map(name => titleWidth(translate._(name))));
+  const left = { width: Math.min(120 * letters, Math.max(48, 16 + longest)) };
   const [room, setRoom] = useState(0);
   const share = Math.floor((room - (isNamed ? left.width : 0)) / columns.length);
   const words = columns.flatMap(({ title }) => translate._(title).split(' '));
-  const least = Math.max(NARROW, ...words.map(word => 12 + 9 * letters * word.length));
+  const least = Math.max(NARROW, ...words.map(word => 14 + titleWidth(word)));
   const width = (column: C) => ({
     width: column.width ?? (share >= least ? Math.min(WIDTH * letters, share) : WIDTH * letters),
   });
