@@ -7,8 +7,7 @@ import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
 import { fingersOf, isPinch, ownGestures } from '../photos/fingers';
 import { cities } from './cities';
-import type { MapAreaProps } from './MapArea';
-import type { Region } from './place';
+import type { MapAreaProps, Region } from './place';
 
 const HOLD_MS = 500;
 /** A finger is never quite still. */

@@ -2,24 +2,8 @@ import { useEffect, useRef } from 'react';
 import { Platform, StyleSheet } from 'react-native';
 import MapView, { Marker } from 'react-native-maps';
 import { appinfo } from '@/core/appinfo';
-import type { Point } from '@/platform/location';
 import { GridMap } from './GridMap';
-import type { MapState, Region } from './place';
-
-interface Pin extends Point {
-  title: string;
-}
-
-export interface MapAreaProps extends Pick<MapState, 'region' | 'marker'> {
-  /** Places that are only shown, and can be pressed. */
-  pins?: readonly Pin[];
-  onPin?: (index: number) => void;
-  /** The user has panned or zoomed. */
-  onRegion: (region: Region) => void;
-  /** A long press, or the marker dropped somewhere else. */
-  onPoint?: (point: Point) => void;
-  onTouch?: () => void;
-}
+import type { MapAreaProps } from './place';
 
 /** Android's map ends the app when it is drawn without a key. */
 const hasMap = Platform.OS !== 'android' || !!appinfo.apiKey;

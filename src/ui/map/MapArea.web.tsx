@@ -2,8 +2,7 @@ import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { appinfo } from '@/core/appinfo';
 import { googleMaps } from '@/platform/googleMaps';
 import { GridMap } from './GridMap';
-import type { MapAreaProps } from './MapArea';
-import type { Region } from './place';
+import type { MapAreaProps, Region } from './place';
 
 const HOLD_MS = 500;
 

@@ -15,6 +15,21 @@ export interface MapState {
   marker?: Point & { title: string; description: string };
 }
 
+interface Pin extends Point {
+  title: string;
+}
+
+export interface MapAreaProps extends Pick<MapState, 'region' | 'marker'> {
+  /** Places that are only shown, and can be pressed. */
+  pins?: readonly Pin[];
+  onPin?: (index: number) => void;
+  /** The user has panned or zoomed. */
+  onRegion: (region: Region) => void;
+  /** A long press, or the marker dropped somewhere else. */
+  onPoint?: (point: Point) => void;
+  onTouch?: () => void;
+}
+
 const COUNTRY: Region = { latitude: 40, longitude: 38, latitudeDelta: 30, longitudeDelta: 30 };
 const STREET = { latitudeDelta: 0.0922, longitudeDelta: 0.0421 };
 
