@@ -4,6 +4,7 @@ import {
   chooseAccount,
   codes,
   newInvoice,
+  openDocuments,
   pick,
   saveDocument,
   scan,
@@ -140,9 +141,19 @@ test('codes that are being collected survive the end of the app, also where noth
     await expect(page.getByRole('button', { name: line, exact: true })).toBeVisible();
 });
 
-test('a document given up for the menu is closed on the server and not offered again', async ({ app }) => {
+test('a document given up for the menu is closed on the server and not offered again; one that was only read is left without a word', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login();
+  await openDocuments(app, 'Faturalar');
+  await page
+    .getByText(/^Fiş: /)
+    .first()
+    .click();
+  await expect(page.getByRole('tab', { name: 'Kalemler' })).toBeVisible();
+  await page.getByTestId('info-panel').click();
+  await page.getByText('Ana Menüye Dön').click();
   await newInvoice(app);
   await scan(app, codes(2));
   await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
@@ -151,7 +162,7 @@ test('a document given up for the menu is closed on the server and not offered a
   await page.getByTestId('Tamam').click();
   await expect
     .poll(() => server.calls('tsifm_islem').map(call => call.args.islem_tipi))
-    .toEqual(['tsifm_forget']);
+    .toEqual(['tsifm_forget', 'tsifm_forget']);
   await newInvoice(app);
   await expect(page.getByRole('textbox', { name: 'Cari Kodu' })).toBeVisible();
 });

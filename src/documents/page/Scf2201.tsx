@@ -62,6 +62,7 @@ export function Scf2201(props: DocumentProps) {
           overdue={<SessionOverdue session={document.session} />}
           problem={problem}
           onCheck={doubt ? () => document.check() : undefined}
+          isUnsaved={() => document.isTouched}
           saveText="Kaydet"
           onSave={() => void document.save()}
         />

@@ -79,8 +79,8 @@ interface ReadyProps {
   problem: string;
   /** Shows the list that tells whether a save went through. */
   onCheck?: () => void;
-  /** Whether closing it would lose anything; if not given, whatever can be changed. */
-  isUnsaved?: () => boolean;
+  /** Whether closing it would lose anything. */
+  isUnsaved: () => boolean;
   saveText: string;
   /** By "Kaydet", or by another button that saves. */
   onSave: (pressed?: string) => void;
@@ -97,7 +97,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
   const Bar = form.def.parts?.bar;
   const low = useLow();
   // The settings can close this form together with all others: they ask first.
-  useUnsaved(p.isUnsaved ?? (() => !form.viewOnly.get()));
+  useUnsaved(p.isUnsaved);
 
   function enter(pagename: string) {
     finishEditing();

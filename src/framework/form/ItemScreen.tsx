@@ -13,6 +13,8 @@ interface OpenItem {
   saving: Cell<boolean>;
   problem: Cell<string>;
   waits?: Waits;
+  /** Leaving now would lose what the user has done. */
+  isTouched: boolean;
   accept(): unknown;
   leave(): unknown;
 }
@@ -33,6 +35,7 @@ export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
         saving={saving}
         overdue={open.waits && <Patience waits={open.waits} />}
         problem={problem}
+        isUnsaved={() => open.isTouched}
         saveText="Kaydet"
         onSave={() => void open.accept()}
       />

@@ -105,6 +105,10 @@ export class OpenLine {
   private remembered = (): Values | undefined =>
     this.def.remember && Object.fromEntries(this.def.remember.map(name => [name, this.form.v[name]]));
 
+  get isTouched(): boolean {
+    return this.form.isTouched;
+  }
+
   async leave(): Promise<void> {
     if (this.asking || this.saving.get()) return;
     this.asking = true;

@@ -137,11 +137,16 @@ export class OpenItem {
     } else this.problem.set('Sunucudan yanıt alınamadı, tekrar deneyin.');
   }
 
+  /** Leaving now would lose what the user has done. */
+  get isTouched(): boolean {
+    return this.isChanged || this.form.isTouched;
+  }
+
   async leave(): Promise<void> {
     const { of, form } = this;
     if (this.asking || this.saving.get()) return;
     if (form.viewOnly.get()) return navigation.pop(this.componentId);
-    if (!this.isChanged && !form.isTouched) {
+    if (!this.isTouched) {
       // What the user does next has its turn after this, so nobody need wait for the answer.
       void of.edit.undo();
       return navigation.pop(this.componentId);

@@ -607,7 +607,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   /** Leaving now would lose what the user has done. */
-  protected get isTouched(): boolean {
+  get isTouched(): boolean {
     return this.steps > this.begun || !!this.form?.isTouched || this.scans.scans.get().length > 0;
   }
 

@@ -37,6 +37,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
           overdue={<SessionOverdue session={service.session} />}
           problem={problem}
           onCheck={doubt ? () => service.check() : undefined}
+          isUnsaved={() => service.isTouched}
           saveText="Kaydet"
           onSave={() => void service.save()}
         />

@@ -319,7 +319,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   // ---- while it is open ---------------------------------------------------------------------------
 
-  protected override get isTouched(): boolean {
+  override get isTouched(): boolean {
     return super.isTouched || !!this.signed;
   }
 
