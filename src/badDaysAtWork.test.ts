@@ -21,6 +21,8 @@ import { company, savingDays } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 // Its colours last a while.
 jest.spyOn(infoPanel, 'updatePanel').mockReturnValue();

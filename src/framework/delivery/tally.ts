@@ -1,10 +1,12 @@
 import { Big } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
+import { sendsAgain } from '@/platform/network';
 
 /** Sums on the server, by what they are of; undefined when they can't be read now. */
 type Read = (names: readonly string[]) => Promise<ReadonlyMap<string, Big> | undefined>;
 
 const ZERO = new Big(0);
+const sumOf = (amounts: readonly Big[]): Big => amounts.reduce((sum, one) => sum.plus(one), ZERO);
 const UNHEARD: Outcome = { state: 'unknown' };
 
 export interface Adding {
@@ -30,12 +32,12 @@ export interface Added {
 export class Tally {
   /** What should be there by now. */
   private readonly due = new Map<string, Promise<Big | undefined>>();
-  private readonly sent = new Map<string, Big>();
+  private readonly sent = new Map<string, readonly Big[]>();
   private checking: Promise<unknown> = Promise.resolve();
 
   constructor(
     private readonly read: Read,
-    /** More has come together than was sent. */
+    /** More has come together than was sent, and the network can have doubled it. */
     private readonly tell: (name: string, sent: Big, more: Big) => void,
   ) {}
 
@@ -58,7 +60,7 @@ export class Tally {
       name,
       due.then(sum => sum?.plus(amount)),
     );
-    this.sent.set(name, (this.sent.get(name) ?? ZERO).plus(amount));
+    this.sent.set(name, [...(this.sent.get(name) ?? []), amount]);
   }
 
   /** Whether so much more is there than before; undefined: nobody can tell. */
@@ -96,16 +98,18 @@ export class Tally {
   check(): Promise<unknown> {
     const [sent, due] = [[...this.sent], new Map(this.due)];
     this.restart();
-    if (sent.length) this.checking = this.compare(sent, due).catch(() => {});
+    // Where nothing is doubled, only a colleague can have added more.
+    if (sent.length && sendsAgain) this.checking = this.compare(sent, due).catch(() => {});
     return this.checking;
   }
 
-  private async compare(sent: [string, Big][], due: Tally['due']): Promise<void> {
+  private async compare(sent: [string, readonly Big[]][], due: Tally['due']): Promise<void> {
     const sums = await this.read(sent.map(([name]) => name));
-    for (const [name, amount] of sums ? sent : []) {
+    for (const [name, amounts] of sums ? sent : []) {
       const should = await due.get(name);
       const more = should && (sums!.get(name) ?? ZERO).minus(should);
-      if (more?.gt(0)) this.tell(name, amount, more);
+      const most = sumOf(amounts.filter(one => one.gt(0)));
+      if (more?.gt(0) && more.lte(most)) this.tell(name, sumOf(amounts), more);
     }
   }
 }
