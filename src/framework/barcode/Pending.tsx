@@ -36,7 +36,7 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
   return (
     <>
       {next ? (
-        <Text style={[styles.waiting, waitsFor && styles.still]}>
+        <Text style={[styles.waiting, !failed.length && styles.between, waitsFor && styles.still]}>
           {waitsFor ? `${translate._(waitsFor)}: ${codeOf(next)}` : translate._('Gönderiliyor')}
           {waiting.length ? `  +${waiting.length}` : ''}
         </Text>
@@ -128,14 +128,19 @@ const styles = StyleSheet.create({
     top: '100%',
     right: 8,
     marginTop: 4,
-    padding: 6,
+    paddingHorizontal: 6,
+    paddingVertical: 2,
+    borderWidth: 1,
+    borderColor: colors.TEXTLIGHT,
     borderRadius: 8,
     backgroundColor: colors.BUTTONDARK,
     color: colors.TEXTLIGHT,
     fontSize: fonts.FONTSIZESMALLTEXT,
     pointerEvents: 'none',
   },
-  still: { position: 'relative', top: 0, right: 0, marginTop: 0, alignSelf: 'flex-end' },
+  // On the bar's lower edge: the keys for the quantity begin below it.
+  between: { marginTop: -17, left: 8, right: 'auto' },
+  still: { position: 'relative', top: 0, left: 'auto', right: 0, marginTop: 0, alignSelf: 'flex-end' },
   failures: { flexGrow: 0, maxHeight: 236 },
   rows: { gap: 6 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
