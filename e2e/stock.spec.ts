@@ -1,4 +1,6 @@
+import { barcode } from '../demo-server/names.ts';
 import { expect, test } from './app.ts';
+import { newInvoice, scan } from './roads.ts';
 
 test('prices follow the last code, and where the goods went leads to the document', async ({ app }) => {
   const { page, server } = app;
@@ -42,4 +44,22 @@ test('a code that is scanned where quantities of warehouses stand is not lost wi
   await expect(page.getByRole('heading', { name: 'Stok Depo Miktarları' })).toBeVisible();
   await page.keyboard.type('2000042000011\n');
   await expect(page.getByText(/^2000042000011: .*kod işlenmedi/)).toBeVisible({ timeout: 8000 });
+});
+
+test('a code that is scanned while another one’s warehouses are asked for is asked about next', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await page.addInitScript(() => localStorage.setItem('@erp:isDepoMiktarScreenDefaultEnabled', 'true'));
+  await app.login();
+  await newInvoice(app);
+  await scan(app, [barcode(1)]);
+  await expect(page.getByRole('heading', { name: 'Stok Depo Miktarları' })).toBeVisible();
+  await page.keyboard.type(`${barcode(2)}\n`);
+  for (const code of ['KRT-001', 'KRT-002']) {
+    await expect(page.getByText(code, { exact: true }).last()).toBeVisible();
+    await app.press('Arttır', /^Tamam/);
+  }
+  await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();
+  expect(server.calls('tsifm_kalem_ekle')).toHaveLength(2);
 });

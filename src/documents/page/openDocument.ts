@@ -5,6 +5,7 @@ import { hasKey, type Key } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
+import { BARCODE, entryOf } from '@/framework/barcode/modes';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { ioOf } from '@/framework/form/formRoad';
 import { FormModel } from '@/framework/form/model';
@@ -309,6 +310,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       line,
       showStock: this.showStock,
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
+      onCode: code => {
+        const entry = entryOf(BARCODE, code, '1');
+        if (entry) this.scans.add('multi_barcode', entry);
+      },
     });
     if (scanned.line !== undefined) this.marked.set(scanned.line);
     for (const read of scanned.reads ?? []) this.scans.tell(read);

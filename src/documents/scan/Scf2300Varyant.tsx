@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
@@ -6,14 +6,16 @@ import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { NextCodes } from '@/framework/barcode/NextCodes';
 import { mayForget } from '@/framework/form/formRoad';
 import { outside } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
+import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
+import { Awaited } from '@/ui/page/Awaited';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import {
   type Cells,
   cellName,
@@ -35,20 +37,25 @@ interface Props {
   title?: string;
   /** Entries of an earlier try. */
   entered?: Row[];
+  /** Gets what is scanned meanwhile. */
+  onCode?: (code: string) => void;
 }
 
 const EMPTY: Grid = { columns: [], rows: [], variants: [] };
 
 /** Sizes against colours: quantities of one stock's variants, also in whole packs. Answers with the filled cells. */
-export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, entered = [] }: Props) {
+export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, entered = [], onCode }: Props) {
   const [grid, setGrid] = useState(EMPTY);
   const [stage, setStage] = useState<'loading' | 'failed' | 'ready'>('loading');
   const [cells, setCells] = useState<Cells>({});
   const [packs, setPacks] = useState<Cells>({});
 
+  const turn = useRef(0);
   async function load() {
+    const mine = ++turn.current;
     setStage('loading');
     const outcome = await outside.call('scf_stokkart_getir', { key: rowKey });
+    if (mine !== turn.current) return;
     if (outcome.state !== 'done') return setStage('failed');
     const read = gridOf(outcome.reply.result?.m_varyantlar ?? []);
     setGrid(read);
@@ -109,16 +116,13 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title || 'Varyant Miktarları'} onBack={leave} />
+      <NextCodes onCode={onCode} />
       {stage === 'ready' ? (
         <InputTable rows={rows} columns={columns} cell={cell} />
+      ) : stage === 'failed' ? (
+        <Failed text="Varyantlar okunamadı." onRetry={() => void load()} />
       ) : (
-        <View style={styles.fill}>
-          {stage === 'failed' ? (
-            <NuvButton text={translate._('Tekrar Dene')} onPress={() => void load()} />
-          ) : (
-            <NuvSpinnerWithoutModal />
-          )}
-        </View>
+        <Awaited text="Varyant Miktarları" onRetry={() => void load()} />
       )}
       <View style={styles.bottom}>
         <NuvButton
@@ -144,7 +148,6 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
-  fill: { flex: 1, justifyContent: 'center', padding: 24 },
   bottom: { flexDirection: 'row', gap: 8, padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   button: { flex: 1 },
 });

@@ -218,8 +218,8 @@ async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<b
   return !!saved;
 }
 
-/** Who scans doesn't look at the screen: what waits for an answer is heard. */
-const heard = (road: Road): Road => ({
+/** Who scans doesn't look at the screen: what waits for an answer is heard, and a page that asks takes the next codes. */
+const heard = (road: Road, onCode: ScanOptions['onCode']): Road => ({
   ...road,
   io: {
     ...road.io,
@@ -227,6 +227,7 @@ const heard = (road: Road): Road => ({
       void missSound();
       return road.io.ask(...question);
     },
+    open: (screen, props) => road.io.open(screen, { ...props, onCode }),
   },
 });
 
@@ -246,6 +247,8 @@ export interface ScanOptions {
   showStock?: (id: LineId) => Promise<boolean>;
   /** Asks how much to take from each warehouse. */
   byWarehouse?: boolean;
+  /** Gets what is scanned while a page asks about this one. */
+  onCode?: (code: string) => void;
 }
 
 /**
@@ -258,7 +261,7 @@ export async function scanCodes(
   rows: Row[],
   options: ScanOptions = {},
 ): Promise<Scanned> {
-  const road = heard(opened);
+  const road = heard(opened, options.onCode);
   const { of, session, io } = road;
   const scanned = await scanInto(road, kind, rows, options.line);
   if (!scanned) return { taken: false };

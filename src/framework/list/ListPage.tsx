@@ -11,6 +11,7 @@ import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
+import { NextCodes } from '../barcode/NextCodes';
 import { addEntries } from './actions';
 import { allowed } from './entries';
 import { NuvListPageView } from './ListView';
@@ -55,6 +56,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
   return (
     <View style={styles.page}>
       <NuvNavbar title={title} onBack={() => void leave()} actions={state && barActions(def, state.c)} />
+      <NextCodes onCode={props.onCode} />
       {tabs.length > 1 ? (
         <TabBar tabs={tabs.map(({ label }, key) => ({ key, label }))} chosen={tab} onChoose={setTab} />
       ) : null}

@@ -11,6 +11,7 @@ import { navigation, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
+import { behind } from '@/framework/barcode/NextCodes';
 import { Offline } from '@/framework/barcode/Offline';
 import type { Scan } from '@/framework/barcode/queue';
 import { ReadLog } from '@/framework/barcode/ReadLog';
@@ -22,8 +23,9 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
 import { useSettling } from '@/ui/dialogs/settling';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { CountLines } from './CountLines';
 import { PASSIVE } from './count';
@@ -113,7 +115,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           <Head slip={slip} isClosed={isClosed} />
           <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
           {isViewed ? null : (
-            <View style={tab === 'lines' ? styles.behind : styles.fill}>
+            <View style={tab === 'lines' ? behind : styles.fill}>
               <Entry componentId={componentId} count={count} isBehind={tab === 'lines'} />
             </View>
           )}
@@ -137,7 +139,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       ) : problem ? (
         <Failed text={problem} onRetry={() => void count.load()} />
       ) : (
-        <NuvSpinnerWithoutModal _text={title} />
+        <Awaited text={title} onRetry={() => void count.load()} />
       )}
     </View>
   );
@@ -341,8 +343,6 @@ const pickCounts = (count: OpenCount): Promise<Row[] | undefined> =>
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fill: { flex: 1 },
-  // It keeps the focus, so that what is scanned still gets there.
-  behind: { position: 'absolute', width: 1, height: 1, overflow: 'hidden' },
   head: { paddingHorizontal: 12, paddingVertical: 6, gap: 2, backgroundColor: colors.LISTBACKGROUND },
   line: { flexDirection: 'row', alignItems: 'center', gap: 10 },
   number: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
