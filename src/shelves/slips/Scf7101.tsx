@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -16,8 +16,8 @@ import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { Documents } from './Documents';
 import { finish } from './finish';
@@ -48,8 +48,11 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const work = useCell(open.work);
   const documents = useCell(open.documents);
 
+  const turn = useRef(0);
   async function load() {
+    const mine = ++turn.current;
     const refused = await open.load();
+    if (mine !== turn.current) return;
     if (!refused) {
       const isDone = open.ready.get() && open.slip.get().surec !== shelfStates.open;
       return void (isDone && (await ask({ text: 'scf03197' })));
@@ -142,7 +145,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
       ) : problem ? (
         <Failed text={problem} onRetry={() => void load()} />
       ) : (
-        <NuvSpinnerWithoutModal _text="Raf Yeri Fişi" />
+        <Awaited text="Raf Yeri Fişi" onRetry={() => void load()} />
       )}
     </View>
   );

@@ -120,6 +120,8 @@ export class OpenSlip {
       this.problem.set((error as Error).message);
       return undefined;
     }
+    // Whoever has waited for long has asked twice: the first answer is worked on by now.
+    if (this.ready.get()) return undefined;
     return this.isNew ? this.begin() : this.read();
   }
 
@@ -172,6 +174,7 @@ export class OpenSlip {
       }
       this.documents.set(found.reply.result ?? []);
     }
+    if (this.ready.get()) return;
     this.slip.set(slip);
     this.startWork(belgeKeys);
     this.ready.set(true);

@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
@@ -16,8 +16,8 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { quantityDecimals, showQuantity } from './quantity';
 
 interface Props {
@@ -79,9 +79,12 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
     const rows = await readAll('scf_sayimfisi_kalemi_listele', '_key', p.key);
     return rows?.map(row => ({ _key: row._key, miktar: row.sayimmiktari }));
   }
+  const turn = useRef(0);
   async function read() {
+    const mine = ++turn.current;
     setFailed(false);
     const rows = await readParts();
+    if (mine !== turn.current) return;
     if (rows) setParts(rows);
     else setFailed(true);
   }
@@ -212,7 +215,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
             </View>
           ))
         ) : (
-          <NuvSpinnerWithoutModal _text={title} />
+          <Awaited text={title} onRetry={() => void read()} />
         )}
         {parts && !parts.length ? <Text style={styles.name}>{translate._('Kayıt bulunamadı.')}</Text> : null}
       </ScrollView>

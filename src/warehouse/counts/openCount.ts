@@ -95,6 +95,8 @@ export class OpenCount {
   async load(): Promise<void> {
     this.problem.set('');
     const answer = await this.io.send('scf_sayimfisi_getir', { key: this.key });
+    // Whoever has waited for long has asked twice.
+    if (this.slip.get()) return;
     if (answer.state === 'done' && answer.reply.result)
       return this.slip.set({ ...this.listed, ...answer.reply.result });
     this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
