@@ -1,6 +1,7 @@
 import { amount, type Big, showNumber, total } from '@/core/numbers';
 
-export const money = (value: unknown): string => showNumber(amount(value), 2);
+/** On one line: broken behind the 2, "2 260,00" would be read as another amount. */
+export const money = (value: unknown): string => showNumber(amount(value), 2).replace(/ /g, '\u00a0');
 
 /** How many, without places that say nothing. */
 export const countText = (value: unknown): string => showNumber(amount(value).toFixed());

@@ -2,10 +2,10 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount, showNumber } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { countText, isTreat } from '../house/numbers';
+import { countText, isTreat, money } from '../house/numbers';
 import type { OrderLine } from './lines';
 import { currencyName, type Order, type State } from './order';
 
@@ -70,10 +70,7 @@ function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?:
           style={styles.name}
         >{`${countText(line.miktar)} X ${line.stokaciklamasi}`}</Text>
         <Text numberOfLines={2} style={styles.detail}>
-          {[
-            `${showNumber(line.birimfiyati, 2)} ${currencyName(house, line._key_sis_doviz)}`,
-            ...details,
-          ].join(' · ')}
+          {[`${money(line.birimfiyati)} ${currencyName(house, line._key_sis_doviz)}`, ...details].join(' · ')}
         </Text>
         {line.notlar ? (
           <Text numberOfLines={2} style={styles.note}>

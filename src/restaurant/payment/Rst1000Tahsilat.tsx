@@ -166,7 +166,7 @@ function Amounts({ collection }: { collection: Collection }) {
       <View>
         <Text style={styles.label}>{translate._('Kalan')}</Text>
         <Text role="status" style={[styles.left, amount(bill.left).eq(0) && styles.settled]}>
-          {`${money(bill.left)} TL`.replace(/ /g, '\u00a0')}
+          {`${money(bill.left)}\u00a0TL`}
         </Text>
       </View>
     </View>
@@ -203,7 +203,7 @@ function WayButton({
           {payer}
         </Text>
       ) : rest === undefined ? null : (
-        <Text style={styles.rest}>{`${translate._('Kalan')}: ${money(rest).replace(/ /g, '\u00a0')}`}</Text>
+        <Text style={styles.rest}>{`${translate._('Kalan')}: ${money(rest)}`}</Text>
       )}
       <Text style={[styles.wayAmount, isUsed && styles.used]}>{money(way.tutar)}</Text>
     </Pressable>

@@ -5,7 +5,6 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useAppeared, useOpened, useUnsaved } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
@@ -183,7 +182,7 @@ function Sum({ open }: { open: OpenTable }) {
           {person ? `${translate._('Hesap')} ${person}` : translate._('TOPLAM')}
         </Text>
         <Text role="status" style={styles.totalText}>
-          {`₺ ${showNumber(person ? sumOf(lines) : order?.siparistutari, 2)}`}
+          {`₺ ${money(person ? sumOf(lines) : order?.siparistutari)}`}
         </Text>
       </View>
     </>

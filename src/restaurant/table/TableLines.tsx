@@ -7,7 +7,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { may } from '../house/house';
-import { isTreat } from '../house/numbers';
+import { isTreat, money } from '../house/numbers';
 import type { TableLine } from '../house/types';
 import type { Order } from '../order/order';
 import { billMarks } from '../tables/tables';
@@ -52,7 +52,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
   const repeats =
     !isMoving && may('01') && (line.hesapalindi !== 'E' || added.mayTakeBack) && added.canRepeat(line);
   const details = [
-    `${showNumber(line.miktar, 2)} X ${showNumber(line.birimfiyati, 2)}`,
+    `${showNumber(line.miktar, 2)} X ${money(line.birimfiyati)}`,
     amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
     isTreat(line) ? translate._('İkram') : '',
     isShared ? `${translate._('Hesap')} ${line.kisino}` : '',
@@ -90,7 +90,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
           <Text numberOfLines={2} style={styles.name}>
             {line.stokadi}
           </Text>
-          <Text style={styles.sum}>{`${showNumber(ownAmount(line), 2)}\u00a0${line.dovizadi || 'TL'}`}</Text>
+          <Text style={styles.sum}>{`${money(ownAmount(line))}\u00a0${line.dovizadi || 'TL'}`}</Text>
         </View>
         <Text numberOfLines={2} style={styles.detail}>
           {details.join(' · ')}

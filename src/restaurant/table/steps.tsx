@@ -1,6 +1,6 @@
 import { clock, dayOf, secondOf } from '@/core/days';
 import { navigation } from '@/core/navigation';
-import { amount, showNumber } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, warn } from '@/ui/dialogs/dialogs';
@@ -8,7 +8,7 @@ import { alone } from '../house/alone';
 import { askReason } from '../house/askReason';
 import { commands, PATIENCE } from '../house/commands';
 import { may, printerClient } from '../house/house';
-import { sumOf } from '../house/numbers';
+import { money, sumOf } from '../house/numbers';
 import type { TableLine } from '../house/types';
 import { tills } from '../payment/tills';
 import { askPrice } from './askPrice';
@@ -16,7 +16,6 @@ import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
 import { forMove, isBound, nextCourse, rateThatLeaves, returnOf } from './rules';
 
-const money = (value: unknown) => showNumber(value, 2);
 const agree = async (title: string, text: string) =>
   (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
 

@@ -4,7 +4,6 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { unbroken } from '@/framework/rows/text';
 import { money } from '../house/numbers';
 import type { Table } from '../house/types';
 import type { Waiting } from '../order/orders';
@@ -92,7 +91,7 @@ export const TableCard = memo(function TableCard({
           {amount(advance).gt(0) ? (
             <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${money(advance)} ₺`}</Text>
           ) : null}
-          <Text style={[styles.sum, width < 110 * fontScale && styles.narrow]}>{unbroken(state)}</Text>
+          <Text style={[styles.sum, width < 110 * fontScale && styles.narrow]}>{state}</Text>
         </>
       ) : null}
     </Pressable>
