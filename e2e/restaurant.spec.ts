@@ -19,7 +19,7 @@ function waiter({ page }: App) {
     },
     table: (number: number) => seen(new RegExp(`^Masa ${number},`)),
     total: () =>
-      page.getByRole('status').filter({ visible: true, hasText: /^(₺ [\d .]+,\d\d|[\d .]+,\d\d TL)$/ }),
+      page.getByRole('status').filter({ visible: true, hasText: /^(₺ [\d\s.]+,\d\d|[\d\s.]+,\d\d TL)$/ }),
   };
 }
 
@@ -272,6 +272,18 @@ test('an order survives the app with its guests and its notes; a tea after the b
   await expect(page.getByText(/^Hesap alındı \(Kişi: 1\)/)).toBeVisible();
   await tap('MENÜ', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Hesabı Geri Al ve Gönder');
   await expect(table(1)).toContainText('495,00');
+});
+
+test('no table of a hall looks free before the hall was read, however slow the server is', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const { tap, table } = await atTables(app);
+  await expect(table(5)).toBeVisible();
+  server.set({ fault: { kind: 'slow', ms: 1500, method: 'rst_menu_getir' } });
+  await page.getByRole('tab', { name: 'Bahçe' }).click();
+  await expect(page.getByRole('button', { name: /, Boş$/ })).toHaveCount(0, { timeout: 1000 });
+  await tap(/^Masa 1, Boş/);
 });
 
 test('without a network a taken table still orders: it waits on the device and goes out once', async ({

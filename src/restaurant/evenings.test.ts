@@ -18,7 +18,7 @@ import type { Board } from './tables/board';
 jest.mock('expo-audio', () => ({}));
 
 /** Each of them once ended badly. */
-const BAD = [4, 6, 12, 17, 22, 28, 30, 40, 252, 451, 515];
+const BAD = [4, 6, 12, 17, 22, 28, 30, 40, 252, 451, 515, 793];
 const [first, last = first] = (process.env.SEEDS ?? '').split('-').map(Number) as [number, number?];
 const SEEDS = first ? Array.from({ length: last! - first + 1 }, (_, i) => first + i) : BAD;
 
@@ -353,6 +353,7 @@ class Person {
 
   async serves(): Promise<void> {
     const { table } = this;
+    if (!this.phone.app.board.hall.isRead) return;
     const isHere = this.goes(`order ${table.masano}`);
     const order = this.order(table);
     await this.types(order, table);

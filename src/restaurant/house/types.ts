@@ -17,6 +17,8 @@ export interface Hall {
   kuveraciklama: string;
   masasayisi: number;
   __masalar: Table[];
+  /** Whether its open orders are known: until then no table is free. */
+  isRead?: true;
 }
 
 /** A table, with its open order if it has one. */

@@ -7,7 +7,7 @@ import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
 import { ALL, printerClient } from '../house/house';
 import type { Row, TableLine } from '../house/types';
-import { readTable } from '../table/read';
+import { readHouseLines, readTable } from '../table/read';
 import type { Choices, OrderOpening } from './dishes';
 import { arrivedOf, type OrderLine, sent, totalOf } from './lines';
 import { saleTraces } from './sales';
@@ -143,6 +143,15 @@ export class Kitchen {
       if (read.state !== 'done') return read.state === 'unknown' ? undefined : NOBODY;
       for (const line of resultOf(read)!) lines.set(String(line._key), line);
     }
+    const isKnown = (line: Row) => order.known.some(key => sameKey(key, line._key));
+    if (order.known.some(key => !lines.has(String(key)))) {
+      // A table that was joined with another one has taken its lines along.
+      const house = await readHouseLines(this.io, BEHIND);
+      if (!house) return undefined;
+      const joined = house.filter(isKnown).map(line => keyText(line._key_rst_siparis));
+      for (const line of house)
+        if (joined.includes(keyText(line._key_rst_siparis))) lines.set(String(line._key), line);
+    }
     return arrived(this.io, order, [...lines.values()]);
   }
 
@@ -165,7 +174,8 @@ export class Kitchen {
     const kisisayisi = Number(guests);
     const failed: string[] = [];
     if (info && (await inform(order, { ...info, kisisayisi })).state !== 'done') failed.push('masa bilgisi');
-    if (cover) {
+    // Whoever has begun the table on another device has charged it there.
+    if (cover && !there?.some(line => line.kalemturu === 'K')) {
       const args = { _key_rst_masa: table!._key, _key_rst_garson: keyNumber(waiter), kisisayisi };
       const charged = await charge({ ...cover, ...args });
       const isThere = mayBeDone(charged) && (await this.look())?.some(line => line.kalemturu === 'K');

@@ -243,12 +243,13 @@ test('a new table gets its information and its cover after the order, with its k
 });
 
 test.each([
-  ['a colleague, who charges its cover', 6, 0],
-  ['this waiter, who charges its cover', 5, 2],
-  ['nobody knows whom: no cover is charged twice', undefined, 0],
-])('two have ordered at a new table at once; it was begun by %s', async (_, _user, calls) => {
+  ['a colleague, who charges its cover', 6, 'S', 0],
+  ['this waiter, who charges its cover', 5, 'S', 2],
+  ['this waiter, who has charged its cover', 5, 'K', 1],
+  ['nobody knows whom: no cover is charged twice', undefined, 'S', 0],
+])('two have ordered at a new table at once; it was begun by %s', async (_, _user, kalemturu, calls) => {
   data.kullaniciKey = 5;
-  const both = [...onTable, tableLine('Çay', 30)];
+  const both = [...onTable, tableLine('Çay', 30, { kalemturu })];
   const { order, io } = take({ opening: { info, cover }, table: [both], order: { _user } });
   await order.add(soup);
   await order.send();

@@ -13,6 +13,7 @@ import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLayers } from '@/ui/dialogs/layers';
+import { Awaited } from '@/ui/page/Awaited';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -109,6 +110,7 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
     board.refresh({ silent: true }),
   );
   const cardWidth = (width - GAP * (columns + 1)) / columns;
+  const hall = halls[place]!;
 
   return (
     <>
@@ -133,35 +135,39 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
           />
         </View>
       ) : null}
-      {isOld ? (
+      {isOld && hall.isRead ? (
         <Text role="status" style={styles.old}>
           {translate._('Bağlantı yok: masalar eski olabilir.')}
         </Text>
       ) : null}
-      <ScrollView contentContainerStyle={styles.cards}>
-        {wanted ? (
-          <NuvButton
-            icon="trash"
-            text={translate._('Aramayı Temizle')}
-            color={colors.ACTIONBUTTONCOLOR}
-            style={styles.clear}
-            onPress={() => board.wanted.set(undefined)}
-          />
-        ) : null}
-        {shownOf(wanted, halls[place]!).map(table => (
-          <TableCard
-            key={keyText(table._key)}
-            table={table}
-            width={cardWidth}
-            isMoving={!!moving && sameKey(moving._key, table._key)}
-            waiting={waiting[keyText(table._key)]}
-            paying={paying[keyText(table._key)]}
-            isFound={fits(wanted, table)}
-            onPress={press}
-            onLongPress={hold}
-          />
-        ))}
-      </ScrollView>
+      {hall.isRead ? (
+        <ScrollView contentContainerStyle={styles.cards}>
+          {wanted ? (
+            <NuvButton
+              icon="trash"
+              text={translate._('Aramayı Temizle')}
+              color={colors.ACTIONBUTTONCOLOR}
+              style={styles.clear}
+              onPress={() => board.wanted.set(undefined)}
+            />
+          ) : null}
+          {shownOf(wanted, hall).map(table => (
+            <TableCard
+              key={keyText(table._key)}
+              table={table}
+              width={cardWidth}
+              isMoving={!!moving && sameKey(moving._key, table._key)}
+              waiting={waiting[keyText(table._key)]}
+              paying={paying[keyText(table._key)]}
+              isFound={fits(wanted, table)}
+              onPress={press}
+              onLongPress={hold}
+            />
+          ))}
+        </ScrollView>
+      ) : (
+        <Awaited key={place} text={hall.salonadi} onRetry={() => void board.refresh()} />
+      )}
       <InBar>
         <NuvActionButton inBar items={boardActions(board, printer?.name)} />
       </InBar>

@@ -125,6 +125,7 @@ export async function searchTable(board: Board): Promise<void> {
     return;
   }
   board.place.set(place);
+  if (!board.hall.isRead) return;
   const table = board.hall.__masalar.find(one => fits(wanted, one))!;
   if (table.order) board.wanted.set(wanted);
   else openTable(board, table);

@@ -35,7 +35,7 @@ export function withOrders(hall: Hall, orders: readonly OpenOrder[], emptied?: K
     changed = true;
     return order ? occupied(table, order) : free(table);
   });
-  return changed ? { ...hall, __masalar } : hall;
+  return changed || !hall.isRead ? { ...hall, __masalar, isRead: true } : hall;
 }
 
 export const occupied = (table: Table, order: OpenOrder): Table => ({
