@@ -364,6 +364,28 @@ test('one dish after the other is found by its name; a treat is said so at the t
   await expect(total()).toHaveText('₺ 55,00');
 });
 
+test('notes that come late are asked for one dish after the other, and for none that has gone out', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  server.set({ parameters: { 'rst.restoran.menusecimdesiparisnotugoster': 'E' } });
+  const { tap, table } = await atTables(app);
+  server.set({ fault: { kind: 'slow', ms: 1500, method: 'rst_stok_siparisnotu_getir', times: 0 } });
+  await tap(/^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /^Kuzu Şiş/);
+  const notes = page.getByText('Not / Çeşni').locator('..').filter({ visible: true });
+  await expect(notes).toContainText('Adana Kebap');
+  await tap('Acısız', 'Kaydet');
+  await expect(notes).toContainText('Kuzu Şiş');
+  await tap('Az Pişmiş', 'Kaydet');
+  const lines = page.getByTestId('siparis-satirlari');
+  await expect(lines).toContainText(/Kuzu Şiş.+Az Pişmiş.+Adana Kebap.+Acısız/);
+
+  await tap(/1 X Kuzu Şiş/, 'Not / Çeşni', 'Kapat', 'Kaydet');
+  await expect(table(5)).toContainText('845,00');
+  await page.waitForResponse(async answer => (await answer.text()).includes('siparisnotulistesi'));
+  await tap(/^Masa 5,/, 'MENÜ');
+});
+
 test('dinner on the room: the till asks whose, and the guest finds it on the folio', async ({ app }) => {
   const { page, server } = app;
   const { tap, table } = await atTables(app);

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -12,15 +12,18 @@ import { isTreat } from '../house/numbers';
 import type { Order } from './order';
 
 /** How a dish is wanted: portion, treat, when it comes. Open for one tap after the other. */
-export const showLineActions = (order: Order, kalemid: number, openNotes: () => Promise<boolean>) =>
+export const showLineActions = (order: Order, kalemid: number, openNotes: OpenNotes) =>
   show<void>('İşlemler', close => (
     <Actions order={order} kalemid={kalemid} openNotes={openNotes} close={() => close()} />
   ));
 
+/** True when they are shown. `isWanted`: whether somebody still waits for them. */
+type OpenNotes = (isWanted: () => boolean) => Promise<boolean>;
+
 interface Props {
   order: Order;
   kalemid: number;
-  openNotes: () => Promise<boolean>;
+  openNotes: OpenNotes;
   close: () => void;
 }
 
@@ -29,10 +32,17 @@ const COURSES = ['0', '1', '2', '3', '4'];
 function Actions({ order, kalemid, openNotes, close }: Props) {
   const line = useCell(order.lines).find(one => one.kalemid === kalemid);
   const [isAsking, setAsking] = useState(false);
+  const isOpen = useRef(true);
+  useEffect(() => {
+    isOpen.current = true;
+    return () => {
+      isOpen.current = false;
+    };
+  }, []);
   if (!line) return null;
   async function askNotes() {
     setAsking(true);
-    if (await openNotes()) close();
+    if (await openNotes(() => isOpen.current)) close();
     setAsking(false);
   }
   const { par } = order.opening.house;

@@ -51,6 +51,8 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const [found, setFound] = useState<Dish[]>();
   const [isSeeking, setSeeking] = useState(false);
   const field = useRef<SearchHandle>(null);
+  /** While they are being chosen. */
+  const notes = useRef<Promise<void>>(undefined);
   const isSelling = useRef(false);
   const [isBeingSold, setSelling] = useState(false);
   const lines = useCell(order.lines);
@@ -72,25 +74,34 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   });
   useEffect(() => order.sold.watch(() => onSold()), [order]);
 
-  async function openNotes(kalemid: number, atOnce = false): Promise<boolean> {
-    const line = order.lines.get().find(one => one.kalemid === kalemid);
+  async function openNotes(kalemid: number, isWanted = () => true, atOnce = false): Promise<boolean> {
+    const changeable = () => order.lines.get().find(one => one.kalemid === kalemid && !order.isLocked(one));
+    const line = changeable();
     if (!line) return false;
     const params = { _key_scf_stokkart: line._key_scf_stokkart };
     const outcome = await outside.call('rst_stok_siparisnotu_getir', { params });
     if (outcome.state !== 'done') return false;
     const { siparisnotulistesi = [], recetekalemleri = [] } = outcome.reply.result ?? {};
     if (atOnce && !siparisnotulistesi.length) return false;
+    // One dish after the other.
+    while (notes.current) await notes.current;
+    // Of a dish that has gone out meanwhile no kitchen would hear.
+    if (!isWanted() || !changeable() || navigation.currentComponentId() !== componentId) return false;
     const { _key_rst_siparisnotu, __cikarilacakurunler, digersiparisnotlari } = line;
-    void navigation
+    notes.current = navigation
       .open<Notes>('Rst1000SiparisNotu', {
         title: 'Sipariş Notu Seçimi',
+        dish: line.stokaciklamasi,
         siparisnotlarilist: siparisnotulistesi,
         urunicerik: recetekalemleri,
         _key_rst_siparisnotu,
         __cikarilacakurunler,
         digersiparisnotlari,
       })
-      .then(notes => notes && order.change(kalemid, notes));
+      .then(typed => {
+        notes.current = undefined;
+        if (typed) order.change(kalemid, typed);
+      });
     return true;
   }
 
@@ -105,7 +116,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       field.current?.next();
       setSeeking(false);
     }
-    if (line && par.notesAtOnce) await openNotes(line.kalemid, true);
+    if (line && par.notesAtOnce) await openNotes(line.kalemid, undefined, true);
   }
 
   async function save() {
@@ -141,7 +152,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
 
   const openLine = (line: OrderLine) => {
     if (par.notes || par.portions.length || par.timing || par.courses)
-      void showLineActions(order, line.kalemid, () => openNotes(line.kalemid));
+      void showLineActions(order, line.kalemid, isWanted => openNotes(line.kalemid, isWanted));
   };
 
   const isBusy = isBeingSold || state === 'sending';

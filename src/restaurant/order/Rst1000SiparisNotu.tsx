@@ -26,6 +26,7 @@ export interface Notes {
 interface Props extends Notes {
   componentId: string;
   title: string;
+  dish: string;
   siparisnotlarilist: Row[];
   urunicerik: Row[];
 }
@@ -33,7 +34,14 @@ interface Props extends Notes {
 const has = (keys: readonly Key[], key: unknown) => keys.some(one => sameKey(one, key));
 const extraPrice = (value: unknown): string => (amount(value).gt(0) ? `[+${money(value)}]` : '');
 
-export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, urunicerik, ...start }: Props) {
+export function Rst1000SiparisNotu({
+  componentId,
+  title,
+  dish,
+  siparisnotlarilist,
+  urunicerik,
+  ...start
+}: Props) {
   const [notes, setNotes] = useState<Notes>({
     _key_rst_siparisnotu: start._key_rst_siparisnotu,
     __cikarilacakurunler: start.__cikarilacakurunler,
@@ -63,6 +71,7 @@ export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, uru
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
       <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
+        <Text style={styles.dish}>{dish}</Text>
         {siparisnotlarilist.length ? <Text style={styles.heading}>{translate._('Not / Çeşni')}</Text> : null}
         <View style={styles.notes}>
           {siparisnotlarilist.map(note => (
@@ -106,6 +115,7 @@ export function Rst1000SiparisNotu({ componentId, title, siparisnotlarilist, uru
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   page: { padding: 16, gap: 8 },
+  dish: { fontSize: fonts.FONTSIZEHEADERTEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
   heading: { paddingTop: 8, fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
   notes: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   foot: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
