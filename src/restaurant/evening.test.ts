@@ -84,6 +84,11 @@ async function pay(on: Device, masano: string): Promise<Collection> {
   return till;
 }
 
+test('a board that opens on a bad network takes credit cards all the same', async () => {
+  there.fault({ kind: 'silent', method: 'scf_odeme_plani_listele', times: 2 });
+  expect((await device(0)).house.plans.map(plan => plan.aciklama)).toContain('KREDİ KARTI');
+});
+
 /** All that was ever cooked for a table, and what was paid for it. */
 function booksOf(table: Table): { cooked: string[]; due: string; paid: string } {
   const all: Row[] = there.result('rst_siparis_listele', { limit: 500 });

@@ -2,6 +2,7 @@ import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { addDays, clock, timeOf, today } from '@/core/days';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
+import { navigation } from '@/core/navigation';
 import { mayBeDone, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { alone } from '../house/alone';
@@ -198,8 +199,11 @@ export class Deliveries {
 
   /** At the customer's door. */
   async collect(order: DeliveryOrder): Promise<void> {
+    const here = navigation.currentComponentId();
     const read = await alone(this.isBusy, () => Promise.all([this.readHouse(), this.detail(order)]));
     if (!read) return;
+    // No till opens for a courier who has gone on.
+    if (navigation.currentComponentId() !== here) return;
     const [house, detail] = read;
     if (!house || !detail) return this.io.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
     const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? house.halls[0];

@@ -4,7 +4,7 @@ import { type Day, today } from '@/core/days';
 import { readStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { resultOf, rowsOf } from '@/core/webservice';
+import { mayBeDone, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { Io } from '@/framework/io';
 import { storage } from '@/platform/storage';
@@ -54,13 +54,21 @@ export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${r
 
 const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'];
 
+/** One answer that got lost would leave a whole evening without credit cards, or without a cash box. */
+async function ask(io: Io, method: string, args: Row): Promise<Outcome> {
+  for (let tries = 1; ; tries++) {
+    const outcome = await io.call(method, args, { ms: 20_000 });
+    if (!mayBeDone(outcome) || tries === 3) return outcome;
+  }
+}
+
 /** VAT, name and unit of the services under which food, drinks, cover and the rest are booked. */
 async function readServices(io: Io, settings: Row): Promise<Row> {
   const keyOf = (role: string) => settings[`_key_scf_hizmetkart_${role}`];
   const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
   if (!value) return {};
   const filters = [{ field: '_key', operator: 'IN', value }];
-  const outcome = await io.call('scf_hizmetkart_listele', { ...ALL, filters, limit: 20 });
+  const outcome = await ask(io, 'scf_hizmetkart_listele', { ...ALL, filters, limit: 20 });
   const cards: Row[] = rowsOf(outcome) ?? [];
   const services: Row = {};
   for (const role of ROLES) {
@@ -93,12 +101,9 @@ export const printerClient = (house: House): Key => house.printer.get()?._key ??
  */
 export async function readHouse(io: Io): Promise<House | undefined> {
   const day = today();
-  const list = async (method: string, query: Row = {}): Promise<Row[] | undefined> => {
-    return rowsOf(await io.call(method, { ...ALL, ...query }));
-  };
-  const record = async (method: string, args: Row): Promise<any> => {
-    return resultOf(await io.call(method, args));
-  };
+  const list = async (method: string, query: Row = {}): Promise<Row[] | undefined> =>
+    rowsOf(await ask(io, method, { ...ALL, ...query }));
+  const record = async (method: string, args: Row): Promise<any> => resultOf(await ask(io, method, args));
   const [menu, currencies, rates, waiters, reasons, unpayable, boxes, plans, settings, printer] =
     await Promise.all([
       commands(io).menu(),

@@ -2,11 +2,13 @@ import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { whileSending } from '@/core/info';
 import { keyNumber } from '@/core/keys';
 import { whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { mayBeDone } from '@/core/webservice';
 import { askAmount } from '@/ui/dialogs/askAmount';
-import { commands } from '../house/commands';
+import { commands, UNANSWERED } from '../house/commands';
 import type { Table } from '../house/types';
 import { Choice } from '../order/LineActions';
 import type { Board } from './board';
@@ -51,17 +53,20 @@ export async function askCover(board: Board, table: Table): Promise<void> {
   // The server takes whole amounts.
   const kuvermiktari = Number(whole(typed));
   if (!kuvermiktari) return;
-  const outcome = await commands(board.io).cover({
-    _key_rst_garson: keyNumber(board.house.waiter.get()),
-    kisino: 1,
-    _key_rst_masa: table._key,
-    kisisayisi: Number(table.order?.kisisayisi) || 1,
-    kuvermiktari,
-    kuvercinsi: last,
-  });
+  const outcome = await whileSending(
+    commands(board.io).cover({
+      _key_rst_garson: keyNumber(board.house.waiter.get()),
+      kisino: 1,
+      _key_rst_masa: table._key,
+      kisisayisi: Number(table.order?.kisisayisi) || 1,
+      kuvermiktari,
+      kuvercinsi: last,
+    }),
+  );
   if (outcome.state === 'done')
     board.io.say(`${translate._('Masa')} ${table.masano}: ${translate._('Küver eklendi.')}`, 'Success');
   await board.refresh();
+  if (mayBeDone(outcome)) board.io.say(UNANSWERED, 'Warning');
 }
 
 const styles = StyleSheet.create({
