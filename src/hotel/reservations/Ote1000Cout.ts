@@ -7,7 +7,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { atRate, rateOf } from '@/framework/form/rates';
 import { field, isSame, page } from '@/framework/form/template';
-import type { Api, Form, Stop, Tie, Values, Write } from '@/framework/form/types';
+import type { Api, Form, Patch, Stop, Tie, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { currencyLooks, workingDay } from '../folio/money';
@@ -60,7 +60,7 @@ const sent = new Set<string>();
 async function readStay(key: unknown, send: Call): Promise<Outcome> {
   const answers = await Promise.all([
     send('ote_rezervasyonkarti_getir', { key }),
-    send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 10, offset: 0 }),
+    send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 500, offset: 0 }),
     readBalances(key, send),
   ]);
   const missing = missingOf(answers);
@@ -129,6 +129,16 @@ async function newest(f: Form, io: Io): Promise<Values | undefined> {
   // The agency may owe in another currency now.
   const more = { $E: false, $A: false, $rate: null, $news: NEWS };
   return { $read, $balances: grown(balances(f), before, $read), ...more };
+}
+
+async function closing(f: Form, io: Io): Promise<Patch> {
+  // What was closed by the try before isn't closed again.
+  const $E = f.v.$E || (await close(f, io, 'E'));
+  const $A = f.v.$A || (await close(f, io, 'A'));
+  if ($E && $A) io.say('Ekstra ve acente bakiye kapatma işlemi başarılı', 'Success');
+  else io.say('Başarısız');
+  const left = await readBalances(f.record._key, io.call);
+  return { set: { $E, $A, $read: left.state === 'done' ? left.reply.result : null } };
 }
 
 function mayLeave(f: Form): Stop {
@@ -226,13 +236,9 @@ export const Ote1000Cout = defineForm({
           io.say(set.$news);
           return { set };
         }
-        // What was closed by the try before isn't closed again.
-        const $E = f.v.$E || (await close(f, io, 'E'));
-        const $A = f.v.$A || (await close(f, io, 'A'));
-        if ($E && $A) io.say('Ekstra ve acente bakiye kapatma işlemi başarılı', 'Success');
-        else io.say('Başarısız');
-        const left = await readBalances(f.record._key, io.call);
-        return { set: { $E, $A, $read: left.state === 'done' ? left.reply.result : null } };
+        // The check-out books what is closed here. Once it is, the server doesn't tell any more, and the app may be closed.
+        const closed = { $balances: balances(f), $rate: f.v.$rate ?? null, $read: null };
+        return { set: closed, later: closing(f, io) };
       },
     },
   ],

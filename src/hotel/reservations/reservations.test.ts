@@ -1,6 +1,8 @@
 import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
-import { saveInTest } from '@/framework/form/testing';
+import { stateOf } from '@/framework/form/kept';
+import { OpenForm } from '@/framework/form/open';
+import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
 import { balancesOf, movementsOf, remaining } from './checkOut';
@@ -203,6 +205,55 @@ test('what others post to the room, or receive for it, while the guest pays is l
     false,
   ]);
 });
+
+test.each([
+  ['was done', true],
+  ['was under way', false],
+])(
+  'the app is closed when the closing of the balances %s: the check-out books them all the same',
+  async (_, isDone) => {
+    data.dovizKurList = [{ _key: 77, adi: 'EUR' }];
+    let isClosed = false;
+    const replies = {
+      ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
+      scf_odeme_plani_listele: [],
+      ote_programtarihi_getir: '2026-03-01',
+      ote_rezervasyonkarti_bakiye_ozet({ params }: any) {
+        if (isClosed) return params.odemeturu ? [] : [{ ekstrabakiyesi: '0', acentabakiyesi: '0' }];
+        return params.odemeturu === 'E'
+          ? TL
+          : params.odemeturu
+            ? EUR
+            : [{ ...TOTAL[0], acentabakiyesi: '480' }];
+      },
+      ote_bakiye_kapat() {
+        isClosed = true;
+        return isDone ? {} : new Promise(() => {});
+      },
+      ote_cout_yap: {},
+    };
+    const around = { replies, rates: { 77: '48' }, answers: { 'Aktarılacak!': 'Hayır' } };
+    const opened = { mod: 'Modify', data: { _key: 5 } } as const;
+    const { open } = await saveInTest(Ote1000Cout.def, opened, around, {
+      m_odemeler: [{ yereltutar: '100' }],
+    });
+    open.form!.fire('press:kapat');
+    await new Promise(setImmediate);
+    const kept = structuredClone(stateOf(open.form!));
+
+    const io = testIo({ ...around, replies: { ...replies, ote_bakiye_kapat: {} }, answers: {} });
+    const again = new OpenForm(Ote1000Cout.def, opened, io, () => {});
+    await again.load(kept);
+    if (!isDone) again.form!.fire('press:kapat');
+    await again.save();
+    const { kart } = io.calls.find(({ method }) => method === 'ote_cout_yap')!.args;
+    expect(kart.__hareketler).toMatchObject([
+      { yereltutar: '100' },
+      { odemeturu: 'A', tutar: '10', _key_sis_doviz: '77', yereltutar: '480.000' },
+      { odemeturu: 'E', tutar: '50' },
+    ]);
+  },
+);
 
 test('a charge that is posted after the balances were closed is owed', async () => {
   const { enter, send, result } = company();
