@@ -11,7 +11,7 @@ import { type Ctx, type Db, type Form, type Row, TL_KEY } from './core.ts';
 import { evaluate } from './evaluate.ts';
 import { writeJson } from './json.ts';
 import { lists } from './lists.ts';
-import { faceOf, tableOf, wordOf } from './words.ts';
+import { choicesIn, faceOf, lettersOf, tableOf, wordOf } from './words.ts';
 
 /** The list that a lookup opens: the table's own, not one of another record's tabs ("prj1010teklif"). */
 const listOf = (table: string): string => {
@@ -86,9 +86,7 @@ function fieldOf(db: Db, table: string, token: string): Row {
       title: title.startsWith('Key_') ? `${own ?? title} ${number}`.trim() : title,
     });
   } else if (type!.includes('=')) {
-    const choices = kind
-      .split('|')
-      .map(choice => [choice.split('=')[0], choice.slice(choice.indexOf('=') + 1)]);
+    const choices = choicesIn(kind);
     Object.assign(field, {
       widgettype: 'combo',
       widgetinit: JSON.stringify(choices),
@@ -154,7 +152,7 @@ const typeOf = (value: unknown): string => {
 };
 
 /** The fields of a list are the columns of its rows; the first field chooses among the user's saved filters. */
-export function fieldList(rows: Row[], designs: string[]): Row[] {
+export function fieldList(rows: Row[], designs: string[], table: string): Row[] {
   const samples = new Map<string, unknown>();
   for (const row of rows)
     for (const [name, value] of Object.entries(row))
@@ -179,6 +177,7 @@ export function fieldList(rows: Row[], designs: string[]): Row[] {
     // Lists carry some texts under two names; one of them is enough to choose from.
     const show = !titles.has(title);
     titles.add(title);
+    const letters = lettersOf(table, name);
     return {
       fieldname: `filtre.${name}`,
       title,
@@ -186,6 +185,7 @@ export function fieldList(rows: Row[], designs: string[]): Row[] {
       widgettype: type === 'date' ? 'date' : 'text',
       tablefieldtype: type,
       show,
+      ...(letters.length && { widgettype: 'combo', widgetinit: JSON.stringify(letters) }),
     };
   });
   return [

@@ -237,10 +237,19 @@ function kindOf(name: string): string {
   return numbers.test(name) ? 'numeric' : 'text';
 }
 
+/** "A=Açık|K=Kapalı" */
+export const choicesIn = (kind: string): [letter: string, word: string][] =>
+  kind.includes('=')
+    ? kind.split('|').map(choice => {
+        const at = choice.indexOf('=');
+        return [choice.slice(0, at), choice.slice(at + 1)];
+      })
+    : [];
+
 /** The word for a letter that a column keeps. */
-export function meaningOf(table: string, column: string, row: Row): string {
-  const choices = wordOf(column, table)
-    .kind.split('|')
-    .map(choice => choice.split('='));
-  return choices.find(([letter]) => letter === row[column])?.[1] ?? '';
-}
+export const meaningOf = (table: string, column: string, row: Row): string =>
+  choicesIn(wordOf(column, table).kind).find(([letter]) => letter === row[column])?.[1] ?? '';
+
+/** What a column's letters mean in this table alone. */
+export const lettersOf = (table: string, column: string) =>
+  choicesIn(words.get(`${table}.${column}`)?.kind ?? '');

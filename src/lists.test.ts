@@ -37,14 +37,14 @@ async function open(name: string, props?: Args): Promise<ListModel[]> {
 }
 
 /** The values that a row shows, as they are drawn. */
-function textsOf({ state, body }: ListModel, row: Row): Map<string, string> {
+function textsOf({ state }: ListModel, row: Row): Map<string, string> {
   const cells = linesOf(state.design).flat();
   const drawn = cells.flatMap(cell =>
     SLOTS.flatMap((slot): [string, string][] => {
       const name = cell.field[`label${slot}`];
       if (name === NONE || name === LITERAL) return [];
       const field = { ...emptyDesignCell().field, labelOne: name };
-      const words = body.row.words?.[name];
+      const words = state.words[name];
       // What is worked out on the device, such as people's names for their keys, stands in no field of the server.
       if (typeof words === 'function') return [];
       const value = words?.[String(row[name])] ?? row[name];

@@ -33,7 +33,7 @@ export const screens: Record<string, Method> = {
     }
     const rows = ctx.call(method, { limit: 20 }).result as Row[];
     const names = designs(ctx, args).map(row => row.design_name);
-    return { result: fieldList(rows, names) };
+    return { result: fieldList(rows, names, method.replace('_listele', '')) };
   },
   sis_listeekran_dizayni_getir(args, ctx) {
     const design = designOf(ctx, args);

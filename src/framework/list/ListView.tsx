@@ -37,7 +37,7 @@ interface Props {
 
 /** The rows, or what there is to say instead of them. */
 export function NuvListPageView({ model, state }: Props) {
-  const { rows, phase, design, types, selected, c } = state;
+  const { rows, phase, design, types, words, selected, c } = state;
   const { width } = useWindowDimensions();
   const columns = useColumns(model, state, width);
   if (phase === 'first')
@@ -45,7 +45,7 @@ export function NuvListPageView({ model, state }: Props) {
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
   // Rows draw anew for these alone, not for every page that arrives.
-  const look = { design, types, selected, c, columns };
+  const look = { design, types, words, selected, c, columns };
   return (
     <VirtualList
       testID="list-page"
@@ -70,9 +70,9 @@ export function NuvListPageView({ model, state }: Props) {
 const MEASURED = 50;
 
 /** On a desk a list is a table. */
-function useColumns({ body }: ListModel, { rows, design, types, c }: ListState, width: number) {
+function useColumns({ body }: ListModel, { rows, design, types, words, c }: ListState, width: number) {
   const [kept, keep] = useState<readonly number[]>();
-  const { picture, thumb, words } = body.row;
+  const { picture, thumb } = body.row;
   const hasPicture =
     Boolean(thumb || 'aws_url' in (rows[0] ?? {})) && (typeof picture !== 'function' || !!picture());
   const columns = isDesk(width)
@@ -80,7 +80,7 @@ function useColumns({ body }: ListModel, { rows, design, types, c }: ListState, 
         design,
         rows.slice(0, MEASURED),
         (item, row) =>
-          cellText(item, words ? inWords(row, words) : row, types, {
+          cellText(item, inWords(row, words), types, {
             currency: currencyIn(body.method, row),
           }),
         width - (c.opening.mode === 'pickMany' ? TICK : 0),
@@ -98,11 +98,11 @@ const currencyIn = (method: string | undefined, row: Row) => (column: string) =>
 
 interface RowProps {
   model: ListModel;
-  look: Pick<ListState, 'design' | 'types' | 'selected' | 'c'> & { columns?: readonly number[] };
+  look: Pick<ListState, 'design' | 'types' | 'words' | 'selected' | 'c'> & { columns?: readonly number[] };
   row: Row;
 }
 
-function ListRow({ model, look: { design, types, selected, c: context, columns }, row }: RowProps) {
+function ListRow({ model, look: { design, types, words, selected, c: context, columns }, row }: RowProps) {
   const { body } = model;
   const look = body.row;
   const picking = context.opening.mode !== 'list';
@@ -110,7 +110,7 @@ function ListRow({ model, look: { design, types, selected, c: context, columns }
   const ticks = context.opening.mode === 'pickMany' && !counts;
   const ticked = ticks && model.isIn(selected, row);
   const mark = look.mark?.(row);
-  const shown = look.words ? inWords(row, look.words) : row;
+  const shown = inWords(row, words);
   const photos = typeof look.picture === 'function' ? look.picture() : look.picture;
   const { below: Below, thumb: Thumb } = look;
   const menu = () => void showMenu(model, row);

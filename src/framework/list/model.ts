@@ -20,6 +20,7 @@ import {
   nameOf,
   plainFields,
   savedFilters,
+  wordsIn,
 } from '../rows/fields';
 import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory';
 import { type ListRequest, optionPart, PAGE, searchPart, sum, typed } from './request';
@@ -40,6 +41,7 @@ import {
   type Row,
   resolve,
   Unread,
+  type Words,
 } from './types';
 import { hasOtherWays, wideSearch } from './wideSearch';
 
@@ -80,6 +82,8 @@ export interface ListState {
   design: RowDesign;
   fields: ListFieldGroups | undefined;
   types: FieldTypeMap;
+  /** Letters and keys that are shown as words, by column: as the list says, else as the server does. */
+  words: Record<string, Words | undefined>;
   searched: string[];
   /** What a definition's functions work with. */
   c: Ctx;
@@ -183,6 +187,7 @@ export class ListModel {
       design: this.design,
       fields: this.memory.fields,
       types: this.typesOf(this.memory.fields),
+      words: this.wordsOf(this.memory.fields),
       searched: this.memory.searched ?? [],
       c: {
         componentId: shared.componentId,
@@ -256,6 +261,11 @@ export class ListModel {
     const own = { ...this.body.row.types, ...getFieldTypes(fields) };
     return this.shared.opening.newest ? { ...own, _cdate: 'moment' } : own;
   }
+
+  private wordsOf = (fields: ListFieldGroups | undefined): ListState['words'] => ({
+    ...wordsIn(fields),
+    ...this.body.row.words,
+  });
 
   private set(change: Partial<ListState>): void {
     this.shown.change(change);
@@ -348,6 +358,7 @@ export class ListModel {
     this.set({
       fields: memory.fields,
       types: this.typesOf(memory.fields),
+      words: this.wordsOf(memory.fields),
       design: this.design,
       searched: searched ?? [],
     });
@@ -459,8 +470,7 @@ export class ListModel {
   }
 
   private widely(): Part | undefined {
-    const { types, search } = this.state;
-    const { words = {} } = this.body.row;
+    const { types, search, words } = this.state;
     const fields = this.widerFields()?.map(name => ({
       name,
       type: types[name],

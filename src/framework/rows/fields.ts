@@ -54,6 +54,15 @@ export function choicesOf(field: ListField, words: Record<string, string> = {}):
   return named.length ? named : Object.entries(words).filter(([, text]) => text);
 }
 
+/** By field, the words that the server has for letters. */
+export const wordsIn = (groups: ListFieldGroups | undefined): Record<string, Record<string, string>> =>
+  Object.fromEntries(
+    plainFields(groups).flatMap(field => {
+      const choices = choicesOf(field);
+      return choices.length ? [[nameOf(field), Object.fromEntries(choices)]] : [];
+    }),
+  );
+
 /** The choice of searched fields is kept beside the filters under such a name and is never offered as one. */
 const isSearchChoice = (name: unknown) => String(name ?? '').includes('mobil.');
 

@@ -2,6 +2,7 @@ import { defineList } from '@/framework/list/define';
 import { five, form } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
 import { grid, readOnly } from '../grid';
+import { stateNames } from '../reservations/states';
 
 const title = 'Misafir Kartı';
 
@@ -20,6 +21,7 @@ export const Ote1100 = defineList({
       [],
       ['songelistarihi+"/"+sonayrilistarihi', '', 'toplamgecelemesayisi sayi'],
     ),
+    words: { sonrezdurum: { ...stateNames, A: 'Ayrıldı' } },
   },
   record: form('Ote1101', title),
   remove: { method: 'ote_misafirkarti_sil', entity: title },
