@@ -17,6 +17,7 @@ import type { FormDef, LineDef, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { resultOf } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
+import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
 import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
 import { Bcs1101, Bcs1101Kalemler } from './bank/slips/Bcs1101';
 import { Scf3201 } from './cash/exchange/Scf3201';
@@ -34,6 +35,7 @@ const customers = rows('scf_carikart').slice(1, 9);
 customers.push({ ...customers[0], _key_sis_doviz: EURO });
 const boxes = rows('scf_kasakart');
 const accounts = rows('bcs_bankahesabi');
+const ledger = rows('muh_hesapkarti').filter(({ anahesap }) => anahesap === 'H');
 
 /** Every day has rates of its own. */
 const rateOn = (currency: unknown, day: unknown): string => {
@@ -52,6 +54,7 @@ const CHOICES: Record<string, readonly unknown[]> = {
   _key_scf_cari: customers,
   _key_kodu: customers,
   _key_scf_kasa: boxes,
+  _key_muh_hesapkarti: ledger,
   _key_bcs_bankahesabi: accounts,
   _key_sis_doviz: CURRENCIES,
   _key_sis_doviz2: CURRENCIES,
@@ -89,6 +92,8 @@ interface Kind {
     /** The account's currency counts even where another was chosen before. */
     leads?: true;
     day: string;
+    /** New lines begin with today's rates, whatever the voucher's day. */
+    today?: true;
     rate?: string;
   };
 }
@@ -99,7 +104,7 @@ const number = () => `M${++serial}`;
 
 /** Somebody enters a record, in an order that the dice choose. */
 async function work(
-  { def, parameters, head, line, rest = {}, kept = {} }: Kind,
+  { def, parameters, head, line, rest = {}, kept = {}, money }: Kind,
   { chance, of }: Dice,
   key?: unknown,
   deeds: Deed[] = [],
@@ -115,7 +120,13 @@ async function work(
     parameters: { 'scf.satiselemani.islem.sec': 'E' },
     my: { currency: LIRA, today: DAYS[0] },
   });
-  const { call } = io;
+  const { call, ask } = io;
+  io.ask = (title, ...more) => {
+    // Whoever wants the day's rates again gives up those that he has typed.
+    if (money && /Kur/.test(title))
+      deeds.push({ form, name: money.day, value: form.v[money.day], beside: '' });
+    return ask(title, ...more);
+  };
   io.call = async (method, args, options) => {
     const isLost = method === 'scf_satiselemani_getir' && (await slow(method));
     return isLost ? { state: 'unknown' } : call(method, args, options);
@@ -343,9 +354,10 @@ function judge({ stored: record, deeds, told, mode }: Run, kind: Kind): string[]
   const typedRates = all.filter(({ name, beside }) => name === rate && sameKey(beside, currency));
   // Lines keep the rates that they have where those of another day don't come.
   const daily = (key: unknown) =>
-    (tag && told.some(one => /^lost: rate/.test(one) && one.endsWith(date)) ? DAYS : [date]).map(day =>
-      rateOn(key, day),
-    );
+    (tag && told.some(one => /^lost: rate/.test(one) && one.endsWith(date))
+      ? DAYS
+      : [date, ...(money.today ? [DAYS[0]] : [])]
+    ).map(day => rateOn(key, day));
   const rates = [...daily(currency), ...typedRates.map(({ value }) => value)];
   must(
     rates.some(one => is(rate, one)),
@@ -372,7 +384,8 @@ function judge({ stored: record, deeds, told, mode }: Run, kind: Kind): string[]
     must(is(given!.name, given!.value), `${given!.name} was typed last: ${given!.value}`);
   if (local)
     must(
-      near(amount(stored[local]), worth, isTyped(local) ? amount(stored[rate]) : 1),
+      // What follows from lira travels with three places, and some keep two.
+      near(amount(stored[local]), worth, isTyped(local) ? amount(stored[rate]).times(2) : 1),
       `${local} isn’t ${worth}`,
     );
   if (theirs) {
@@ -470,6 +483,15 @@ const kinds: Record<string, Kind> = {
       day: 'bordrotarihi',
       rate: 'dovizkuru_iliski',
     },
+  },
+  'an accounting voucher': {
+    def: Muh1201.def,
+    parameters: { fisTurNoSend: '4' },
+    kept: {},
+    head: 'tarih',
+    line: ['m_kalemler', Muh1201Kalemler.line, '_key_muh_hesapkarti _key_sis_doviz borc yerelborc dovizkuru'],
+    rest: { _key_muh_hesapkarti: ledger[0], borc: '88' },
+    money: { own: 'borc', local: 'yerelborc', customer: '_key_muh_hesapkarti', day: 'tarih', today: true },
   },
   'a slip of customers': {
     def: Scf1301.def,

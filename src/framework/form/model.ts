@@ -590,7 +590,8 @@ export class FormModel implements LiveForm {
     /** Should the app be closed before the answer is there, it is asked again. */
     const awaits = (answer: Promise<Maybe<Patch>>, lines: Before, isVain = () => false) => {
       // What a form does by itself when it opens it does again.
-      if (deed > 0 && change.field in this.v) this.asked.set(question, isVain);
+      if (deed > 0 && change.field in this.v)
+        this.asked.set(question, () => this.turns.get(rule) !== turn || isVain());
       const end = () => this.asked.delete(question);
       const answered = (patch: Maybe<Patch>) => {
         end();

@@ -235,4 +235,7 @@ test('a line still knows which amount was typed, when it is opened again and at 
   await does(['tarih', '2026-05-01'], ['rate', [DOLLAR, undefined]]);
   expect(form.lines('m_kalemler')[0]).toMatchObject({ dovizkuru: '50' });
   expect(io.said).toEqual([expect.stringContaining('eski kurlarıyla kaldı')]);
+  // An app that is closed now asks about the day that stands there, and not about the one before.
+  await does(['tarih', '2026-06-01'], ['tarih', '2026-07-01']);
+  expect(form.typedSoFar.asked).toHaveLength(1);
 });
