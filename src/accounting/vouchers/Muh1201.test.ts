@@ -140,6 +140,25 @@ test('lira at another day’s rate are other dollars, also for the cost centres'
   expect(spread).toMatchObject({ borc: '125.000', m_masrafkalemleri: [{ borc: '75' }] });
 });
 
+test('a rate that comes while a cost centre gets its part counts for it', async () => {
+  const slip = await open(fresh('4'));
+  let comes: (rate: string) => void = () => {};
+  slip.world.rate = () => new Promise(answer => (comes = answer));
+  await slip.line(slip.form, 'm_kalemler', undefined, async line => {
+    line.choose('_key_sis_doviz', USD);
+    line.choose('yerelborc', '4000');
+    await slip.line(line, 'm_masrafkalemleri', undefined, async share => {
+      await fill(share, { _key_muh_masrafmerkezi: centre('MM005'), oran: '60' });
+      comes('40');
+      await line.settle();
+    });
+    await fill(line, { _key_muh_hesapkarti: account('770.01') });
+  });
+  expect(slip.form.lines('m_kalemler')).toMatchObject([
+    { borc: '100.000', m_masrafkalemleri: [{ borc: '60' }] },
+  ]);
+});
+
 test('a line that was not opened is sent as it was read, its cost centres too', async () => {
   const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });
   slip.form.choose('aciklama', 'Kira');

@@ -96,7 +96,8 @@ export const Muh1201Kalemler = defineLineForm({
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
     {
-      on: ['borc', 'alacak'],
+      // A rate, and with it the amount, may come while a share is being entered.
+      on: ['borc', 'alacak', SHARES],
       by: 'form',
       run: f => ({ lines: spread(f.v) }),
     },
