@@ -64,8 +64,10 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   const { page } = app;
   await app.login();
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
-  app.server.set({ fault: { method: 'msj_mailsablonu_getir', kind: 'slow', ms: 1500 } });
+  app.server.set({ fault: { method: 'sis_eposta_kayitliepostaadresleri', kind: 'silent' } });
   await app.press('E-Posta');
+  app.server.set({ fault: { method: 'msj_mailsablonu_getir', kind: 'slow', ms: 1500 } });
+  await app.press('Tekrar Dene');
   // Nobody writes a message that the template then hides.
   await expect(page.getByText('Şablon Yükleniyor')).toBeVisible();
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveCount(0);

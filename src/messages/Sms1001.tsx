@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
@@ -12,8 +12,9 @@ import { ask, warn } from '@/ui/dialogs/dialogs';
 import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { numberFor, type Recipient, smsNumber, typedNumber } from './number';
 
 const LENGTH = 160;
@@ -46,24 +47,28 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   const [sending, setSending] = useState(false);
   /** An earlier try wasn't answered, so it may have arrived. */
   const [doubtful, setDoubtful] = useState(false);
+  const begun = useRef(false);
   const leave = useLeaving(
     componentId,
     () => message.trim() !== '',
     () => mayDrop('Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?'),
   );
 
-  const onOpen = useEffectEvent(async () => {
+  async function load() {
     const [rows, account] = await Promise.all([
       read<{ originator?: string }[]>('msj_params_listele'),
       read<{ smskontor?: unknown }>('msj_params_getir'),
     ]);
+    // Answers of another try come too late: somebody writes already.
+    if (begun.current) return;
+    begun.current = !!rows;
     const written = rows?.[0]?.originator;
     const names = written ? written.split('\t') : [];
     setCredit(String(account?.smskontor || ''));
     setSender(names[0]);
     setSenders(names);
-  });
-  useEffect(() => void onOpen(), []);
+  }
+  useEffect(() => void load(), []);
 
   async function pick() {
     const card = await navigation.open<{ _key: Key; ceptelno?: string }>('Sis4800', {
@@ -150,7 +155,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
           </View>
         </ScrollView>
       ) : (
-        <NuvSpinnerWithoutModal _text="SMS Gönderme" />
+        <Awaited text="SMS Gönderme" onRetry={() => void load()} />
       )}
       <NuvSpinner visible={sending} />
     </View>

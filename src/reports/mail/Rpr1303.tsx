@@ -19,6 +19,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { HtmlView } from '@/ui/files/HtmlView';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import {
@@ -93,6 +94,8 @@ export function Rpr1303({ componentId, _params: p }: Props) {
   const [attached, setAttached] = useState(attaches);
   const [sending, setSending] = useState(false);
   const [wrong, setWrong] = useState<'to' | 'bcc'>();
+  /** Answers of another try come too late: somebody writes already. */
+  const begun = useRef(false);
   const wanted = useRef('');
   /** Whom a mail may have reached whose answer got lost. */
   const reached = useRef('');
@@ -112,7 +115,9 @@ export function Rpr1303({ componentId, _params: p }: Props) {
       webservice.call<string[]>('sis_eposta_kayitliepostaadresleri'),
       webservice.call<Template[]>('msj_mailsablonu_listele', query),
     ]);
+    if (begun.current) return;
     if (addresses.state !== 'done') return setProblem(reasonOf(addresses, 'Gönderen adresleri okunamadı.'));
+    begun.current = true;
     const all = zxcommon.getAuth('gen.sis.sis4400.03');
     const who = { company: data.firma_adi, user: data.user_name, all };
     const own = sendersOf(addresses.reply.result ?? [], who);
@@ -299,7 +304,7 @@ export function Rpr1303({ componentId, _params: p }: Props) {
       ) : problem ? (
         <Failed text={problem} onRetry={() => void load()} />
       ) : (
-        <NuvSpinnerWithoutModal _text="Mail Adresleri" />
+        <Awaited text="Mail Adresleri" onRetry={() => void load()} />
       )}
       {senders ? (
         <NuvButton
