@@ -5,18 +5,17 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
-import { ScreenLoading } from '@/shell/ScreenState';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type Member, serverOf } from './member';
 
-/** Reads once, when the screen opens; `undefined` while it does. */
-function useOnce<T>(read: () => Promise<T>): T | undefined {
+/** Reads when the screen opens, and when somebody who has waited asks anew; no value while it does. */
+function useReading<T>(read: () => Promise<T>): [value: T | undefined, again: () => void] {
   const [value, setValue] = useState<T>();
-  const onOpen = useEffectEvent(read);
-  useEffect(() => {
-    void onOpen().then(setValue);
-  }, []);
-  return value;
+  const again = () => void read().then(setValue);
+  const onOpen = useEffectEvent(again);
+  useEffect(() => onOpen(), []);
+  return [value, again];
 }
 
 const facts: [text: string, place: number | 'address'][] = [
@@ -39,7 +38,7 @@ interface Props {
 }
 
 export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
-  const values = useOnce(async () => {
+  const [values, again] = useReading(async () => {
     const answer = await webservice.call<unknown[]>(
       'nuv_sunucu_durumu_getir',
       { params: serverOf(uye) },
@@ -47,7 +46,9 @@ export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
     );
     const read = answer.state === 'done' && Array.isArray(answer.reply.result);
     if (read) infoPanel.updatePanel('Sunucu durumu getirildi.', 'Success');
-    else infoPanel.updatePanel('Sunucu muhtemelen çalışmıyor.', 'Warning');
+    // Without a connection of one's own nothing is known of the server.
+    else if (!('unsent' in answer)) infoPanel.updatePanel('Sunucu muhtemelen çalışmıyor.', 'Warning');
+    else infoPanel.updatePanel('Bağlantı yok!', 'Error');
     return read ? answer.reply.result! : [];
   });
   return (
@@ -65,7 +66,7 @@ export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
           ))}
         </ScrollView>
       ) : (
-        <ScreenLoading />
+        <Awaited text={title} onRetry={again} />
       )}
     </View>
   );
@@ -79,7 +80,7 @@ export function Nuv0100Log({
   prefix,
 }: Props & { wsName: string; prefix: string }) {
   const scroll = useRef<ComponentRef<typeof ScrollView>>(null);
-  const lines = useOnce(async () => {
+  const [lines, again] = useReading(async () => {
     const answer = await webservice.call<{ durum?: string; sonuc?: string; mesaj?: string }>(wsName, {
       params: { ...serverOf(uye), satirsayisi: 400 },
     });
@@ -101,7 +102,7 @@ export function Nuv0100Log({
           ))}
         </ScrollView>
       ) : (
-        <ScreenLoading />
+        <Awaited text={title} onRetry={again} />
       )}
     </View>
   );

@@ -6,7 +6,8 @@ import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { reasonOf, resultOf, webservice } from '@/core/webservice';
+import { mayBeDone, reasonOf, resultOf, webservice } from '@/core/webservice';
+import { letters } from '@/framework/delivery/letters';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
@@ -48,16 +49,27 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   /** An earlier try wasn't answered, so it may have arrived. */
   const [doubtful, setDoubtful] = useState(false);
   const begun = useRef(false);
+  const name = `sms ${numberFor(props)}`;
   const leave = useLeaving(
     componentId,
     () => message.trim() !== '',
-    () => mayDrop('Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?'),
+    async () => {
+      const drops = await mayDrop('Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?');
+      if (drops) void letters.forget(name);
+      return drops;
+    },
   );
 
+  function write(text: string) {
+    setMessage(text);
+    void letters.keep(name, text, doubtful ? to.number : undefined);
+  }
+
   async function load() {
-    const [rows, account] = await Promise.all([
+    const [rows, account, left] = await Promise.all([
       read<{ originator?: string }[]>('msj_params_listele'),
       read<{ smskontor?: unknown }>('msj_params_getir'),
+      letters.get(name),
     ]);
     // Answers of another try come too late: somebody writes already.
     if (begun.current) return;
@@ -67,6 +79,9 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     setCredit(String(account?.smskontor || ''));
     setSender(names[0]);
     setSenders(names);
+    if (!left) return;
+    setMessage(written => written || left.text);
+    setDoubtful(!!left.reached);
   }
   useEffect(() => void load(), []);
 
@@ -86,6 +101,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     )
       return;
     setSending(true);
+    await letters.keep(name, message, to.number);
     const params = {
       gonderen: sender,
       cepTelNo: typedNumber(to.number),
@@ -96,15 +112,19 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     const answer = await webservice.call('sis_sms_gonder', { params }, { tells: true });
     setSending(false);
     if (answer.state === 'done') {
+      void letters.forget(name);
       await ask({ type: 'Success', title: 'SMS Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
       navigation.pop(componentId);
-    } else if (answer.state === 'refused') await warn(reasonOf(answer));
-    else if (!answer.unsent) {
-      setDoubtful(true);
+      return;
+    }
+    const mayBeOut = doubtful || mayBeDone(answer);
+    setDoubtful(mayBeOut);
+    void letters.keep(name, message, mayBeOut ? to.number : undefined);
+    if (answer.state === 'refused') await warn(reasonOf(answer));
+    else if (!answer.unsent)
       await warn(
         'Sunucudan cevap gelmedi. Mesaj gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.',
       );
-    }
   }
 
   return (
@@ -134,7 +154,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
             upper={false}
             maxLength={LENGTH}
             value={message}
-            onChange={text => setMessage(text ?? '')}
+            onChange={text => write(text ?? '')}
           />
           <Text style={styles.left}>{`${LENGTH - message.length}/${LENGTH}`}</Text>
           <View style={styles.buttons}>

@@ -8,8 +8,9 @@ import { keyText } from '@/core/keys';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
 import { translate } from '@/core/translate';
-import { reasonOf, resultOf, webservice } from '@/core/webservice';
+import { mayBeDone, reasonOf, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { letters } from '@/framework/delivery/letters';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, askText } from '@/ui/dialogs/dialogs';
@@ -99,10 +100,16 @@ export function Rpr1303({ componentId, _params: p }: Props) {
   const wanted = useRef('');
   /** Whom a mail may have reached whose answer got lost. */
   const reached = useRef('');
+  const letter = ['mail', p.name, p.mailToEmail].join(' ');
   const set = (part: Partial<typeof mail>) => {
     setWrong(undefined);
     setMail(before => ({ ...before, ...part }));
   };
+
+  function write(message: string) {
+    set({ message });
+    void letters.keep(letter, message, reached.current);
+  }
 
   const raporparam = p.raporparam as { _key?: Key } | undefined;
   const templateParams = { carikey: raporparam?._key, raporparam, raporkodu: p.raporkodu };
@@ -111,9 +118,10 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     setProblem('');
     const kind = messageKind(p.raporkodu);
     const query = { filters: templateFilters(kind), sorts: [], params: {}, limit: 500, offset: 0 };
-    const [addresses, found] = await Promise.all([
+    const [addresses, found, left] = await Promise.all([
       webservice.call<string[]>('sis_eposta_kayitliepostaadresleri'),
       webservice.call<Template[]>('msj_mailsablonu_listele', query),
+      letters.get(letter),
     ]);
     if (begun.current) return;
     if (addresses.state !== 'done') return setProblem(reasonOf(addresses, 'Gönderen adresleri okunamadı.'));
@@ -125,6 +133,9 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     set({ from: own[0]?.[0] ?? '' });
     const list = resultOf(found) || [];
     setTemplates(list);
+    reached.current = left?.reached ?? '';
+    // What was written when the app ended; a template would hide it.
+    if (left?.text) return set({ message: left.text });
     const first = defaultTemplate(list, kind);
     if (first) await choose(keyText(first._key), list);
   }
@@ -168,6 +179,7 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     if (bad) return void (await ask({ type: 'Warning', text: 'E-mail yazım formatı hatalı' }));
     if (to === reached.current && !(await isWantedAgain())) return;
     setSending(true);
+    await letters.keep(letter, mail.message, to);
     const mime = p.mime === 'pdf' ? 'application/pdf' : 'text/plain';
     const outcome = await webservice.call('sis_eposta_gonder', {
       sender: mail.from,
@@ -179,10 +191,13 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     });
     setSending(false);
     if (outcome.state === 'done') {
+      void letters.forget(letter);
       infoPanel.updatePanel('Mail gönderildi.', 'Success');
-      navigation.answer(componentId, true);
-    } else if (outcome.state === 'unknown') {
-      if (!outcome.unsent) reached.current = to;
+      return navigation.answer(componentId, true);
+    }
+    if (mayBeDone(outcome)) reached.current = to;
+    void letters.keep(letter, mail.message, reached.current);
+    if (outcome.state === 'unknown') {
       await ask({
         type: 'Warning',
         title: 'Mail',
@@ -199,7 +214,9 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     const text = reached.current
       ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
       : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?';
-    if (!mail.message.trim() || (await mayDrop(text, 'Mail'))) navigation.pop(componentId);
+    if (mail.message.trim() && !(await mayDrop(text, 'Mail'))) return;
+    void letters.keep(letter, '', reached.current);
+    navigation.pop(componentId);
   });
 
   const book = (field: 'to' | 'bcc') =>
@@ -268,7 +285,7 @@ export function Rpr1303({ componentId, _params: p }: Props) {
                 placeholder="Mesajınızı Yazın"
                 maxLength={30000}
                 value={mail.message}
-                onChange={message => set({ message: message ?? '' })}
+                onChange={message => write(message ?? '')}
               />
             ) : (
               <View style={styles.template}>

@@ -1,0 +1,18 @@
+import type { Sent } from './deliver';
+import { Marks } from './marks';
+
+/** What somebody writes to a customer: it outlives the app until it has gone out or was dropped. */
+interface Letter extends Sent {
+  text: string;
+  /** Whom it may have reached already, as nobody has answered. */
+  reached?: string;
+}
+
+const all = new Marks<Letter>('letter');
+
+export const letters = {
+  get: all.get,
+  keep: (name: string, text: string, reached?: string) =>
+    all.set(name, text || reached ? { at: Date.now(), text, reached } : undefined),
+  forget: (name: string) => all.set(name),
+};
