@@ -205,10 +205,11 @@ function ListRow({ model, look: { design, types, words, selected, c: context, co
 
 /** Letters as words, in the drawing only: the row that is opened or picked keeps its letters. */
 function inWords(row: Row, words: Record<string, Words | undefined>): Row {
-  const said = Object.entries(words).map(([field, texts]) => [
-    field,
-    typeof texts === 'function' ? texts(row[field]) : (texts?.[String(row[field])] ?? row[field]),
-  ]);
+  const said = Object.entries(words).map(([field, texts]) => {
+    if (typeof texts === 'function') return [field, texts(row[field])];
+    const word = texts?.[String(row[field])];
+    return [field, word === undefined ? row[field] : translate._(word)];
+  });
   return { ...row, ...Object.fromEntries(said) };
 }
 

@@ -1,6 +1,7 @@
 import type { ComponentType } from 'react';
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
 import type { Row } from '@/core/keys';
+import { translate } from '@/core/translate';
 import type { RowDesign } from '../rows/design';
 import type { Choice, FieldTypeMap } from '../rows/fields';
 
@@ -137,9 +138,11 @@ export interface Action<R = Row, L = any> {
 export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);
 
 export type Words = Record<string, string> | ((value: unknown) => string);
-/** The letters that stand for words; texts that are worked out have none. */
+/** The letters that stand for words, as the user reads them; texts that are worked out have none. */
 export const lettersOf = (words: Words | undefined): Record<string, string> | undefined =>
-  typeof words === 'function' ? undefined : words;
+  words && typeof words !== 'function'
+    ? Object.fromEntries(Object.entries(words).map(([letter, word]) => [letter, translate._(word)]))
+    : undefined;
 
 export interface RowLook<R extends Row = Row> {
   /** The row as it looks until the user lays it out anew. */

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { translate } from '@/core/translate';
 import { cell, design, emptyDesignCell, fieldsOf, linesOf } from './design';
 import { shareOut } from './shares';
 import { decodeText, encodeText, readDesign } from './stored';
@@ -54,6 +55,16 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['"Birim:"+birim', { birim: 'Adet' }, 'Birim: Adet'],
 ])('%s of %o reads "%s"', (words, row, text) => {
   expect(cellText(cell(words), row, types).trim()).toBe(text);
+});
+
+test('the words around a value are said in the user’s language, whatever signs stand beside them', () => {
+  translate.setLangDictionary({ Kalan: 'Rest', 'Çek/Senet': 'Scheck/Wechsel', Açık: 'Offen' });
+  const row = { kod: 'Kalan', tur: 3 };
+  const text = ['"Kalan : "+kod', '"(Çek/Senet)"+kod', 'tur'].map(words =>
+    cellText(cell(words), row, types, { line: true }).trim(),
+  );
+  translate.setLangDictionary({});
+  expect(text).toEqual(['Rest: Kalan', '(Scheck/Wechsel) Kalan', 'Offen']);
 });
 
 test('an amount is never broken in two, whatever stands around it', () => {

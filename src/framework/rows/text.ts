@@ -1,5 +1,6 @@
 import { showDay, showMoment } from '@/core/days';
 import { amount, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { LITERAL, NONE, type NumberKind, type RowDesign, type RowDesignCell, SLOTS } from './design';
 import { type Choice, type FieldTypeMap, readChoices } from './fields';
@@ -13,7 +14,7 @@ function comboText(value: any, options: unknown): unknown {
   const list = Array.isArray(value);
   const choices: Choice[] = list ? value : readChoices(options);
   const key = list ? value.at(-1) : (value?._key ?? value);
-  return choices.find(([choice]) => String(choice) === String(key))?.[1] ?? '';
+  return translate._(choices.find(([choice]) => String(choice) === String(key))?.[1] ?? '');
 }
 
 /** A value as people read it. `kind` counts for numbers only. */
@@ -46,6 +47,10 @@ const COLON = /\s*:\s*$/;
 
 /** "Adet" says nothing where the quantity is missing, or isn't for this user's eyes. */
 const UNIT = /birim/;
+
+/** "(Fat. No :": the server's dictionary knows the words without their signs. */
+const inLanguage = (words: string): string =>
+  words.replace(/[^\s:(/-].*?(?=[\s:()/-]*$)/s, said => translate._(said));
 
 const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 
@@ -82,7 +87,7 @@ export function cellText(
         isNamed ||= NAMES.test(words);
         inBrackets ||= words.trim().endsWith('(');
       }
-      parts.push(words);
+      parts.push(inLanguage(words));
       continue;
     }
     const type = types[label];
