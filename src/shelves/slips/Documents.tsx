@@ -111,8 +111,8 @@ async function pick(open: OpenSlip): Promise<void> {
     filterScreenParameter: filters,
     defaultParam: params,
   });
-  const joined = row && (await open.join([row]));
-  if (joined && joined !== true) await warn(joined);
+  const refused = row && (await open.pick(row));
+  if (refused) await warn(refused);
 }
 
 const styles = StyleSheet.create({

@@ -77,6 +77,8 @@ export class OpenSlip {
     const found = await this.find(field, entry!);
     return found === true || { reason: found, text: entry!.no };
   });
+  /** Documents picked from a list whose joining isn't decided yet. */
+  private readonly picks = new Set<Promise<true | string>>();
   /** The number that the server has proposed: nobody minds if it becomes another one. */
   private drawn = '';
 
@@ -232,6 +234,14 @@ export class OpenSlip {
     return true;
   }
 
+  /** Why a picked document can't join; whoever starts the slip meanwhile hears of it there. */
+  async pick(row: Row): Promise<string | undefined> {
+    const joining = this.join([row]);
+    this.picks.add(joining);
+    const joined = await joining;
+    return this.picks.delete(joining) && joined !== true ? joined : undefined;
+  }
+
   leaveOut(document: Row): void {
     this.documents.set(this.documents.get().filter(one => one !== document));
   }
@@ -242,6 +252,9 @@ export class OpenSlip {
     const [unfound] = this.searches.failed;
     if (unfound)
       return `${unfound.entry.no}: ${translate._('Bu belge fişe eklenemedi. Önce yeniden deneyin ya da kaldırın.')}`;
+    const picks = [...this.picks];
+    this.picks.clear();
+    for (const joined of await Promise.all(picks)) if (joined !== true) return joined;
     const slip = this.slip.get();
     const documents = hasDocuments(slip) ? this.documents.get().map(row => row._key) : [];
     if (hasDocuments(slip) && !documents.length) return 'scf03207';

@@ -1,0 +1,21 @@
+import { methods, shelfSlips, shelfSources } from '@/core/methods';
+import { type Outcome, webservice } from '@/core/webservice';
+import { OpenSlip } from './openSlip';
+
+const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result, key: 1n } });
+
+test('a slip that is started right after a document was picked is made for that document, too', async () => {
+  const sent: unknown[] = [];
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
+    // Whether another slip has the document: the server takes its time.
+    if (method === methods.rafYeriFisiListele) await new Promise(resolve => setTimeout(resolve, 20));
+    if (method === methods.rafYeriFisiEkle) sent.push(args.kart._key_scf_belgeler);
+    return done(method === methods.rafYeriFisiListele ? [] : undefined);
+  });
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
+  open.change({ fisno: 'RF1', belgeturu: shelfSources.IRS, _key_sis_depo: 1n });
+  await open.pick({ _key: 7n, fisno: 'IR1' });
+  void open.pick({ _key: 8n, fisno: 'IR2' });
+  expect(await open.start()).toBeUndefined();
+  expect(sent).toEqual([[7n, 8n]]);
+});
