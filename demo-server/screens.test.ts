@@ -150,7 +150,10 @@ function checkForm(form: FormDef): string[] {
     if (!page) problems.push(`${screen_name}: no page ${tab.tag}`);
     const screen = tab.form && screens.get(tab.form)?.();
     if (tab.form && !screen) problems.push(`${screen_name}: ${tab.form} is not registered`);
-    if (page && screen?.line) problems.push(...unheard(screen.line as LineDef, fieldNames(page), tab.form!));
+    // A line hears of its own lines too.
+    const inner = ((page?.subpages ?? []) as Row[]).map(one => one.tagname);
+    const heard = new Set([...fieldNames(page), ...inner]);
+    if (page && screen?.line) problems.push(...unheard(screen.line as LineDef, heard, tab.form!));
   }
   if (typeof form.api !== 'string') return problems;
   const rows = call(`${form.api}_listele`, { limit: 1 }).result as Row[] | undefined;
