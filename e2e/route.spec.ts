@@ -156,3 +156,31 @@ test('what was done at a customer is recorded, also when the app is closed while
   const kinds = () => server.calls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu);
   await expect.poll(kinds).toEqual(['7', '8', '3']);
 });
+
+test('a visit outside the route is with whoever was chosen last, whichever answer comes first', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByText('Cari Hesaplar').click();
+  await page.getByText('Günlük Rota').click();
+  await app.press('Güne Başla', 'Tamam');
+  await expect(page.getByText('Gün Başladı')).toBeVisible();
+  await page.getByTestId('action-button').click();
+  await page.getByText('Rota Dışı Ziyaret Ekle').click();
+  const customer = page.getByRole('textbox', { name: 'Ziyaret edilecek cari' });
+  server.set({ fault: { method: 'scf_carikart_getir', kind: 'slow', ms: 3000 } });
+  const late = server.calls('scf_carikart_getir').length + 2;
+  for (const [code, name] of [
+    ['120.003', 'Dağserpen Turizm'],
+    ['120.008', 'Gökserpin İnşaat'],
+  ] as const) {
+    await customer.fill(code);
+    await customer.press('Enter');
+    await expect(page.getByText(name).last()).toBeVisible();
+  }
+  await expect(page.getByRole('button', { name: 'Ziyarete Başla' })).toBeVisible();
+  await app.press('Geri');
+  await expect.poll(() => server.calls('scf_carikart_getir').length).toBeGreaterThan(late);
+  await expect(page.getByRole('button', { name: /Fatura Adresi/ })).toContainText('Ihlamur Mah.');
+});

@@ -20,8 +20,9 @@ import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose, warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinner, NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { NuvSpinner } from '@/ui/page/NuvSpinner';
 import { accountOf, MOVEMENTS } from '../account';
 import { appsFor, NO_POSITION, pointOf, routeLink } from '../addresses/route';
 import type { RouteCustomer } from './day';
@@ -70,7 +71,7 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
       return customer.problem ? (
         <Failed text={customer.problem} onRetry={customer.reload} />
       ) : (
-        <NuvSpinnerWithoutModal _text="Rota Detay" />
+        <Awaited text="Rota Detay" onRetry={customer.reload} />
       );
     return (
       <>

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -7,6 +7,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import type { Row } from '@/framework/list/types';
+import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -49,16 +50,23 @@ export function Dag1100RotaDisiZiyaret({
     if (finished) navigation.answer(componentId, true);
   }
 
+  /** A late answer must not bring one customer's addresses to another one. */
+  const turn = useRef(0);
+
   async function choose(row: Row | null) {
+    const mine = ++turn.current;
     setChosen(row);
     setAccount(undefined);
+    setBusy(Boolean(row?._key));
     if (!row?._key) return;
-    setBusy(true);
     const answer = answerOf(await webservice.call<Row>('scf_carikart_getir', { key: row._key }));
+    if (mine !== turn.current) return;
     setBusy(false);
     setAccount(answer);
     const addresses: Row[] = ('value' in answer && answer.value?.m_adresler) || [];
-    if (addresses.length === 1) await visit(row._key, addresses[0]!._key!);
+    // Nor does it lead away from where the user is by now.
+    if (addresses.length === 1 && navigation.currentComponentId() === componentId)
+      await visit(row._key, addresses[0]!._key!);
   }
 
   const addresses: Row[] = (account && 'value' in account && account.value?.m_adresler) || [];
@@ -76,9 +84,7 @@ export function Dag1100RotaDisiZiyaret({
         />
         <NuvSpinner visible={busy} />
         {account && 'reason' in account ? (
-          <Text role="alert" style={styles.problem}>
-            {account.reason}
-          </Text>
+          <Failed text={account.reason} onRetry={() => void choose(chosen)} />
         ) : null}
         {account && 'value' in account && !addresses.length ? (
           <Text style={styles.problem}>{translate._('Carinin adresi yok.')}</Text>

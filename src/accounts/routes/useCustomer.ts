@@ -47,9 +47,12 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   const [types, setTypes] = useState<Choice[]>([]);
   const seen = useRef(changes.count());
   const turn = useRef(0);
+  const accountTurn = useRef(0);
 
   async function readAccount() {
+    const mine = ++accountTurn.current;
     const answer = answerOf(await webservice.call<Row>('scf_carikart_getir', { key }));
+    if (mine !== accountTurn.current) return;
     // What is in view stays there when it can't be read anew.
     setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer));
   }
