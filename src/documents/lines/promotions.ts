@@ -3,7 +3,7 @@ import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { sayRefusal } from '@/framework/session/road';
+import { insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { type Entry, promotionsApply } from '../entry';
 
@@ -57,25 +57,24 @@ export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts:
   return { gifts };
 }
 
-/** True when the document has changed. */
+/** Once, also when the answer gets lost: gifts would be given twice. */
 export async function applyPromotion(
   road: Road,
   promotion: Row,
   typed: Record<string, string>,
-): Promise<boolean> {
+): Promise<void> {
   const { session, io } = road;
   const kind = Number(promotion.hediyeturu);
-  if (!(kind >= 0 && kind <= 11)) return false;
+  if (!(kind >= 0 && kind <= 11)) return;
   const promosyon: Row = { promosyon_key: promotion._key };
   if (kind === 0) {
     const { gifts, refusal } = giftsOf(promotion, typed);
     if (refusal) io.say(refusal, 'Warning');
-    if (refusal || !gifts.length) return false;
+    if (refusal || !gifts.length) return;
     promosyon.hediyeStoklar = gifts;
   }
-  const outcome = await session.run(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
-  sayRefusal(io, outcome);
-  return outcome.state === 'done';
+  const send = () => session.run(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
+  sayRefusal(io, await insist(road, send, session.wasDone));
 }
 
 export async function removePromotion(road: Road, line: LineId): Promise<void> {

@@ -83,17 +83,16 @@ export async function offerPromotions(document: OpenDocument): Promise<void> {
   standing.promotions.set(promotions.length);
   if (!promotions.length) return io.say('Uygun promosyon yok.', 'Info');
   let typed: Chosen['typed'] = {};
-  for (;;) {
+  while (!standing.isPromoted) {
     const chosen = await show<Chosen>('Promosyon Uygula', close => (
       <Promotions promotions={promotions} before={typed} close={close} />
     ));
     if (!chosen) return;
     typed = chosen.typed;
-    standing.isPromoted = await applyPromotion(road, chosen.promotion, typed);
-    if (!standing.isPromoted) continue;
-    io.say('Promosyon uygulandı.', 'Success');
-    return standing.promotions.set(0);
+    await applyPromotion(road, chosen.promotion, typed);
   }
+  io.say('Promosyon uygulandı.', 'Success');
+  standing.promotions.set(0);
 }
 
 interface PromotionsProps {

@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { methods } from '@/core/methods';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/session/editingSession';
@@ -64,14 +65,17 @@ export class Standing {
   readonly total = new Cell<Total | undefined>(undefined);
   /** So many promotions fit. */
   readonly promotions = new Cell(0);
-  /** A promotion was applied: a second one on the same lines would count twice. */
-  isPromoted = false;
   /** The lines came in by codes, for which the company decides apart. */
   byCode = false;
   private lines?: Row[];
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly road: Road) {}
+
+  /** A second promotion on the same lines would count twice, also after the app was closed in between. */
+  get isPromoted(): boolean {
+    return this.road.session.journal.steps.some(({ method }) => method === methods.tsifmPromosyonUygula);
+  }
 
   private get offers(): boolean {
     const { of } = this.road;

@@ -1,10 +1,21 @@
+import type { Road } from '../documentRoad';
+import { applyPromotion } from '../lines/promotions';
 import { testRoad } from '../testing';
 import { transfer } from './transfers';
 
+async function takeOrder(road: Road) {
+  await transfer(road, ['9'], 'siparisfisi');
+  // Whose document it is shows at once.
+  expect(road.session.document!._key_scf_carikart._key).toBe(7);
+}
+const applyOne = (road: Road) => applyPromotion(road, { _key: 5, hediyeturu: 3 }, {});
+
 test.each([
-  ['done', 1],
-  ['not done', 2],
-])('an order taken over without an answer comes in once: %s', async (work, calls) => {
+  ['an order', 'done', 1, takeOrder, 'tsifm_fis_aktar'],
+  ['an order', 'not done', 2, takeOrder, 'tsifm_fis_aktar'],
+  ['a promotion', 'done', 1, applyOne, 'tsifm_promosyon_uygula'],
+  ['a promotion', 'not done', 2, applyOne, 'tsifm_promosyon_uygula'],
+])('%s taken over without an answer comes in once: %s', async (_, work, calls, take, method) => {
   const line = { _key: 0, _key_scf_siparis_kalemi: { _key: 9223365439785130005n }, miktar: '2' };
   let isIn = false;
   const document = () => ({
@@ -21,7 +32,7 @@ test.each([
     {
       answers: {
         tsifm_getir: document,
-        tsifm_fis_aktar(args) {
+        [method](args) {
           isIn = work === 'done' || tries.length > 0;
           tries.push(args);
           return tries.length === 1 ? 'unknown' : document();
@@ -29,9 +40,7 @@ test.each([
       },
     },
   );
-  await transfer(road, ['9'], 'siparisfisi');
+  await take(road);
   expect(tries).toHaveLength(calls);
   expect(road.session.lines).toHaveLength(1);
-  // Whose document it is shows at once.
-  expect(road.session.document!._key_scf_carikart._key).toBe(7);
 });
