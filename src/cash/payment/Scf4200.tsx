@@ -1,4 +1,4 @@
-import { ActivityIndicator, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -10,6 +10,7 @@ import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askNumber } from '@/ui/dialogs/dialogs';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Payment, type PaymentProps } from './payment';
 import type { Box } from './split';
@@ -39,11 +40,7 @@ export function Scf4200({
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
       {stage === 'ready' ? <Split payment={payment} saving={saving} /> : null}
-      {stage === 'loading' ? (
-        <View style={styles.centre}>
-          <ActivityIndicator size="large" color={colors.BUTTONDARK} />
-        </View>
-      ) : null}
+      {stage === 'loading' ? <Awaited text="Ödeme Türleri" onRetry={() => void payment.load()} /> : null}
       {stage === 'failed' ? (
         <Failed
           text="Fatura ve ödeme türleri okunamadı. Ödeme alınmadı, fatura duruyor."
@@ -129,7 +126,6 @@ const Sum = ({ title, value, currency }: { title: string; value: unknown; curren
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
-  centre: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
   head: { padding: 16, gap: 4 },
   account: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
   sums: { flexDirection: 'row', gap: 16, marginVertical: 8 },

@@ -40,6 +40,7 @@ export class Payment {
   /** Says that the payment device has this invoice's money already. */
   taken?: string;
   private withTerminal = false;
+  private turn = 0;
   private readonly plans = new Map<string, Promise<Row | undefined>>();
 
   constructor(
@@ -131,7 +132,9 @@ export class Payment {
     }));
   }
 
+  /** Asked anew while an answer is out, only the newest question counts. */
   async load(): Promise<void> {
+    const turn = ++this.turn;
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
     const [withTerminal, rates, plans, isRead] = await Promise.all([
@@ -140,6 +143,7 @@ export class Payment {
       this.readPlans(),
       session?.refresh(),
     ]);
+    if (turn !== this.turn) return;
     // Without the invoice's total nobody can say that it is paid.
     if (!rates || !plans || !isRead) return this.stage.set('failed');
     this.withTerminal = withTerminal;

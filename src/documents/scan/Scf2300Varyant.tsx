@@ -50,7 +50,9 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
   const [cells, setCells] = useState<Cells>({});
   const [packs, setPacks] = useState<Cells>({});
 
+  /** Only the newest question is answered. */
   const turn = useRef(0);
+
   async function load() {
     const mine = ++turn.current;
     setStage('loading');
