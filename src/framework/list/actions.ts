@@ -64,16 +64,16 @@ function menuOf(model: ListModel): Menu<any, any> {
   return body.menu ?? [...(body.record ? [copy, view] : []), ...(body.remove ? [remove] : []), rowDesign];
 }
 
-async function choose(title: string, entries: Action<any, any>[], row: unknown, c: Ctx): Promise<void> {
+async function choose(title: string, entries: Action<any, any>[], row: () => unknown, c: Ctx): Promise<void> {
   const entry = entries.length ? await chooseEntry(title, entries) : undefined;
-  await entry?.run(row, c);
+  await entry?.run(row(), c);
 }
 
 export const showReports = (model: ListModel, row: Row) =>
   choose(
     [nameOfRow(model, row), translate._('Raporlar')].filter(Boolean).join(': '),
     allowed(model.body.reports, row, model.context),
-    row,
+    () => row,
     model.context,
   );
 
@@ -92,8 +92,9 @@ export function menuEntries(model: ListModel, row: Row): Action<any, any>[] {
   return all.flatMap(menu => allowed(menu, row, c));
 }
 
+/** The list may be read anew while its menu is open: an offer that was just accepted can become an order. */
 export const showMenu = (model: ListModel, row: Row) =>
-  choose(nameOfRow(model, row) || 'İşlemler', menuEntries(model, row), row, model.context);
+  choose(nameOfRow(model, row) || 'İşlemler', menuEntries(model, row), () => model.asNow(row), model.context);
 
 export function pressRow(model: ListModel, row: Row): void {
   const { body, context: c } = model;

@@ -789,6 +789,7 @@ export class ListModel {
   }
 
   idOf = (row: Row): string => this.body.row.same?.(row) ?? keyText(row._key);
+  asNow = (row: Row): Row => this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? row;
   isIn = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
   isSelected = (row: Row): boolean => this.isIn(this.state.selected, row);
 
