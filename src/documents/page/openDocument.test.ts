@@ -1,6 +1,7 @@
 import { changes } from '@/core/changes';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
 import { track } from '@/ui/lookup/lookup';
@@ -77,6 +78,25 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   await kept(false);
   await document.leave();
   expect(ask).not.toHaveBeenCalled();
+});
+
+test('while the server adds up, no older total stands where it is read out', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session } = document;
+  const after = async (work: Promise<unknown>) => {
+    await work;
+    await new Promise(setImmediate);
+    const { net, aratoplam } = document.form!.v;
+    return [net, aratoplam].map(value => value && Number(value));
+  };
+  const scan = () => session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await scan();
+  const one = await after(session.sum());
+  expect(one).toEqual([expect.any(Number), expect.any(Number)]);
+  expect(await after(scan())).toEqual([null, null]);
+  expect(await after(session.sum())).toEqual(one.map(value => 2 * value));
+  await document.leave();
 });
 
 test('goods that are scanned while their buyer is looked up come behind him, with his sales person', async () => {

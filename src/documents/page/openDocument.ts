@@ -50,6 +50,8 @@ import { takeSource } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
 
+const TOTALS = 'Alt Toplamlar';
+
 /** Where each kind is listed. */
 const LISTS: Partial<Record<SifType, string>> = {
   SIP: 'Scf2200',
@@ -78,6 +80,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** What it comes to, and which promotions fit it. */
   readonly standing: Standing;
   private live?: LiveFields;
+  private showsTotals = false;
   /** The usual withholding was proposed. */
   private isProposed = false;
   protected readonly unopened = 'Belge yeniden açılamadı.';
@@ -100,7 +103,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { session, renewed } = this;
     this.road = { of: this.of, session, io: inPeriod(io, props.donem_kodu), title: full, renewed };
     this.standing = new Standing(this.road);
-    session.shown.watch(() => this.form && this.standing.follow());
+    session.shown.watch(() => {
+      if (!this.form) return;
+      this.standing.follow();
+      if (session.isSummed !== this.showsTotals) this.showHeader();
+    });
   }
 
   get title(): string {
@@ -189,14 +196,20 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       .flatMap(page => page.alanlar)
       .filter(field => field.widgettype === 'keyedit')
       .map(field => valueName(field.fieldname));
+    // What is read out to a customer: while the server adds up, the total of fewer lines must not stand there.
+    const totals = this.pages
+      .filter(page => page.pagename === TOTALS)
+      .flatMap(page => page.alanlar.flatMap(field => (field.readonly ? valueName(field.fieldname) : [])));
     const values = (): Values => {
       const doc = session.document ?? ({} as Row);
+      this.showsTotals = session.isSummed;
       const chosen = (name: string) => (Array.isArray(doc[name]) ? doc[name].at(-1) : doc[name]);
       return {
         ...Object.fromEntries(
           names.map(name => [name, (ALIASES.includes(name) ? chosen(name) : doc[name]) ?? null]),
         ),
         aratoplam: subtotal(doc),
+        ...(!session.isSummed && Object.fromEntries(totals.map(name => [name, null]))),
       };
     };
     const live = new LiveFields(() => this.form, values);
@@ -230,7 +243,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
           },
         },
         {
-          on: 'tab:Alt Toplamlar',
+          on: `tab:${TOTALS}`,
           async run() {
             if (!session.state.saved) await session.refresh();
             live.show();
