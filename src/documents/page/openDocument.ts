@@ -245,7 +245,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         {
           on: `tab:${TOTALS}`,
           async run() {
-            if (!session.state.saved) await session.refresh();
+            if (!session.state.saved) await form.wait(session.refresh());
+            if (!session.isSummed) io.say('Toplamlar okunamadı.', 'Warning');
             live.show();
           },
         },

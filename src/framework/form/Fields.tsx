@@ -146,6 +146,7 @@ function Reader({ form, names }: FieldsProps) {
     const known = (some: readonly string[]) => some.filter(name => !isBlank(form, name));
     return [known(first), known(names.filter(name => !first.includes(name)))] as const;
   });
+  const waits = useCell(form.waiting) > 0;
   return leads.length || others.length ? (
     <>
       <Reading value="lead">
@@ -155,7 +156,7 @@ function Reader({ form, names }: FieldsProps) {
         <FieldColumn form={form} names={others} />
       </Reading>
     </>
-  ) : (
+  ) : waits ? null : (
     <Text style={styles.blank}>{translate._('Bilgi girilmemiş.')}</Text>
   );
 }
