@@ -228,6 +228,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
             keys
             label={`${row.barkod}: ${translate._('Basım Adedi')}`}
             hideLabel
+            readonly={p.busy}
             value={String(row.adedi ?? 0)}
             onChange={many => open.count(at, many)}
             testID={`adet-${at}`}
@@ -239,6 +240,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
         <NuvStepper
           keys
           label="Basım Adedi"
+          readonly={p.busy}
           value={labels}
           onChange={many => open.total(many)}
           testID="adet"

@@ -1,4 +1,6 @@
+import { webservice } from '@/core/webservice';
 import { allWith, type Barcodes, barcodesOf, forStock, type LabelDesign, pagesOf, totalOf } from './labels';
+import { OpenLabels } from './openLabels';
 
 const row = (barkod: string, carpan = 1, varyantbilgi = '') => ({ barkod, carpan, varyantbilgi, adedi: 0 });
 const units = (...lists: ReturnType<typeof row>[][]): Barcodes => ({
@@ -72,4 +74,28 @@ test.each([
   [0, '0', 0],
 ])('%i labels with %s places used up fill %i pages', (labels, empty, pages) => {
   expect(pagesOf(labels, design, empty)).toBe(pages);
+});
+
+test('the counts of the branch that was asked for last stay, and a code read meanwhile comes on top', async () => {
+  const answers: (() => void)[] = [];
+  jest.spyOn(webservice, 'call').mockImplementation((async (method: string, { params }: any) => {
+    const result =
+      method === 'scf_stokkart_birimleri_barkodlu_getir'
+        ? units([row('x')])
+        : method === 'scf_stokkart_listele'
+          ? [{ _key: 7, fiili_stok: params._key_sis_sube === 1 ? '40' : '5' }]
+          : [];
+    if (params._key_sis_sube === 1) await new Promise<void>(resolve => answers.push(resolve));
+    return { state: 'done', reply: { code: 200, result } };
+  }) as typeof webservice.call);
+  const open = new OpenLabels();
+  await open.show({ _key: 7 });
+  const first = open.fill('Depodaki Miktar', [1 as any, 'Merkez', []]);
+  const last = open.fill('Depodaki Miktar', [2 as any, 'Sahil', []]);
+  open.scans.add('multi_barcode', { no: 'x', miktar: '1' });
+  await last;
+  for (const answer of answers) answer();
+  await first;
+  await open.scans.settled();
+  expect(open.now.get()?.labels).toBe('6');
 });

@@ -70,6 +70,8 @@ export class OpenLabels {
 
   /** A code adds labels of its own; that of another stock begins anew. */
   private async read(code: string, more: number): Promise<true | string> {
+    // It comes on top of what the warehouses hold.
+    await this.filling;
     const before = this.now.get();
     if (!before?.barcodes || !placeOf(before.barcodes, code)) {
       const filters = [{ field: 'durum', operator: '=', value: 'A' }];
@@ -109,8 +111,17 @@ export class OpenLabels {
     this.set({ labels });
   }
 
+  private filling?: Promise<string | undefined>;
+
   /** All counts at once; answers why they stay as they were. */
-  async fill(how: Filling, branch: Branch | undefined): Promise<string | undefined> {
+  fill(how: Filling, branch: Branch | undefined): Promise<string | undefined> {
+    const filling = this.filled(how, branch, () => this.filling === filling);
+    this.filling = filling;
+    return filling;
+  }
+
+  /** `isLast`: nobody has asked for other counts meanwhile, as those of another branch. */
+  private async filled(how: Filling, branch: Branch | undefined, isLast: () => boolean) {
     const now = this.now.get();
     if (!now) return undefined;
     if (how !== 'Depodaki Miktar') {
@@ -144,6 +155,7 @@ export class OpenLabels {
         { tells: true },
       ),
     ]);
+    if (!isLast()) return undefined;
     if (stocks.state !== 'done') return reasonOf(stocks);
     if (variants.state !== 'done') return reasonOf(variants);
     const there = stocks.reply.result?.find(row => sameKey(row._key, stock._key))?.fiili_stok;
