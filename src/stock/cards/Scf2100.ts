@@ -128,7 +128,9 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
   ],
   row: {
     name: 'stokkartkodu',
-    picture: 'scf_stokkart',
+    // Companies without photos want the room for the text.
+    picture: () =>
+      zxcommon.getScreenParameterValue('scf', 'scf.stok.resimgosterme') === 'H' ? undefined : 'scf_stokkart',
     mark: row =>
       Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
     design: design(
