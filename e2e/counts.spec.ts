@@ -291,3 +291,18 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
     .map(kart => `${kart.serino1 ?? ''} ${Number(kart.sayimmiktari)}`);
   expect(sent.sort()).toEqual(plan.sort());
 });
+
+test('on a slow network a line opens at once, and so does the choice of what is scanned', async ({ app }) => {
+  const { page, server } = app;
+  await openCount(app);
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await expect(page.getByTestId('KRT-004')).toBeVisible();
+  server.set({ fault: { kind: 'slow', ms: 8000, times: 0 } });
+  await page.getByTestId('KRT-004').click();
+  await app.press('Düzenle');
+  await expect(page.getByTestId('deposayim-kalem-miktar')).toContainText('140');
+  await page.keyboard.press('Escape');
+  await page.getByRole('tab', { name: 'GENEL' }).click();
+  await page.getByTestId('barkod-turu-degistir').click();
+  await expect(page.getByText('Seri Aralık')).toBeVisible();
+});

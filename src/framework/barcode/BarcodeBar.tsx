@@ -6,7 +6,7 @@ import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { rowsOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { textWidth } from '@/ui/page/textWidth';
@@ -70,15 +70,17 @@ interface Definition {
   name: string;
 }
 
-async function definitions(): Promise<Definition[]> {
+/** The usual modes don't wait longer for the company's own. */
+const PATIENCE_MS = 1000;
+
+async function definitions(): Promise<Definition[] | undefined> {
   const filters = [{ field: 'durum', operator: '=' as const, value: 'A' }];
   const answer = await webservice.call<{ _key: unknown; kodu: string }[]>(
     methods.kareBarkodListele,
     { filters, sorts: '', params: '', limit: '', offset: '' },
     { silent: true },
   );
-  const rows = answer.state === 'done' && Array.isArray(answer.reply.result) ? answer.reply.result : [];
-  return rows.map(row => ({ key: keyText(row._key), name: row.kodu }));
+  return rowsOf(answer)?.map(row => ({ key: keyText(row._key), name: row.kodu }));
 }
 
 /** Of the row of buttons, in pixels: what lies beside it, a button without a text, one with, and its icon. */
@@ -123,8 +125,19 @@ export function BarcodeBar({
     if (p.isBehind === false) entry.current?.focus?.();
   }, [p.isBehind, entry]);
 
+  /** An answer that comes late is there the next time. */
+  const asked = useRef<Promise<Definition[] | undefined>>(undefined);
+  async function readDefinitions(): Promise<Definition[]> {
+    asked.current ??= definitions();
+    void asked.current.then(known => {
+      if (!known) asked.current = undefined;
+    });
+    const late = new Promise<undefined>(resolve => setTimeout(resolve, PATIENCE_MS));
+    return (await Promise.race([asked.current, late])) ?? [];
+  }
+
   async function chooseMode() {
-    const own = definable ? await definitions() : [];
+    const own = definable ? await readDefinitions() : [];
     const choice = await chooseEntry('Tip Seçiniz', [
       ...offered.map(one => ({ key: one.key, text: one.label })),
       ...own.map(one => ({ key: one.key, text: one.name })),

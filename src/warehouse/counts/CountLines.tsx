@@ -1,12 +1,9 @@
 import { useState } from 'react';
 import { StyleSheet, View } from 'react-native';
-import { infoPanel } from '@/core/info';
-import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { mayRemove, outside } from '@/framework/io';
 import { rowMenu } from '@/framework/list/entries';
 import { NuvListPageView } from '@/framework/list/ListView';
-import { readRecord, readRows } from '@/framework/list/service';
 import type { Ctx, ListDef, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
 import { design } from '@/framework/rows/design';
@@ -32,24 +29,13 @@ const kindOf = (row: Row): keyof typeof KINDS =>
 /** Opens a line to be mended. */
 async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Promise<void> {
   const kind = kindOf(row);
-  const read = await readRecord<any>('scf_sayimfisi_kalemi_getir', row._key).catch(() => undefined);
-  if (!read) return infoPanel.updatePanel('Kayıt okunamadı.', 'Warning');
-  const stock = read._key_scf_stokkart_birimleri?._key_scf_stokkart ?? row._key_scf_stokkart;
-  const filters = [{ field: '_key_scf_stokkart', operator: '=', value: keyOf(stock) }];
-  const units = await readRows('scf_stokkart_birimleri_listele', {
-    filters,
-    sorts: [],
-    params: {},
-    limit: 50,
-    offset: 0,
-  });
   await navigation.open('Scf2361KalemDuzenle', {
     mod: isViewed ? 'View' : 'Modify',
     seriMod: KINDS[kind].seriMod,
     title: KINDS[kind].title[isViewed ? 0 : 1],
     parameters: {
-      stokkartkodu: read._key_scf_stokkart?.stokkartkodu ?? row.stokkodu,
-      stokaciklama: read._key_scf_stokkart?.aciklama ?? row.stokadi,
+      stokkartkodu: row.stokkodu,
+      stokaciklama: row.stokadi,
       key: row._key,
       kalem: {
         key: row._key,
@@ -59,9 +45,6 @@ async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Prom
         birimadi: row.birimadi,
         birimKey: row._key_scf_stokkart_birimleri,
       },
-      birimler: units?.length
-        ? units.map(unit => [unit._key, unit.birimkod])
-        : [[row._key_scf_stokkart_birimleri, row.birimadi]],
     },
   });
   await c.reload();

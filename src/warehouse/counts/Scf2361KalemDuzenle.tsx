@@ -25,7 +25,7 @@ interface Props {
   mod: string;
   seriMod: 'barkod' | 'varyant' | 'seri';
   title: string;
-  parameters: { stokkartkodu: string; stokaciklama: string; kalem: Row; birimler: [Key, string][]; key: Key };
+  parameters: { stokkartkodu: string; stokaciklama: string; kalem: Row; key: Key };
 }
 
 const PAGE = 50;
@@ -61,6 +61,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
   const isViewed = mod === 'View';
   const isPlain = seriMod === 'barkod';
   const [unit, setUnit] = useState<unknown>(p.kalem.birimKey);
+  const [units, setUnits] = useState<[Key, string][]>([[p.kalem.birimKey, p.kalem.birimadi]]);
   /** A plain line is the only part of itself. */
   const [parts, setParts] = useState<Row[] | undefined>(
     isPlain ? [{ _key: p.key, miktar: p.kalem.sayimmiktari }] : undefined,
@@ -89,7 +90,10 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
     else setFailed(true);
   }
   useEffect(() => {
-    if (!isPlain) void read();
+    if (!isPlain) return void read();
+    void readAll('scf_stokkart_birimleri_listele', '_key_scf_stokkart', p.kalem.stokkartKey).then(
+      rows => rows?.length && setUnits(rows.map(row => [row._key, row.birimkod])),
+    );
   }, []);
 
   async function remove(row: Row) {
@@ -173,7 +177,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
             <NuvCombo
               label="Birim"
               readonly={isViewed}
-              options={p.birimler as [string, string][]}
+              options={units as [string, string][]}
               value={unit}
               onChange={setUnit}
             />
