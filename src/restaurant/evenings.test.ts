@@ -18,7 +18,7 @@ import type { Board } from './tables/board';
 jest.mock('expo-audio', () => ({}));
 
 /** Each of them once ended badly. */
-const BAD = [4, 6, 12, 17, 22, 28, 30, 40, 252, 451, 515, 793];
+const BAD = [4, 6, 12, 17, 22, 28, 30, 40, 252, 451, 515, 793, 917];
 const [first, last = first] = (process.env.SEEDS ?? '').split('-').map(Number) as [number, number?];
 const SEEDS = first ? Array.from({ length: last! - first + 1 }, (_, i) => first + i) : BAD;
 
@@ -552,6 +552,7 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
       faults.push(`${order.opening.kind} ${order.opening.table?.masano}: still ${order.state.get()}`);
   // The last guests leave.
   const last = people[2]!;
+  await until(last.phone.app.board.refreshAll());
   for (const table of last.phone.app.board.hall.__masalar) await until(last.collects(table, true));
 
   const waiting = left().flatMap(order => order.lines.get().map(line => line.digersiparisnotlari));

@@ -226,7 +226,12 @@ export function arrivedOf(
     if (!found.length || !found.every(Boolean)) break;
     own.push({ _key: found.at(-1)!._key_rst_siparis, lines: found.map(one => one!._key) });
   }
-  const isSure = lines.every(line => hasKey(line._key_rst_garson));
+  const used = own.flatMap(one => one.lines as Key[]);
+  // With more of this user's dishes than he has sent, another table was joined with this one: the like stood there, too.
+  const isJoined = fresh.some(
+    one => one.kalemturu === 'S' && isOwn(one) && !used.some(key => sameKey(key, one._key)),
+  );
+  const isSure = !isJoined && lines.every(line => hasKey(line._key_rst_garson));
   if (own.length && isSure) return { own };
   const names = like.map(
     one => `${countText(one.miktar)} X ${one.stokadi ?? one._key_scf_stokkart?.aciklama ?? ''}`,

@@ -97,10 +97,10 @@ test('whoever leaves is told of money that was entered, and what is known of it'
 
 test('a payment that is refused behind a closed till is found there as it was entered, for what is due by now', async () => {
   const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] };
-  const { collection, press } = till({ saves: [refused], open: [[tableLine('Salata', 145)]] });
+  const { collection, press, io } = till({ saves: [refused], open: [[tableLine('Salata', 145)]] });
   await press('KREDİ KARTI');
   const saving = collection.save();
-  expect([collection.leave(), await saving]).toEqual([true, false]);
+  expect([collection.leave(), await saving, io.asked]).toEqual([true, false, ['Tahsilat kaydedilmedi']]);
   const now = { ...collection.opening, lines: [tableLine('Salata', 145), tableLine('Çay', 30)] };
   expect(collection.resume(now)).toBe(true);
   expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', left: '30.00' });

@@ -443,7 +443,7 @@ export class Collection {
       }
       if (fate.state === 'stopped') {
         await this.forget();
-        this.io.say(`${this.place}${translate._('Tahsilat kaydedilmemiş, yeniden alınmalı.')}`, 'Warning');
+        this.warn('Tahsilat kaydedilmemiş, yeniden alınmalı.');
       }
     } finally {
       this.isSaving.set(false);
@@ -479,10 +479,14 @@ export class Collection {
     return may;
   }
 
-  /** Whoever comes back to a bill that was refused behind him finds what he had entered, for what is due by now. */
+  /**
+   * Whether it goes on where somebody comes back to its bill. What was refused behind him stands there as he had entered
+   * it, for what is due by now.
+   */
   resume({ due, lines, advances }: CollectionOpening): boolean {
     const goesOn = this.isLeft && !this.isPaid.get();
     this.isLeft = false;
+    if (this.out.get() || this.isSaving.get()) return true;
     if (!goesOn) return false;
     this.advances = sumOf(advances).abs().toFixed(2);
     this.bill.set(withDue(this.bill.get(), due ?? sumOf(lines), this.rate));
@@ -551,8 +555,15 @@ export class Collection {
 
   private stop(problem: string): false {
     this.problem.set(problem);
-    this.io.say(this.place + translate._(problem), 'Warning');
+    this.warn(problem);
     return false;
+  }
+
+  /** Whoever has left believes the money booked: he reads that it isn't, wherever he is by now. */
+  private warn(problem: string): void {
+    const text = this.place + translate._(problem);
+    if (this.isLeft && !this.out.get()) void this.io.ask('Tahsilat kaydedilmedi', text, ['Tamam'], 'Warning');
+    else this.io.say(text, 'Warning');
   }
 
   /** Whether a payment without an answer was stored: what it paid for is then no longer open. */

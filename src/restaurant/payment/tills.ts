@@ -43,7 +43,7 @@ class Tills {
     if (!order) return new Collection(opening, io, asked);
     const name = nameOf(opening);
     const there = this.all.get(name);
-    if (there?.out.get() || there?.isSaving.get() || there?.resume(opening)) return there;
+    if (there?.resume(opening)) return there;
     const { folder } = this;
     // A bill that is closed can't be paid again; money in advance can be taken twice, also by the next run of the app.
     const memory = advance && {

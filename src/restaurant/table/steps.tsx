@@ -178,6 +178,7 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
     order,
     table: opening.table,
     person: person.get(),
+    about: person.get() ? [`${translate._('Hesap')} ${person.get()}`] : undefined,
     lines: own(__kalemler),
     advances: own(__onodemekalemler),
     ...how,
