@@ -313,7 +313,7 @@ export class Collection {
     if (amount(left).gt(0)) return 'Kalan tutar var, tahsilat tamamlanmadı.';
     // Money in advance came on the bill of somebody who has eaten for less.
     return amount(left).lt(0)
-      ? 'Hesap tutarı eksi. Masadaki ön ödeme ya da iade satırını iptal ediniz.'
+      ? 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.'
       : undefined;
   }
 
