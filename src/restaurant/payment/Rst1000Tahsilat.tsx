@@ -66,12 +66,8 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const offered = bill.ways.filter(way => isOffered(way, prints));
 
   const leave = useWayOut(async () => {
-    if (collection.isSaving.get()) {
-      if (collection.leave()) navigation.pop(componentId);
-      return;
-    }
-    const text = await collection.warning();
-    if (!text || (await mayDrop(text))) navigation.pop(componentId);
+    const text = collection.isSaving.get() ? undefined : await collection.warning();
+    if ((!text || (await mayDrop(text))) && collection.leave()) navigation.pop(componentId);
   });
   useUnsaved(() => collection.isTouched);
   // Also where an earlier visit has sent the money.

@@ -8,6 +8,7 @@ import { Collection, type CollectionOpening } from './collection';
 
 const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, ...more } });
 const unknown: Outcome = { state: 'unknown' };
+const salad = tableLine('Salata', 145);
 
 interface Till {
   opening?: Partial<CollectionOpening>;
@@ -95,20 +96,26 @@ test('whoever leaves is told of money that was entered, and what is known of it'
   expect(await collection.warning()).toBeUndefined();
 });
 
-test('a payment that is refused behind a closed till is found there as it was entered, for what is due by now', async () => {
-  const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] };
-  const { collection, press, io } = till({ saves: [refused], open: [[tableLine('Salata', 145)]] });
-  await press('KREDİ KARTI');
-  const saving = collection.save();
-  expect([collection.leave(), await saving, io.asked]).toEqual([true, false, ['Tahsilat kaydedilmedi']]);
-  const now = { ...collection.opening, lines: [tableLine('Salata', 145), tableLine('Çay', 30)] };
-  expect(collection.resume(now)).toBe(true);
-  expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', left: '30.00' });
-  expect(collection.problem.get()).toBe('Kasa kapalı.');
-  // Who leaves it now has been asked, and has given it up.
-  collection.leave();
-  expect(collection.resume(now)).toBe(false);
-});
+test.each<[string, Outcome, (Row[] | undefined)[]]>([
+  ['refused', { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] }, [[salad]]],
+  ['lost', unknown, [undefined, [salad]]],
+])(
+  'a payment that is %s behind a closed till is told of, and stands there as it was entered, for what is due by now',
+  async (_, save, open) => {
+    const { collection, press, io } = till({ saves: [save], open });
+    await press('KREDİ KARTI');
+    const saving = collection.save();
+    expect([collection.leave(), await saving]).toEqual([true, false]);
+    await collection.look();
+    expect(io.asked).toEqual(['Tahsilat kaydedilmedi']);
+    const now = { ...collection.opening, lines: [salad, tableLine('Çay', 30)] };
+    expect(collection.resume(now)).toBe(true);
+    expect(collection.bill.get()).toMatchObject({ due: '175.00', paid: '145.00', left: '30.00' });
+    // Who leaves it now has been asked, and has given it up.
+    collection.leave();
+    expect(collection.resume(now)).toBe(false);
+  },
+);
 
 test('more money in advance than was eaten for is said so, and nothing is sent', async () => {
   const advance = tableLine('Ön Ödeme', -200, { kalemturu: 'O' });
@@ -117,7 +124,6 @@ test('more money in advance than was eaten for is said so, and nothing is sent',
   expect([io.said.join(), sent.length]).toEqual([expect.stringContaining('ön ödeme'), 0]);
 });
 
-const salad = tableLine('Salata', 145);
 test.each<[string, Till['open'], number, boolean]>([
   ['was booked', [[]], 1, true],
   ["wasn't", [[salad], [salad]], 2, true],

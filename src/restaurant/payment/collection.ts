@@ -120,7 +120,7 @@ export class Collection {
   private isStoring = false;
   /** Raised when the screen closes. */
   private visit = 0;
-  /** Its screen was closed while the money was being stored. */
+  /** Its screen was closed before anybody knew whether the money is stored. */
   private isLeft = false;
 
   constructor(
@@ -474,8 +474,9 @@ export class Collection {
    */
   leave(): boolean {
     if (!this.isStoring) this.visit++;
-    const may = !this.isStoring || !!this.out.get() || !this.prints.get();
-    this.isLeft = may && this.isStoring;
+    const isOut = !!this.out.get();
+    const may = !this.isStoring || isOut || !this.prints.get();
+    this.isLeft = may && (this.isStoring || isOut);
     return may;
   }
 
