@@ -254,6 +254,7 @@ function Guests({ order }: { order: Order }) {
       text={`${guests} ${translate._('kişi')}`}
       label={`${translate._('Kişi Sayısı')}: ${guests}`}
       color={colors.ACTIONBUTTONCOLOR}
+      style={styles.guests}
       onPress={() => void change()}
     />
   );
@@ -261,6 +262,7 @@ function Guests({ order }: { order: Order }) {
 
 const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
+  guests: { marginRight: 8 },
   body: { flex: 1 },
   wide: { flexDirection: 'row' },
   foot: {
