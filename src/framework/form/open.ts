@@ -249,8 +249,17 @@ export class OpenForm {
 
   private keep = (): void => {
     const { form } = this;
-    if (form) this.draft?.keep(() => (this.sent || form.isTouched ? stateOf(form, this.sent) : undefined));
+    if (form) this.draft?.keep(() => (this.sent || form.isTouched ? this.stateOf(form) : undefined));
   };
+
+  private stateOf(form: FormModel): State<KeptForm> {
+    const { head, list } = stateOf(form, this.sent);
+    return { head: { ...head, about: [head.about, this.begun].filter(Boolean).join('\n') }, list };
+  }
+
+  private get begun(): string {
+    return translate._((this.form && this.def.begun?.(this.form)) || '');
+  }
 
   private tellFound = async (_: Values, { about, typed }: KeptForm): Promise<void> => {
     const text = [translate._(FOUND), about, this.def.lost?.(typed.values)].filter(Boolean).join('\n');
@@ -261,7 +270,7 @@ export class OpenForm {
   vanish(componentId: string): void {
     // What comes late has nobody any more who could be asked about it.
     if (!navigation.isOpen(componentId)) this.loads++;
-    if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure || !this.form);
+    if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure || !!this.begun || !this.form);
   }
 
   private async show(read: Values, left?: State<KeptForm>): Promise<void> {
@@ -500,6 +509,11 @@ export class OpenForm {
     if (this.asking || this.saving.get()) return;
     if (this.isUnsure && this.draft) {
       leaveUnsure(this.io, this.draft);
+      return this.close();
+    }
+    if (this.begun && this.draft) {
+      this.io.say(this.begun, 'Warning');
+      this.draft.release();
       return this.close();
     }
     this.asking = true;

@@ -32,6 +32,9 @@ const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
 const UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
 const NEWS = 'Bu odanın hesabı az önce değişti. Yeni bakiyeyi kontrol edip tekrar deneyin.';
 
+const BEGUN =
+  'Kapatılan bakiyeler check-out yapılana kadar kasaya işlenmez. Girdikleriniz bu cihazda duruyor.';
+
 const summary = (send: Call, _key: unknown, odemeturu: string) =>
   send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
 
@@ -244,6 +247,8 @@ export const Ote1000Cout = defineForm({
   ],
   tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: paymentCard }],
   checks: ['press:hesap', ({ v }) => v.$news, 'press:kur', mayLeave, agreed],
+  // Whoever closes the balances takes the money, and only the check-out books it.
+  begun: ({ v }) => (v.$E || v.$A || v.$read === null ? BEGUN : undefined),
   question: false,
   saveText: 'Check Out Yap',
   async after(_, f, io) {

@@ -255,6 +255,31 @@ test.each([
   },
 );
 
+test('whoever leaves the check-out after the balances were closed finds them again', async () => {
+  const { enter, send, result } = company();
+  enter();
+  const stay = result('ote_rezervasyonkarti_listele').find((row: Values) => row.rezno === '10003');
+  const io = testIo({ server: send });
+  const visit = async () => {
+    const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
+    await open.load();
+    return open;
+  };
+  const first = await visit();
+  const { balances } = first.form!.record;
+  first.form!.fire('press:kapat');
+  await first.form!.settle();
+  await first.leave();
+  const second = await visit();
+  expect([second.form!.record.balances.total, second.form!.v.$balances]).toEqual(['0', balances]);
+  await second.save();
+  const { kart } = io.calls.find(({ method }) => method === 'ote_cout_yap')!.args;
+  expect(kart.__hareketler.map((move: Values) => move.tutar)).toEqual([
+    balances.agency.amount,
+    balances.extra,
+  ]);
+});
+
 test('a charge that is posted after the balances were closed is owed', async () => {
   const { enter, send, result } = company();
   enter();
