@@ -504,27 +504,30 @@ export class OpenForm {
     }
   }
 
+  private async mayLeave(): Promise<boolean> {
+    const free =
+      this.def.leave === 'free' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
+    this.asking = true;
+    const leaves = await mayLeave(this.io, this.form, free);
+    this.asking = false;
+    return leaves;
+  }
+
   /** Back key, back button and close button are one request. */
   async leave(): Promise<void> {
     if (this.asking || this.saving.get()) return;
     if (this.isUnsure && this.draft) {
       leaveUnsure(this.io, this.draft);
+      this.waits.leave();
       return this.close();
     }
-    if (this.begun && this.draft) {
-      this.io.say(this.begun, 'Warning');
-      this.draft.release();
-      return this.close();
-    }
-    this.asking = true;
-    const free =
-      this.def.leave === 'free' || this.props.alertParams?.alertCancelParams?.shouldPopUp === false;
-    const leaves = await mayLeave(this.io, this.form, free);
-    this.asking = false;
-    if (!leaves) return;
+    if (!this.begun && !(await this.mayLeave())) return;
+    const { begun } = this;
+    if (begun) this.io.say(begun, 'Warning');
+    this.waits.leave();
     // What was still being brought back is offered again.
-    if (this.form) await this.draft?.forget();
-    else this.draft?.release();
+    if (begun || !this.form) this.draft?.release();
+    else await this.draft?.forget();
     this.close();
   }
 }

@@ -8,6 +8,7 @@ export class Waits {
   /** How many answers are still to come. */
   readonly pending = new Cell(0);
   private isOver = false;
+  private isLeft = false;
   private end = () => {};
   private over = new Promise<void>(() => {});
 
@@ -29,6 +30,13 @@ export class Waits {
     stopSearching();
     this.end();
   };
+
+  /** The record was left: what its rules were about to do isn't done any more, and nothing is said or asked over another screen. */
+  leave(): void {
+    this.isLeft = true;
+    this.isOver = true;
+    this.end();
+  }
 
   get isStopped(): boolean {
     return this.isOver;
@@ -53,6 +61,8 @@ export class Waits {
       return READS.test(method) ? this.until(answer, { state: 'unknown' }) : answer;
     },
     rate: (currency, date, parameter) => this.until(io.rate(currency, date, parameter), undefined),
+    say: (...said) => void (this.isLeft || io.say(...said)),
+    ask: async (...asked) => (this.isLeft ? undefined : io.ask(...asked)),
     fieldsDone: () => this.until(io.fieldsDone(), undefined),
   });
 }

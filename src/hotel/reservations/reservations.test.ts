@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
 import { stateOf } from '@/framework/form/kept';
 import { OpenForm } from '@/framework/form/open';
-import { saveInTest, testIo } from '@/framework/form/testing';
+import { saveInTest, slowIo, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
 import { balancesOf, movementsOf, remaining } from './checkOut';
@@ -278,6 +278,25 @@ test('whoever leaves the check-out after the balances were closed finds them aga
     balances.agency.amount,
     balances.extra,
   ]);
+});
+
+test('whoever leaves before the balances have been looked at once more closes none', async () => {
+  const { enter, send, result } = company();
+  enter();
+  const told = testIo({ server: send });
+  const SUMMARY = 'ote_rezervasyonkarti_bakiye_ozet';
+  const { io, comes } = slowIo(told, SUMMARY);
+  const data = result('ote_rezervasyonkarti_listele')[0];
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
+  const loaded = open.load();
+  await new Promise(setImmediate);
+  await comes(SUMMARY);
+  await loaded;
+  open.form!.fire('press:kapat');
+  await new Promise(setImmediate);
+  await open.leave();
+  await comes(SUMMARY);
+  expect([told.calls.filter(({ method }) => method === 'ote_bakiye_kapat'), told.said]).toEqual([[], []]);
 });
 
 test('a charge that is posted after the balances were closed is owed', async () => {
