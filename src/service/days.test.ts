@@ -38,6 +38,7 @@ jest.mock('@/framework/kept/sealed', () => ({
   },
 }));
 
+const LATE_MS = 20_000;
 const never = new Promise<never>(() => {});
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
@@ -107,24 +108,30 @@ async function walk(seed: number): Promise<void> {
   const usedAgain = new Set<string>();
   const wrong: string[] = [];
   let isBad = true;
+  let silences = 0;
 
   /** The server does its work, and it is written down what came of it. */
-  function work(method: string, args: Values): Outcome {
+  function work(method: string, args: Values, sentAt = at): Outcome {
     const before = method === `${FORM}_imza_sil` ? signatures() : [];
     const outcome = there.send(method, args);
     const sent = args.kart ?? {};
     if (outcome.state !== 'done') return outcome;
     const its = (png: string) => drawn.find(each => each.png === png)!;
     if (method === `${FORM}_imza_ekle`)
-      Object.assign(its(sent.data), { form: text(sent._key_shy_servisformu), process: text(sent[STEP]) });
+      Object.assign(its(sent.data), {
+        form: text(sent._key_shy_servisformu),
+        process: text(sent[STEP]),
+        gone: undefined,
+      });
     for (const { data } of before) if (!signatures().some(each => each.data === data)) its(data).gone = ++at;
     const isSave = args.islem_tipi === 'shy_save';
     if (isSave) arrived.set(writing, true);
     if (method === `${FORM}_sil`) wrong.push(`deleted: ${args.key}`);
     if (isSave || method === `${FORM}_guncelle`) {
       const row = rowOf(isSave ? outcome.reply.result : sent)!;
-      // Sent again by the network it is the same.
-      if (stored.at(-1)?.time === Date.now()) return outcome;
+      // Sent again by the network or the user it is the same.
+      const isSame = (one: Stored) => one.form === text(row) && one.process === text(row[STEP]);
+      if (stored.some(one => one.time === Date.now() || (one.at > sentAt && isSame(one)))) return outcome;
       stored.push({
         time: Date.now(),
         at: ++at,
@@ -178,6 +185,9 @@ async function walk(seed: number): Promise<void> {
       if (args.islem_tipi === 'shy_save') arrived.set(writing, false);
       if (kills && chance(0.5)) return kill();
       if (odd === 'offline') return alive({ state: 'unknown', unsent: true });
+      // Every other one arrives after all, when the app has given it up.
+      const sentAt = at;
+      if (odd === 'silent' && silences++ % 2) void wait(ms + LATE_MS).then(() => work(method, args, sentAt));
       if (odd === 'silent') return wait(ms).then(() => alive({ state: 'unknown' }));
       await wait(late / 2);
       if (isBad && chance(0.02)) colleague();

@@ -1,9 +1,9 @@
-import { keyText, sameKey } from '@/core/keys';
+import { keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { rowNow, signedFor } from './row';
-import { isFor, PATIENCE_MS, type Sign, settleLeft, signaturesOf, storeSignature } from './signature';
+import { isOwed, PATIENCE_MS, type Sign, settleLeft, storeSignature } from './signature';
 import { watchLogin } from './sure';
 
 /** A new form is stored before it is signed: from then on it waits for its signature, also when the app is closed. */
@@ -21,21 +21,6 @@ const postponed = new Set<string>();
 
 const SENT_LATER = 'İmza duruyor: servis formu listesini yeniden açtığınızda gönderilir.';
 const SIGNED_LATER = 'İmza bekliyor: formu açıp kaydettiğinizde alınır.';
-
-/**
- * Whether a stored form still stands at a step that nobody has signed; undefined when that can't be read now. It may be
- * gone, or others have gone on with it.
- */
-export async function isOwed(
-  io: Io,
-  { form, process }: Pick<Owed, 'form' | 'process'>,
-): Promise<boolean | undefined> {
-  const row = await rowNow(io, form, { silent: true });
-  if (!row) return row === null ? false : undefined;
-  if (!sameKey(row._key_shy_servisformu_tipi_sureci, process)) return false;
-  const stored = await signaturesOf(io, form);
-  return stored && !stored.some(isFor(process));
-}
 
 /** A form that nobody signs goes again, but only when the user gives up. Without a connection both have to wait. */
 export async function signStored(

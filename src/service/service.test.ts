@@ -24,6 +24,9 @@ jest.mock('expo-audio', () => ({}));
 /** 'cut': done, but the answer is lost. 'silent': nothing has arrived. 'twice': the network has sent it again. */
 type Fault = 'cut' | 'silent' | 'refused' | 'twice' | null;
 const PNG = 'iVBORw0KGgo=';
+// Nobody waits here for what comes late.
+const { setTimeout: later } = globalThis;
+jest.spyOn(globalThis, 'setTimeout').mockImplementation((...args) => later(...args).unref());
 // Who has stored a record tells whose it is.
 data.datalogin = { ...data.datalogin, user_name: 'demo' };
 
@@ -543,6 +546,21 @@ describe('a form moved on from the list', () => {
     await finishSigning(world, async () => undefined);
     jest.mocked(Date.now).mockRestore();
     expect(signaturesIn(shop)).toBe(signatures);
+  });
+
+  test('a step that the server takes after the app has given it up has its signature again', async () => {
+    const shop = workshop({ shy_servisformu_guncelle: ['silent'] });
+    const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    const process = processOf(shop, row, 'Müşteriye Teslim');
+    const world = testIo({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
+    jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
+    const hands = { sign: async () => PNG, work: async () => work };
+    expect(await changeProcess(world, row, process, hands)).toBe(false);
+    expect(signaturesIn(shop)).toBe(0);
+    shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: process._key } });
+    await jest.advanceTimersByTimeAsync(61_000);
+    jest.useRealTimers();
+    expect(signaturesIn(shop)).toBe(1);
   });
 
   test.each(['cut', 'silent'] as const)('work whose answer is %s is recorded once', async fault => {

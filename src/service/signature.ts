@@ -43,6 +43,28 @@ export const isFor = (process: unknown, png?: string) => (one: Signature) =>
   sameKey(one._key_shy_servisformu_tipi_sureci, process) && (!png || one.data === png);
 
 /**
+ * Whether a stored form still stands at a step that nobody has signed; undefined when that can't be read now. It may be
+ * gone, or others have gone on with it.
+ */
+export async function isOwed(
+  io: Io,
+  { form, process }: { form: unknown; process: unknown },
+): Promise<boolean | undefined> {
+  const row = await rowNow(io, form, { silent: true });
+  if (!row) return row === null ? false : undefined;
+  if (!sameKey(row[STEP], process)) return false;
+  const stored = await signaturesOf(io, form, { silent: true });
+  return stored && !stored.some(isFor(process));
+}
+
+const put = (call: Io['call'], { form, process, png }: Loose, options: CallOptions): Promise<Outcome> =>
+  call(
+    'shy_servisformu_imza_ekle',
+    { kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png } },
+    options,
+  );
+
+/**
  * Stores what somebody signed for a process. The reply's `key` is the signature's.
  * @param isAgain an earlier try got no answer
  */
@@ -55,18 +77,16 @@ export async function storeSignature(
 ): Promise<Outcome> {
   const one: Loose = { form, process, png, isStored: true };
   const kept = await remember(one);
-  const outcome = await surely(
-    io,
-    LOST,
-    () =>
-      patient((...call) => whileSending(io.call(...call)))(
-        'shy_servisformu_imza_ekle',
-        { kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png } },
-        { ms: PATIENCE_MS },
-      ),
-    async () => (await signaturesOf(io, form))?.filter(isFor(process, png)),
-    { isAgain },
-  );
+  const call = patient((...args) => whileSending(io.call(...args)));
+  const send = async () => {
+    const outcome = await put(call, one, { ms: PATIENCE_MS });
+    if (outcome.state === 'unknown' && !outcome.unsent) one.isUnheard = true;
+    return outcome;
+  };
+  const find = async () => (await signaturesOf(io, form))?.filter(isFor(process, png));
+  const outcome = await surely(io, LOST, send, find, { isAgain });
+  // Another one is drawn in its place.
+  if (outcome.state === 'refused') one.isStored = undefined;
   void settle(io, kept, one);
   return outcome;
 }
@@ -89,6 +109,10 @@ interface Loose {
   isTold?: true;
   /** The step before. A form that stands at neither has been moved on, perhaps from the signed one. */
   from?: unknown;
+  /** A call of it got no answer: the server may still carry it out. */
+  isUnheard?: true;
+  /** It was taken from a step that the server may still take. */
+  isBack?: true;
   /** When it was written down, on the device's clock. */
   at?: number;
 }
@@ -126,17 +150,29 @@ async function hasTaken(io: Io, { form, process, from, unlessMoved }: Loose): Pr
   return sameKey(step, process) || (hasKey(from) && !sameKey(step, from));
 }
 
+/** A step that was taken after all has its signature again. */
+async function giveBack(io: Io, loose: Loose): Promise<boolean> {
+  const isMissing = loose.isBack ? await isOwed(io, loose) : false;
+  return isMissing ? (await put(io.call, loose, { silent: true })).state === 'done' : isMissing === false;
+}
+
 /**
  * Nothing may stay signed that didn't happen. What can't be found out or taken back now is left to the next visit. True:
  * the form has taken the step that was signed.
  */
 export async function settle(io: Io, draft: Draft<Loose>, loose: Loose): Promise<boolean> {
   const hasMoved = await hasTaken(io, loose);
-  const isGone = hasMoved === false && (await takeBack(io, loose));
-  const isOld = loose.isStored && Date.now() - (loose.at ?? Date.now()) > OLD_MS;
-  if (hasMoved || isGone || isOld) await draft.forget();
+  const isRight = hasMoved ? await giveBack(io, loose) : hasMoved === false && (await takeBack(io, loose));
+  const { at = Date.now() } = loose;
+  const isOld = loose.isStored && Date.now() - at > OLD_MS;
+  const next: Loose = { ...loose, at, ...(hasMoved === false && { isTold: true }) };
+  if (loose.isUnheard && hasMoved === false && Date.now() - at < LATE_MS) {
+    const late: Loose = { ...next, ...(isRight && { isBack: true }) };
+    await remember(late, draft);
+    void settleLate(io, draft, late);
+  } else if (isRight || isOld) await draft.forget();
   else {
-    await remember({ ...loose, ...(hasMoved === false && { isTold: true }) }, draft);
+    await remember(next, draft);
     draft.release();
   }
   const isNews = hasMoved === false && !loose.isTold;
@@ -152,7 +188,7 @@ export async function withdrawSignature(io: Io, loose: Loose): Promise<void> {
 async function settleLate(io: Io, draft: Draft<Loose>, loose: Loose): Promise<void> {
   const { session_id } = data;
   // Before others go on with it.
-  if (await hasTaken(io, loose)) return draft.forget();
+  if ((await hasTaken(io, loose)) && (await giveBack(io, loose))) return draft.forget();
   const rest = (loose.at ?? 0) + LATE_MS - Date.now();
   if (rest > 0) await new Promise(resolve => setTimeout(resolve, rest));
   // By then somebody else may work here.

@@ -39,10 +39,10 @@ import {
   SessionRecord,
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
-import { isOwed, signStored } from '../owedSignature';
+import { signStored } from '../owedSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { type ServiceRow, signedFor } from '../row';
-import { type Sign, storeSignature, withdrawSignature } from '../signature';
+import { isOwed, type Sign, storeSignature, withdrawSignature } from '../signature';
 import { ACCOUNT, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
 import { serviceSession } from './serviceSession';
 

@@ -113,11 +113,8 @@ export async function changeProcess(
     if (!kept) return false;
     const reasons = outcome?.state === 'refused' ? outcome.reasons : [];
     const unlessMoved = [...reasons, signed.unlessMoved].join('\n');
-    return settle(io, kept, {
-      ...signed,
-      unlessMoved,
-      ...(isOut && outcome?.state === 'unknown' && { from }),
-    });
+    const isUnheard = outcome?.state === 'unknown' || undefined;
+    return settle(io, kept, { ...signed, unlessMoved, isUnheard, ...(isOut && isUnheard && { from }) });
   };
   if (signed) {
     const stored = await storeSignature(io, row._key, process._key, png);
