@@ -12,6 +12,7 @@ import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { finishEditing } from '@/ui/fields/editing';
+import { searches } from '@/ui/lookup/lookup';
 import { Awaited, useLongWait } from '@/ui/page/Awaited';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -239,7 +240,7 @@ export function ActionsButton({ form }: { form: FormModel }) {
 
 /** A call that takes longer than a moment says so. What can be typed meanwhile is typed. */
 function Waiting({ form }: { form: FormModel }) {
-  const waits = useCell(form.waiting) > 0;
+  const waits = useCell(form.waiting) + useCell(searches) > 0;
   const [shown, setShown] = useState(false);
   useEffect(() => {
     const timer = setTimeout(() => setShown(waits), waits ? 400 : 0);

@@ -1,4 +1,5 @@
 import { ofPeriod } from '@/core/behind';
+import { Cell } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { definitionOf } from '@/core/registry';
@@ -122,11 +123,18 @@ export const UNRESOLVED =
   'Yazdığınız kod bir kayda dönüşmedi. Tekrar arayın, listeden seçin ya da alanı temizleyin.';
 
 const running = new Set<Promise<unknown>>();
+/** How many typed codes are being looked up. */
+export const searches = new Cell(0);
 
 /** A search that a form must wait for before it sends what stands in its fields. */
 export function track<T>(search: Promise<T>): Promise<T> {
+  const count = () => searches.set(running.size);
   running.add(search);
-  const end = () => running.delete(search);
+  count();
+  const end = () => {
+    running.delete(search);
+    count();
+  };
   search.then(end, end);
   return search;
 }
