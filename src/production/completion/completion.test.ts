@@ -63,6 +63,10 @@ describe('quantities in the line and in the main unit', () => {
 });
 
 describe('an order is completed with what was saved', () => {
+  afterEach(async () => {
+    for (const name of await storage.keys()) await storage.remove(name);
+  });
+
   /** Answers of the demo company, but for calls that the test spoils. */
   function setup(code: string, spoil: (method: string, answer: () => Outcome) => Outcome | undefined) {
     const { send, work } = company();
@@ -177,6 +181,23 @@ describe('an order is completed with what was saved', () => {
     late[2]!();
     await third;
     expect((io as any).asked).toEqual([]);
+  });
+
+  test('new lines that the network has doubled are told of before anything is completed', async () => {
+    const { open, io, closed, find } = setup('IE-003', (method, answer) => {
+      if (method === 'ure_uretim_is_emri_tamamla') answer();
+      return undefined;
+    });
+    await open.load();
+    const before = open.values.length;
+    open.add(added(open));
+    await open.complete();
+    expect(open.problem.get()).toMatch(/iki kez/);
+    expect([find().durum, open.values.length]).toEqual(['2', before + 2]);
+    open.remove(open.lines.get().at(-1)!.id);
+    await open.complete();
+    expect(closed).toHaveBeenCalledWith(true);
+    expect((io as any).asked).toEqual(['İş Emri']);
   });
 
   test('a completion that got no answer is not done twice', async () => {

@@ -276,7 +276,6 @@ export class OpenOrder {
         return now && { own: Array(times(now)).fill(now) };
       },
       ask: async () => undefined,
-      twins: () => void this.io.ask('Uyarı!', TWICE, ['Tamam'], 'Warning'),
     });
     this.unsure ||= fate.state === 'unknown';
     if (fate.state === 'stored') changes.note();
@@ -323,12 +322,12 @@ export class OpenOrder {
     this.io.say(`${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
     this.isChanged = false;
     const read = await this.read();
+    // What the network has doubled must not be completed before somebody has seen it.
+    const isTwice = !!read && times(read) > 1;
     if (read) await this.show(read);
-    else {
-      this.unsure = true;
-      this.problem.set(translate._(NOT_READ));
-    }
-    return !!read;
+    else this.unsure = true;
+    if (!read || isTwice) this.problem.set(translate._(read ? TWICE : NOT_READ));
+    return !!read && !isTwice;
   }
 
   complete = (): Promise<void> =>
