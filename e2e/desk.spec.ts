@@ -78,3 +78,21 @@ test('the number that a new document is given isn’t overwritten by the next ke
   await expect(number).not.toHaveValue('');
   await expect(page.getByRole('textbox', { name: 'Belge No' })).toBeFocused();
 });
+
+test('Tab leads from a code to the next value, and ArrowDown to the list of codes', async ({ app }) => {
+  const { page } = app;
+  const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
+  await app.login();
+  await app.open('Muh1201', { mod: 'New', parameters: { fisTurNoSend: '1' } });
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await app.press('YENİ EKLE');
+  await field('Muhasebe Hesabı').click();
+  await page.keyboard.type('770.01');
+  await page.keyboard.press('Tab');
+  await page.keyboard.type('1500');
+  await expect(field('Borç')).toHaveValue('1500');
+  await expect(page.getByText('Kargo ve Nakliye', { exact: true })).toBeVisible();
+  await field('Cari Hesap').focus();
+  await page.keyboard.press('ArrowDown');
+  await expect(page.getByRole('heading', { name: 'Muhasebe Hesap Planı' })).toBeVisible();
+});

@@ -51,6 +51,8 @@ export interface FieldAction {
   testID?: string;
   /** Changes nothing, and so works in a read-only field too. */
   views?: true;
+  /** Keys do the same in the field's text: whoever goes on with Tab isn't held up here. */
+  hasKey?: true;
 }
 
 type ShellProps = Pick<
@@ -154,6 +156,7 @@ function ActionButton({
   label,
   onPress,
   testID,
+  hasKey,
   style,
 }: FieldAction & { style?: StyleProp<ViewStyle> }) {
   return (
@@ -161,6 +164,7 @@ function ActionButton({
       role="button"
       accessibilityLabel={translate._(label)}
       testID={testID}
+      tabIndex={hasKey ? -1 : undefined}
       onPress={onPress}
       style={({ pressed }) => [styles.action, style, pressed && styles.pressed]}
     >

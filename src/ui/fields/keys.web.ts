@@ -13,8 +13,9 @@ const STEPS: Record<string, readonly [x: number, y: number]> = {
 };
 
 /**
- * The keys that everybody knows from other programs: Space moves a switch and takes a choice, the arrows go through
- * a group, the menu or the rows of a list, whatever its shape, and from the search above a list into the list; Ctrl+S saves.
+ * The keys that everybody knows from other programs: Space moves a switch and takes a choice, ArrowDown opens the list
+ * behind a field, the arrows go through a group, the menu or the rows of a list, whatever its shape, and from the search
+ * above a list into the list; Ctrl+S saves.
  */
 export function listenToKeys(): () => void {
   const onKey = (event: KeyboardEvent) => {
@@ -26,10 +27,11 @@ export function listenToKeys(): () => void {
       return;
     }
     if (event.altKey || event.ctrlKey || event.metaKey) return;
-    const opens = key === 'ArrowDown' && target.matches('[role=combobox]');
-    if (opens || (key === ' ' && target.matches(CHOICES))) {
+    const pressed =
+      key === 'ArrowDown' ? openerOf(target) : key === ' ' && target.matches(CHOICES) ? target : undefined;
+    if (pressed) {
       event.preventDefault();
-      if (!event.repeat) target.click();
+      if (!event.repeat) pressed.click();
       return;
     }
     const next = STEPS[key] && nextOf(target, STEPS[key]);
@@ -41,6 +43,14 @@ export function listenToKeys(): () => void {
   document.addEventListener('keydown', onKey, true);
   return () => document.removeEventListener('keydown', onKey, true);
 }
+
+/** What shows the entries of a field, or the list behind a code. */
+const openerOf = (target: HTMLElement) =>
+  target.matches('[role=combobox]')
+    ? target
+    : target.parentElement?.parentElement?.querySelector<HTMLElement>(
+        'div:has(> input) ~ button[tabindex="-1"]',
+      );
 
 const seen = (elements: Iterable<HTMLElement>) => [...elements].filter(isShown);
 
