@@ -140,6 +140,24 @@ test('lira at another day’s rate are other dollars, also for the cost centres'
   expect(spread).toMatchObject({ borc: '125.000', m_masrafkalemleri: [{ borc: '75' }] });
 });
 
+test.each([false, true])(
+  'stored dollars keep their cost centres on another day; a copy: %s',
+  async isDataCopy => {
+    const shares = [{ _key_muh_masrafmerkezi: centre('MM005')._key, oran: '60', borc: '60', alacak: '0' }];
+    const dollars = { _key_sis_doviz: USD, dovizkuru: '40', m_masrafkalemleri: shares };
+    const m_kalemler = [{ ...line(account('770.01'), '100'), ...dollars, yerelborc: '4000' }];
+    const kart = { turu: '4', fisno: 'MF903', tarih: '2026-03-01', m_kalemler };
+    const { key } = call('muh_muhasebefisi_ekle', { kart });
+    const props: FormOpenProps = { mod: 'Modify', data: { _key: key, turu: '4' }, isDataCopy };
+    const slip = await open(props, { rates: { [USD]: '32' } });
+    slip.form.choose('tarih', '2026-02-02');
+    await slip.form.settle();
+    slip.form.choose('fisno', 'MF904');
+    const [sent] = (await slip.save())!.m_kalemler;
+    expect(sent).toMatchObject({ yerelborc: '3200.000', m_masrafkalemleri: [{ borc: '60.0000000000' }] });
+  },
+);
+
 test('a rate that comes while a cost centre gets its part counts for it', async () => {
   const slip = await open(fresh('4'));
   let comes: (rate: string) => void = () => {};

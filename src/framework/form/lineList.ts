@@ -50,9 +50,11 @@ function within(line: Line, change: Values): Pick<LineResult, 'values' | 'inner'
   const inner = { ...line.inner };
   for (const [tag, each] of Object.entries(change)) {
     if (typeof each !== 'function') continue;
-    inner[tag] = inner[tag]?.clone() ?? new Lines(line.values[tag] ?? [], line.state === 'new');
+    // A line that was never opened has them as they were read.
+    values[tag] = (line.values[tag] ?? []).map((one: Values) => ({ ...one, ...each(one) }));
+    if (!inner[tag]) continue;
+    inner[tag] = inner[tag].clone();
     inner[tag].changeEach(each);
-    values[tag] = inner[tag].values;
   }
   return { values, inner };
 }
