@@ -172,9 +172,22 @@ test('a rate that comes while a cost centre gets its part counts for it', async 
     });
     await fill(line, { _key_muh_hesapkarti: account('770.01') });
   });
-  expect(slip.form.lines('m_kalemler')).toMatchObject([
+  slip.form.choose('fisno', 'MF905');
+  expect((await slip.save())!.m_kalemler).toMatchObject([
     { borc: '100.000', m_masrafkalemleri: [{ borc: '60' }] },
   ]);
+});
+
+test('one gives a cost centre another part while somebody else changes the amount', async () => {
+  const data = voucher('Ofis kirası ve aidat');
+  const [one, other] = [await open({ mod: 'Modify', data }), await open({ mod: 'Modify', data })];
+  await one.line(one.form, 'm_kalemler', 0, line => one.line(line, 'm_masrafkalemleri', 0, { oran: '10' }));
+  await one.save();
+  await other.write({ alacak: '1000' }, 0);
+  await other.write({ borc: '200' }, 1);
+  await other.write({ borc: '800' }, 2);
+  const [rent] = (await other.save())!.m_kalemler;
+  expect(rent.m_masrafkalemleri.map(({ alacak }: Values) => Number(alacak))).toEqual([100, 300, 200]);
 });
 
 test('a line that was not opened is sent as it was read, its cost centres too', async () => {

@@ -126,7 +126,7 @@ export const Muh1201 = defineForm({
         return { view: true };
       },
     },
-    redate(LINES, { title: 'Döviz Kur Değişikliği!', spread }),
+    redate(LINES, { title: 'Döviz Kur Değişikliği!' }),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: f => f.my.today }),
     closingLines,
   ],
@@ -158,7 +158,7 @@ export const Muh1201 = defineForm({
     'must',
     f => (mustBalance(f) && unbalanced(f, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined),
   ],
-  send: (body, f) => ({ ...body, turu: kindOf(f) }),
+  send: (body, f) => ({ ...body, turu: kindOf(f), [LINES]: body[LINES].map(spread) }),
   after: printAfter('muh1201a', 'Muhasebe Fişi', undefined, {
     wanted: 'muh.muhasebefisi.yazdirmasorusu',
     read: 'muh_muhasebefisi_getir',

@@ -9,21 +9,24 @@ import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
 const SHARES = 'm_masrafkalemleri';
 
-const SIDES = ['borc', 'alacak'];
-
 /** The part of a line's amount that falls on one cost centre. */
 function shareOf(percent: unknown, line: Values): Values | undefined {
-  const side = SIDES.find(name => !amount(line[name]).eq(0));
+  const side = ['borc', 'alacak'].find(name => !amount(line[name]).eq(0));
   if (!side) return undefined;
   return { borc: '', alacak: '', [side]: amount(line[side]).times(amount(percent)).div(100).toFixed() };
 }
 
-/** Every cost centre keeps its part, whatever the line's amount becomes. One that has it stays untouched. */
-export const spread = (line: Values) => ({
-  [SHARES]: (share: Values) => {
-    const part = shareOf(share.oran, line);
-    return SIDES.some(name => !amount(part?.[name]).eq(amount(share[name]))) ? part : undefined;
-  },
+/**
+ * Each cost centre's part of what the line has come to, whether that was typed, came late or follows from another day's rate.
+ * A few kuruş more or less are what rounding has left.
+ */
+export const spread = (line: Values): Values => ({
+  ...line,
+  [SHARES]: (line[SHARES] ?? []).map((share: Values) => {
+    const part = !amount(share.oran).eq(0) && shareOf(share.oran, line);
+    const isOther = (name: string) => part && amount(part[name]).minus(amount(share[name])).abs().gte('0.05');
+    return ['borc', 'alacak'].some(isOther) ? { ...share, ...part } : share;
+  }),
 });
 
 /** The line's text in the company's own words: "[turu] [fisno] [aciklama] [tarih]". */
@@ -63,7 +66,7 @@ const account: Rule = {
 };
 
 function oneSided(f: Form): string | undefined {
-  const sides = SIDES.map(name => amount(f.v[name]));
+  const sides = ['borc', 'alacak'].map(name => amount(f.v[name]));
   const one = sides.some(side => side.eq(0)) && sides.some(side => side.gt(0));
   const whole = one && amount(f.v.dovizkuru).gt(0) && hasKey(keyOf(f.v._key_muh_hesapkarti));
   return whole ? undefined : 'Eksik veya Hatalı Giriş!';
@@ -100,17 +103,7 @@ export const Muh1201Kalemler = defineLineForm({
     ...(kindOf(f.up ?? f) === RATE_DIFFERENCE && each('borc alacak', { show: false })),
   }),
   ties: [twoSides],
-  rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
-    {
-      // A rate, and with it the amount, may come while a share is being entered.
-      on: [...SIDES, SHARES],
-      by: 'form',
-      run: f => ({ lines: spread(f.v) }),
-    },
-    account,
-    describe,
-  ],
+  rules: [rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }), account, describe],
   tabs: [
     {
       tag: SHARES,

@@ -44,21 +44,6 @@ const news = ({ values }: Line, then: Line) =>
     name => !name.startsWith('$') && !isSame(values[name], then.values[name]),
   );
 
-/** What a rule makes of a line. A function in place of the line's own lines is a change to each of them. */
-function within(line: Line, change: Values): Pick<LineResult, 'values' | 'inner'> {
-  const values = { ...change };
-  const inner = { ...line.inner };
-  for (const [tag, each] of Object.entries(change)) {
-    if (typeof each !== 'function') continue;
-    // A line that was never opened has them as they were read.
-    values[tag] = (line.values[tag] ?? []).map((one: Values) => ({ ...one, ...each(one) }));
-    if (!inner[tag]) continue;
-    inner[tag] = inner[tag].clone();
-    inner[tag].changeEach(each);
-  }
-  return { values, inner };
-}
-
 /** The lines of one tab: one list of what stands there now, and the keys of what was removed. */
 export class Lines {
   readonly cell = new Cell<readonly Line[]>([]);
@@ -237,7 +222,7 @@ export class Lines {
       const since = then === line ? [] : news(line, then);
       const own = (line.groups ?? []).filter(group => group.some(name => since.includes(name)));
       if (union(since, ...own).some(name => name in values)) continue;
-      this.change(line.id, { ...within(line, values), names: ownNames(values) });
+      this.change(line.id, { values, names: ownNames(values) });
     }
   }
 

@@ -88,14 +88,12 @@ interface Redate {
   title?: string;
   /** Those of the lines' form. */
   ties?: Tie[];
-  /** What else another amount changes in a line. */
-  spread?(line: Values): Values;
 }
 
 /** Another date: the lines may take over its rates, and the date itself as the day they are due. */
 export const redate = (
   tag: string,
-  { due, title = 'Döviz Kur Değişikliği', ties = [twoSides], spread }: Redate = {},
+  { due, title = 'Döviz Kur Değişikliği', ties = [twoSides] }: Redate = {},
 ): Rule => ({
   on: 'tarih',
   async run(f, io, { value }) {
@@ -116,15 +114,7 @@ export const redate = (
     if (f.v.tarih !== value) return undefined;
     const dues = 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?';
     const isDue = due && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
-    return toAll(tag, line => {
-      const news = change(line);
-      const isSpread = 'borc' in news || 'alacak' in news;
-      return {
-        ...news,
-        ...(isSpread && spread?.({ ...line, ...news })),
-        ...(isDue && { [due]: value }),
-      };
-    });
+    return toAll(tag, line => ({ ...change(line), ...(isDue && { [due]: value }) }));
   },
 });
 
