@@ -61,9 +61,15 @@ test('the board of all banks: one branch, one account, and another try when noth
   server.set({ fault: { method: 'bcs_ebanka_guncel_verileri_al', kind: 'refused', text: 'Banka kapalı.' } });
   await page.getByRole('button', { name: 'Güncel verileri al' }).click();
   await expect(page.getByText('Banka kapalı.')).toBeVisible();
+  // What the banks tell late counts for the branch that was chosen meanwhile.
+  server.set({ fault: { method: 'bcs_ebanka_guncel_verileri_al', kind: 'slow', ms: 3000 } });
+  await page.getByRole('button', { name: 'Güncel verileri al' }).click();
   await page.getByRole('button', { name: 'Diğer' }).click();
   await page.getByText('Sahil', { exact: true }).click();
   await expect(page.getByText('Şube: Sahil')).toBeVisible();
+  const branches = () =>
+    server.calls('bcs_ebanka_hesabi_listele').map(({ args }: any) => Number(args.params._key_sis_sube));
+  await expect.poll(() => branches().slice(-2)).not.toContain(0);
   await expect(page.getByText('Gökserpin Bankası')).toBeHidden();
   await page.getByRole('textbox', { name: 'Arama' }).fill('SISLI');
   await page.getByRole('button', { name: 'Dağserpen Katılım: Hesaplar' }).click();

@@ -65,21 +65,22 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
   const [search, setSearch] = useState('');
   const [open, setOpen] = useState<string>();
   const turn = useRef(0);
+  const wanted = useRef(ALL);
 
   /** Only the newest reading counts. */
-  async function load(of = branch, fresh = false) {
-    const mine = ++turn.current;
+  async function load(fresh = false) {
     setBusy(true);
     setOpen(undefined);
-    // Whatever the banks answer, the server may know something new.
+    // Whatever the banks answer, the server may know something new, also of a branch that is chosen meanwhile.
     if (fresh) await webservice.call('bcs_ebanka_guncel_verileri_al');
-    const answer = await readBanks(of);
+    const mine = ++turn.current;
+    const answer = await readBanks(wanted.current);
     if (mine !== turn.current) return;
     setBanks(resultOf(answer) || []);
     setProblem(answer.state === 'done' ? undefined : reasonOf(answer));
     setBusy(false);
   }
-  useEffect(() => void load(ALL), []);
+  useEffect(() => void load(), []);
 
   async function chooseBranch() {
     const options: [string, string][] = [
@@ -88,8 +89,9 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
     ];
     const chosen = await choose({ title: 'Şube', value: branch, options });
     if (!chosen || chosen === branch) return;
+    wanted.current = chosen;
     setBranch(chosen);
-    void load(chosen);
+    void load();
   }
 
   const find = (text: string) => {
@@ -159,7 +161,7 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
           customIcon="cloud-download-outline"
           label="Güncel verileri al"
           onPress={() => {
-            if (!busy) void load(branch, true);
+            if (!busy) void load(true);
           }}
         />
       </InBar>
