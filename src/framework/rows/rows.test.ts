@@ -31,6 +31,9 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['tutar', { tutar: 'yok' }, ''],
   ['tarih', { tarih: '2026-03-01 00:00:00' }, '01.03.2026'],
   ['saat', { saat: '13:45:00' }, '13:45'],
+  // Not described yet.
+  ['gun+an', { gun: '2026-03-01', an: '13:45:00' }, '01.03.2026 13:45'],
+  ['borc', { borc: '41.0400000000' }, '41,04'],
   ['"Fatura No:"+faturano', { faturano: 'A-123' }, 'Fatura No: A-123'],
   ['eksik+kod', { kod: 0 }, '0'],
   ['kayit.ad', { kayit: { ad: 'Ilgın' } }, 'Ilgın'],

@@ -17,6 +17,15 @@ function comboText(value: any, options: unknown): unknown {
   return translate._(choices.find(([choice]) => String(choice) === String(key))?.[1] ?? '');
 }
 
+/** How the server spells what it hasn't described yet, or at all: on a slow line the rows come first. */
+const SPELLINGS: [type: string, spelling: RegExp][] = [
+  ['numeric', /^-?\d+\.\d{10}$/],
+  ['date', /^\d{4}-\d\d-\d\d( 00:00:00)?$/],
+  ['time', /^\d\d:\d\d:\d\d$/],
+];
+const typeBy = (value: unknown): string | undefined =>
+  typeof value === 'string' ? SPELLINGS.find(([, spelling]) => spelling.test(value))?.[0] : undefined;
+
 /** A value as people read it. `kind` counts for numbers only. */
 function showValue(value: unknown, type: string | undefined, kind: NumberKind = 'para'): string {
   if (type === 'numeric')
@@ -90,7 +99,7 @@ export function cellText(
       parts.push(inLanguage(words));
       continue;
     }
-    const type = types[label];
+    const type = types[label] ?? typeBy(value);
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
     const text = showValue(shown, type, item.numeric?.[`numericPicker${slot}`]);
     hasValue ||= Boolean(text.trim()) && !(inBrackets && ZERO.test(text));
