@@ -3,6 +3,7 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
+import { toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { keyText } from '@/core/keys';
 import { navigation, useUnsaved } from '@/core/navigation';
@@ -100,7 +101,8 @@ export function Rpr1303({ componentId, _params: p }: Props) {
   const wanted = useRef('');
   /** Whom a mail may have reached whose answer got lost. */
   const reached = useRef('');
-  const letter = ['mail', p.name, p.mailToEmail].join(' ');
+  // What was written to one customer is never offered to another.
+  const letter = toJson(['mail', p.name, p.mailToEmail, p.raporparam]);
   const set = (part: Partial<typeof mail>) => {
     setWrong(undefined);
     setMail(before => ({ ...before, ...part }));
