@@ -162,6 +162,17 @@ test('whoever looks at the lines and scans on counts on, in the way that was cho
   expect(counted).toMatchObject(['240115', '240116'].map(serino1 => ({ islemturu: 'LOT', serino1 })));
 });
 
+test('the lines also show what was still on its way when they were opened', async ({ app }) => {
+  const { page, server } = app;
+  await openCount(app);
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'slow', ms: 1500 } });
+  await page.keyboard.type(`${barcode(34)}\n`);
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await expect(page.getByText('Yüklendi').last()).toBeVisible();
+  await expect(page.getByTestId('GDA-034')).toBeVisible();
+});
+
 test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a code of its own', async ({
   app,
 }) => {

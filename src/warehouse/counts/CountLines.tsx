@@ -1,5 +1,6 @@
-import { useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { navigation } from '@/core/navigation';
 import { mayRemove, outside } from '@/framework/io';
 import { rowMenu } from '@/framework/list/entries';
@@ -99,6 +100,13 @@ export function CountLines(p: { componentId: string; count: OpenCount; isViewed:
   const [def] = useState(() => linesOf(p.count, p.isViewed));
   const { model, state } = useList(def, 'class', { componentId: p.componentId });
   const [text, setText] = useState('');
+  // A code that was still on its way when the lines were opened has come in: they hold it now.
+  const left = useCell(p.count.scans.scans, scans => scans.length);
+  const before = useRef(left);
+  useEffect(() => {
+    if (left < before.current) void model?.reload();
+    before.current = left;
+  }, [left, model]);
   if (!model || !state) return null;
   const search = (wanted: string) => {
     setText(wanted);
