@@ -44,7 +44,10 @@ test('a table keeps its columns whatever its rows hold', async ({ app }) => {
 
 test('the keyboard leads from the menu to the beginning of a record', async ({ app }) => {
   const { page } = app;
-  await app.login();
+  await page.goto('/');
+  await app.fillLogin();
+  await expect(page.getByRole('button', { name: 'Bağlan' })).toBeFocused();
+  await page.keyboard.press('Enter');
   await expect(page.getByRole('button', { name: 'Favoriler' })).toBeFocused();
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');

@@ -202,6 +202,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
         </Text>
         <NuvButton
           text={translate._('Bağlan')}
+          testID="connect"
           color={colors.ACTIONPOSITIVE}
           onPress={connect}
           style={styles.button}

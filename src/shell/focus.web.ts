@@ -24,13 +24,13 @@ function isInSight(element: HTMLElement): boolean {
 }
 
 /**
- * The search of a list, the first field of a form that waits for something, or the menu's first entry. Whoever opens a
- * record to read it isn't taken away from its beginning.
+ * The search of a list, the first field of a form that waits for something, the menu's first entry, or the way into the
+ * company that is offered. Whoever opens a record to read it isn't taken away from its beginning.
  */
 const firstPlace = () =>
   [
     ...document.querySelectorAll<HTMLInputElement>(
-      `:is(main, [role=main]) :is(${WRITES}, [data-testid=main-menu] button)`,
+      `:is(main, [role=main]) :is(${WRITES}, [data-testid=main-menu] button, [data-testid=connect])`,
     ),
   ].find(place => !place.value && isSeen(place) && isInSight(place));
 
