@@ -94,6 +94,8 @@ export function useFieldSearch(model: ListModel): { fields: ListField[]; box: Re
       placeholder="Arama Yap"
       upper={false}
       value={text}
+      // Who looks for a record here would stand before an empty page.
+      error={wanted && !fields.length ? 'Bu adda bir alan yok.' : undefined}
       onChange={value => setText(value ?? '')}
       actions={text ? [{ icon: 'close', label: 'Aramayı temizle', onPress: () => setText('') }] : undefined}
       style={styles.search}
