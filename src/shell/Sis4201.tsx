@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
 import { navigation, useUnsaved } from '@/core/navigation';
 import { changePassword } from '@/core/session';
 import { translate } from '@/core/translate';
@@ -22,14 +23,20 @@ const FIELDS: [keyof typeof EMPTY, string][] = [
 export function Sis4201({ componentId }: { componentId: string }) {
   const [texts, setTexts] = useState(EMPTY);
   const [busy, setBusy] = useState(false);
+  const [problem, setProblem] = useState('');
   const long = useLongWait(busy);
   useUnsaved(() => Object.values(texts).some(Boolean));
 
   async function send() {
+    setProblem('');
     setBusy(true);
     const changed = await changePassword(texts);
     setBusy(false);
-    if (changed) navigation.pop(componentId);
+    if (changed) return navigation.pop(componentId);
+    // Beside the button it stays; the bar needn't say it too.
+    const { msg } = infoPanel;
+    setProblem(msg);
+    infoPanel.takeBack(msg);
   }
 
   return (
@@ -56,8 +63,8 @@ export function Sis4201({ componentId }: { componentId: string }) {
           style={styles.button}
         />
         <NuvSpinner visible={busy} />
-        <Text role="status" style={styles.waiting}>
-          {long ? translate._('Sunucu henüz yanıt vermedi.') : ''}
+        <Text role="alert" style={[styles.waiting, problem ? styles.problem : null]}>
+          {long ? translate._('Sunucu henüz yanıt vermedi.') : problem}
         </Text>
       </ScrollView>
     </View>
@@ -69,4 +76,5 @@ const styles = StyleSheet.create({
   form: { padding: 20, width: '100%', maxWidth: 480, alignSelf: 'center' },
   button: { minHeight: 52, marginTop: 8 },
   waiting: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
+  problem: { color: colors.TEXTERROR, paddingTop: 12 },
 });
