@@ -5,6 +5,7 @@ import { translate } from '@/core/translate';
 import type { Point } from '@/platform/location';
 import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
+import { textWidth } from '../page/textWidth';
 import { fingersOf, isPinch, ownGestures } from '../photos/fingers';
 import { cities } from './cities';
 import type { MapAreaProps, Region } from './place';
@@ -126,6 +127,16 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
     longitude > north.longitude &&
     longitude < south.longitude;
   const pin = dragged ?? marker;
+  const ends = ({ name, left }: { name: string; left: number }) => left + 12 + textWidth(name, 14);
+  /** The larger ones come first; a name that would stand on theirs waits until there is more room. */
+  const named: { name: string; left: number; top: number }[] = [];
+  for (const [name, latitude, longitude] of cities) {
+    const place = { name, left: x(longitude) - 4, top: y(latitude) - 10 };
+    const isFree = named.every(
+      one => Math.abs(one.top - place.top) > 16 || ends(one) < place.left || ends(place) < one.left,
+    );
+    if (isFree && isSeen({ latitude, longitude })) named.push(place);
+  }
 
   return (
     <View style={styles.map} onLayout={event => setSize(event.nativeEvent.layout)}>
@@ -151,15 +162,12 @@ export function GridMap({ region, marker, pins = [], onPin, onRegion, onPoint, o
               <Text style={styles.degrees}>{degrees(at)}</Text>
             </View>
           ))}
-          {cities
-            .map(([name, latitude, longitude]) => ({ name, latitude, longitude }))
-            .filter(isSeen)
-            .map(({ name, ...at }) => (
-              <View key={name} style={[styles.city, { left: x(at.longitude) - 4, top: y(at.latitude) - 10 }]}>
-                <View style={styles.dot} />
-                <Text style={styles.name}>{name}</Text>
-              </View>
-            ))}
+          {named.map(({ name, left, top }) => (
+            <View key={name} style={[styles.city, { left, top }]}>
+              <View style={styles.dot} />
+              <Text style={styles.name}>{name}</Text>
+            </View>
+          ))}
           {pin ? (
             <View style={[styles.pin, { left: x(pin.longitude) - PIN / 2, top: y(pin.latitude) - PIN + 4 }]}>
               <Icon name="map-marker" size={PIN} color={colors.TEXTERROR} />
