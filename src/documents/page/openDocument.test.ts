@@ -25,6 +25,9 @@ async function kept(any: boolean): Promise<void> {
   expect((await storage.keys()).length > 0).toBe(any);
 }
 
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+
 const there = company();
 async function open(props: Partial<DocumentProps>) {
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
@@ -78,6 +81,24 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   await kept(false);
   await document.leave();
   expect(ask).not.toHaveBeenCalled();
+});
+
+test('of what goes back no more than was sold is taken, also after the app was closed', async () => {
+  const parameters = { sifType: 'FAT', sifTur: '8' };
+  const sold = there
+    .result('scf_fatura_listele_ayrintili')
+    .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 0);
+  const { document } = await open({ mod: 'New', parameters });
+  await document.session.change('_key_scf_carikart', sold._key_scf_carikart);
+  jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
+  await document.takeReturns();
+  await kept(true);
+
+  const { document: again } = await open({ mod: 'New', parameters });
+  const [line] = again.session.lines;
+  expect(again.refusalOf({ ...line, miktar: '1', anamiktar: '1' })).toBeUndefined();
+  expect(again.refusalOf({ ...line, miktar: '9999', anamiktar: '9999' })).toMatch(/en fazla/);
+  await again.leave();
 });
 
 test('while the server adds up, no older total stands where it is read out', async () => {

@@ -187,7 +187,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return true;
   }
 
-  protected draw(): void {
+  protected draw(left?: KeptMore): void {
+    this.returned.push(...(left?.returned ?? []));
     const { of, session, road, io } = this;
     const names = this.pages
       .filter(page => !page.tagname)
@@ -355,7 +356,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   protected about() {
     const doc = this.session.document ?? ({} as Row);
-    return { totals: totalsOf(doc), about: aboutDocument(doc) };
+    const { returned } = this;
+    return { totals: totalsOf(doc), about: aboutDocument(doc), ...(returned.length && { returned }) };
   }
 
   protected async differs(missing: Missing, { totals }: KeptMore, isOthers: boolean): Promise<boolean> {
