@@ -18,7 +18,7 @@ import type { Board } from './tables/board';
 jest.mock('expo-audio', () => ({}));
 
 /** Each of them once ended badly. */
-const BAD = [4, 6, 12, 17, 22, 28, 30, 40, 252, 451, 515, 793, 917];
+const BAD = [4, 6, 12, 17, 22, 28, 30, 40, 252, 451, 515, 793, 917, 69];
 const [first, last = first] = (process.env.SEEDS ?? '').split('-').map(Number) as [number, number?];
 const SEEDS = first ? Array.from({ length: last! - first + 1 }, (_, i) => first + i) : BAD;
 

@@ -278,8 +278,9 @@ export class Order extends Dishes {
   /** Whether there are two of it is answered once, whoever asks. */
   private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
     const traces = await this.kitchen.find(sent);
-    if (isStored && this.doubt !== sent) return { own: [] };
-    if (traces?.own.length || (traces && isStored)) {
+    const isOpen = this.doubt === sent;
+    if (isStored && !isOpen) return { own: [] };
+    if (isOpen && traces && (isStored || traces.own.length)) {
       this.doubt = undefined;
       void this.keep();
     }
@@ -432,12 +433,14 @@ export class Order extends Dishes {
     }
     await this.findTwins();
     const lines = await this.ready();
+    let out: SentOrder | undefined;
     const mark = async (at?: number) => {
       this.state.set(at ? 'sending' : 'typing');
-      await this.mark(at ? { at, lines: lines!, known: [], order: '' } : undefined);
+      out = at ? { at, lines: lines!, known: [], order: '' } : undefined;
+      await this.mark(out);
     };
     const begin = () => this.state.set('sending');
-    const find = async (isStored?: boolean) => (this.doubt ? this.find(this.doubt, isStored) : { own: [] });
+    const find = async (isStored?: boolean) => out && this.find(out, isStored);
     return lines && { lines, begin, mark, find, missing: () => this.state.set('typing'), end: this.endSale };
   }
 
