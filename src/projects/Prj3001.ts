@@ -57,12 +57,14 @@ export const Prj3001 = defineForm({
   clears: ['fisno'],
   first: firsts,
   look(f) {
-    const [list, code] = documents[String(keyOf(f.v.belgeturu))] ?? [];
+    const kind = f.v.belgeturu;
+    const [list, code] = documents[String(keyOf(kind))] ?? [];
     return {
       ...each('tarih saat', { clear: false }),
       _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
       _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube).map(row => [row._key, row.depoadi]) },
-      _key_belge: list ? { list, code, info: [] } : undefined,
+      // A document without its kind would never be found again.
+      _key_belge: list ? { list, code, info: [] } : { lock: kind !== undefined || undefined },
       dovizkuru: { must: hasKey(keyOf(f.v._key_sis_doviz)), lock: atPar(f) },
       raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
