@@ -192,12 +192,12 @@ describe('an order is completed with what was saved', () => {
     const before = open.values.length;
     open.add(added(open));
     await open.complete();
-    expect(open.problem.get()).toMatch(/iki kez/);
+    expect((io as any).asked).toEqual(['Uyarı!']);
     expect([find().durum, open.values.length]).toEqual(['2', before + 2]);
     open.remove(open.lines.get().at(-1)!.id);
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);
-    expect((io as any).asked).toEqual(['İş Emri']);
+    expect((io as any).asked).toEqual(['Uyarı!', 'İş Emri']);
   });
 
   test('a completion that got no answer is not done twice', async () => {

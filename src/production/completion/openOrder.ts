@@ -325,8 +325,11 @@ export class OpenOrder {
     // What the network has doubled must not be completed before somebody has seen it.
     const isTwice = !!read && times(read) > 1;
     if (read) await this.show(read);
-    else this.unsure = true;
-    if (!read || isTwice) this.problem.set(translate._(read ? TWICE : NOT_READ));
+    else {
+      this.unsure = true;
+      this.problem.set(translate._(NOT_READ));
+    }
+    if (isTwice) await this.io.ask('Uyarı!', TWICE, ['Tamam'], 'Warning');
     return !!read && !isTwice;
   }
 
