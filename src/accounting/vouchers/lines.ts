@@ -103,7 +103,16 @@ export const Muh1201Kalemler = defineLineForm({
     ...(kindOf(f.up ?? f) === RATE_DIFFERENCE && each('borc alacak', { show: false })),
   }),
   ties: [twoSides],
-  rules: [rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }), account, describe],
+  rules: [
+    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
+    {
+      on: ['borc', 'alacak'],
+      by: 'form',
+      run: f => ({ lines: { [SHARES]: share => shareOf(share.oran, f.v) } }),
+    },
+    account,
+    describe,
+  ],
   tabs: [
     {
       tag: SHARES,
