@@ -91,3 +91,33 @@ test('what an offer needs to know is waited for in sight, and a wait that was gi
   await expect(page.getByRole('heading', { name: 'Teklif - Verilen' })).toBeVisible();
   await expect(page.getByRole('dialog')).toBeHidden();
 });
+
+test('what a colleague has done with a task since the list was read stays', async ({ app, page, server }) => {
+  await app.login();
+  await app.open('Gts1000');
+  await expect(page.getByTestId('GRV00002')).toBeVisible();
+  const session_id = server.answer('login', { username: 'satis', password: 'satis' }).msg;
+  const ask = (method: string, args: object = {}): any =>
+    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result;
+  const find = () => ask('gts_gorev_listele').find((task: any) => task.gorevno === 'GRV00002');
+  const { _key, _key_gts_gorev_tipi } = find();
+  const choose = async (entry: string) => {
+    await page.getByTestId('GRV00002').click({ delay: 900 });
+    await page.getByText(entry, { exact: true }).last().click();
+  };
+
+  ask('gts_gorev_guncelle', { kart: { _key, takipcikullanicikeys: [77] } });
+  const lists = server.calls('gts_gorev_listele').length;
+  await choose('Takip Et');
+  await app.press('Evet');
+  await expect.poll(() => find().takipcikullanicikeys).toMatch(/^77,\d+$/);
+  await expect.poll(() => server.calls('gts_gorev_listele').length).toBeGreaterThan(lists);
+
+  const type = ask('gts_gorev_tipi_sureci_getir').__data.find((one: any) => one._key === _key_gts_gorev_tipi);
+  const done = type.__surecler.at(-1);
+  ask('gts_gorev_guncelle', { kart: { _key, _key_gts_gorev_surec: done._key } });
+  await choose('Süreç Değiştir');
+  await page.getByText('Tamamlandı', { exact: true }).last().click();
+  await expect(page.getByText(/bu arada değişmiş/)).toBeVisible();
+  expect(server.calls('gts_toplu_gorev_guncelle')).toEqual([]);
+});

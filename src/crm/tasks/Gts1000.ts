@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { infoPanel } from '@/core/info';
+import { infoPanel, whileSending } from '@/core/info';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
@@ -96,9 +96,20 @@ const note = (row: Task, c: C, more = {}) =>
     c,
   );
 
+/**
+ * The task as it is now, read while the user chooses: a colleague may have gone on with it since the list was there.
+ * Undefined: nobody knows, and nothing is changed.
+ */
+async function latest(reading: Promise<Task | undefined>): Promise<Task | undefined> {
+  const now = await whileSending(reading);
+  if (!now) infoPanel.updatePanel('Görevin son durumu okunamadı, hiçbir şey değiştirilmedi.', 'Error');
+  return now;
+}
+const readTask = (row: Task) => read<Task>('gts_gorev_getir', { key: row._key });
+
 /** When no answer came, the task itself tells whether it has moved. */
 async function standsIn(row: Task, step: string): Promise<boolean> {
-  const now = await read<Task>('gts_gorev_getir', { key: row._key });
+  const now = await readTask(row);
   return keyText(keyOf(now?._key_gts_gorev_surec)) === step;
 }
 
@@ -111,8 +122,17 @@ const moveOn: Action<Task, Loaded> = {
     if (!type) return infoPanel.updatePanel('Görev tipinin süreçleri alınamadı.', 'Warning');
     const steps = followers(type.__surecler, row._key_gts_gorev_surec);
     const entries = steps.map(step => ({ key: keyText(step._key), text: step.aciklama, step }));
+    const reading = readTask(row);
     const entry = await chooseEntry('Süreci Değiştir', entries);
-    if (!entry) return;
+    const now = entry && (await latest(reading));
+    if (!now) return;
+    if (!sameKey(keyOf(now._key_gts_gorev_surec), row._key_gts_gorev_surec)) {
+      c.reload();
+      return infoPanel.updatePanel(
+        'Görevin süreci bu arada değişmiş. Listeye bakıp yeniden deneyin.',
+        'Warning',
+      );
+    }
     const moved = await set(row, c, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
     // The step wants to know what was said.
     if (entry.step.notgir === 't' && (moved || (await standsIn(row, entry.key))))
@@ -125,10 +145,13 @@ const follow: Action<Task, Loaded> = {
   text: 'Takip Et',
   right: 'change',
   async run(row, c) {
+    const reading = readTask(row);
     const text = `<<${row.gorevno}>> nolu görevi Takip Etmek istiyor musunuz?`;
     if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices: ['Evet', 'Hayır'] })) !== 'Evet')
       return;
-    const now = keysOf(row.takipcikullanicikeys);
+    const task = await latest(reading);
+    if (!task) return;
+    const now = keysOf(task.takipcikullanicikeys);
     const me = keyText(data.kullaniciKey);
     await set(row, c, 'takipcikullanicikeys', now.includes(me) ? now : [...now, me]);
   },
