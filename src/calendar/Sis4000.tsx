@@ -16,6 +16,7 @@ import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { chooseMany, DialogBox, openSheet, warn } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { NuvSlider } from '@/ui/fields/NuvSlider';
 import { Awaited } from '@/ui/page/Awaited';
 import { useLow } from '@/ui/page/columns';
@@ -43,11 +44,14 @@ const monthName = (day: Day) => translate._(MONTHS[monthOf(day)]!);
 
 /** Which calendars are shown; true when the choice has changed. The user's own entries always are. */
 async function chooseCalendars(): Promise<boolean> {
-  const outcome = await webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(
-    'sis_takvim_listele',
-    listArgs({ filters: [], params: {}, limit: 500, offset: 0 }),
+  const outcome = await during(
+    'Takvimler Yükleniyor',
+    webservice.call<{ _key: Key; kodu: string; aciklama: string }[]>(
+      'sis_takvim_listele',
+      listArgs({ filters: [], params: {}, limit: 500, offset: 0 }),
+    ),
   );
-  if (outcome.state !== 'done') return false;
+  if (outcome?.state !== 'done') return false;
   const calendars = outcome.reply.result ?? [];
   if (!calendars.length) {
     await warn('Etkinlik olan takvim bulunmamakta');

@@ -7,6 +7,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Icon } from '@/ui/buttons/Icon';
 import { askText } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { Portrait } from './Portrait';
 import { ChatPresence, PresenceDot, presenceOf } from './presence';
@@ -18,8 +19,8 @@ export function NuvSideMenu({ componentId }: { componentId: string }) {
 
   /** The card shows what the others see: it changes when the server has taken the change. */
   async function change(params: { chat_durum: string } | { chat_durum_mesaj: string }) {
-    const outcome = await webservice.call('sis_chatdurum_guncelle', { params });
-    if (outcome.state !== 'done') return;
+    const outcome = await during('Durum Gönderiliyor', webservice.call('sis_chatdurum_guncelle', { params }));
+    if (outcome?.state !== 'done') return;
     data.kullaniciDict = { ...data.kullaniciDict, ...params };
     setUser(data.kullaniciDict);
   }

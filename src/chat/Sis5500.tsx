@@ -5,18 +5,19 @@ import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { infoPanel } from '@/core/info';
+import { infoPanel, whileSending } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { foldTurkish } from '@/core/text';
 import { translate } from '@/core/translate';
-import { reasonOf, webservice } from '@/core/webservice';
+import { reasonOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { ChatText } from '@/shell/ChatText';
 import { loadConversations, openConversation, personName } from '@/shell/chat';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -42,10 +43,11 @@ function clearUnread(row: Conversation) {
 
 /** Does it on the server; what it answers otherwise is said. */
 async function carryOut(method: string, args: Record<string, unknown>): Promise<boolean> {
-  return (await webservice.call(method, args)).state === 'done';
+  return (await whileSending(webservice.call(method, args))).state === 'done';
 }
 
-async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | undefined> {
+/** Null: nobody knows. */
+async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | null> {
   const outcome = await webservice.call(
     'sis_bildirim_tercihi_getir',
     {
@@ -54,20 +56,21 @@ async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | undefi
         kullaniciKey: data.kullaniciKey,
       },
     },
-    { silent: true },
+    { silent: true, ms: SHORT_LIMIT },
   );
-  return outcome.state === 'done' ? outcome.reply.result === 'E' : undefined;
+  return outcome.state === 'done' ? outcome.reply.result === 'E' : null;
 }
 
 async function openOptions(row: Conversation) {
   const group = !!row.turu;
-  const muted = group ? undefined : await isMuted(row);
+  const muted = group ? null : await during('Sohbet Ayarları Yükleniyor', isMuted(row));
+  if (muted === undefined) return;
   const chosen = await choose({
     title: 'Sohbet Ayarları',
     options: [
       ['read', 'Tümünü Okundu Yap'],
       ['info', group ? 'Grup Bilgisi' : 'Sohbet Bilgisi'],
-      ...(muted === undefined ? [] : [['mute', muted ? 'Sesi Aç' : 'Sessize Al'] as const]),
+      ...(muted === null ? [] : [['mute', muted ? 'Sesi Aç' : 'Sessize Al'] as const]),
       ...(group && row.turu !== 'G' ? [['leave', 'Gruptan Ayrıl'] as const] : []),
     ],
   });

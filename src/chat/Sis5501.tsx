@@ -14,6 +14,7 @@ import { useCell } from '@/core/cell';
 import { chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { clock, today } from '@/core/days';
+import { whileSending } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
@@ -174,7 +175,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     else if (chosen === 'delete') {
       const choices = ['Evet', 'Hayır'] as const;
       if ((await ask({ type: 'Warning', title: 'Uyarı', text: 'sis01039', choices })) !== 'Evet') return;
-      await talk.remove(message);
+      await whileSending(talk.remove(message), 'Siliniyor ...');
     }
   }
 

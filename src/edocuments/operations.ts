@@ -8,6 +8,7 @@ import { Marks } from '@/framework/delivery/marks';
 import { NOBODY } from '@/framework/delivery/traces';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Cond, Ctx, Params, Right, Row } from '@/framework/list/types';
+import { during } from '@/ui/dialogs/during';
 import { readCredit } from './credit';
 
 /** Where a document stands until something is done to it. */
@@ -85,7 +86,7 @@ export async function operate(o: Operation, row: Row, io: Io, list?: string): Pr
   const fate = await deliver<SentDocument>({
     before: once && (await unheard.get(id)),
     async now() {
-      if (once) now = await find(once, row, io);
+      if (once) now = await during('Belge Yükleniyor', find(once, row, io));
       if (now === undefined) io.say('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
       if (now === null) io.say('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
       params = now ? await o.params(now, io, list) : undefined;

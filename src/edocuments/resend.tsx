@@ -3,6 +3,7 @@ import { colors } from '@/core/colors';
 import type { Io } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 
 /** Envelopes that are on their way or have arrived. All others came back, and their document may go out again. */
@@ -63,8 +64,8 @@ export const newEnvelope =
       return undefined;
     }
     const vergitcno = row.cariverginumarasi || row.caritckimlikno;
-    const known = await io.call(method, { vergitcno });
-    if (known.state !== 'done') return undefined;
+    const known = await during('Posta Kutusu Yükleniyor', io.call(method, { vergitcno }));
+    if (known?.state !== 'done') return undefined;
     const found: Row[] = known.reply.result ?? [];
     const boxes = addresses(
       row.postakutusu,
