@@ -59,7 +59,7 @@ const END: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
 /** The barcode bar and the lines that came through it. */
 export function LinesTab({ document }: { document: OpenDocument }) {
   const { of, linesLocked } = document;
-  const { lines } = useSession(document.session);
+  const { lines, busy } = useSession(document.session);
   const marked = useCell(document.marked);
   const [own, setOwn] = useState<RowDesign | null>(null);
   useEffect(() => {
@@ -72,7 +72,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
       <Standing document={document} />
-      {lines.length ? null : (
+      {lines.length || busy ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
           {linesLocked

@@ -209,7 +209,7 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
       'Warning',
     );
   if (!lines.length) return [];
-  const added = (await whileSending(addLines(road, lines))).map(({ id }) => id);
+  const added = (await addLines(road, lines)).map(({ id }) => id);
   const partly: string[] = [];
   for (const [at, line] of lines.entries()) {
     const isMirror = (id: LineId) => sameKey(keyOf(session.lineOf(id)?.[linkOf(road)]), line[linkOf(road)]);

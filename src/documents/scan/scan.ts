@@ -1,3 +1,4 @@
+import { whileSending } from '@/core/info';
 import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
@@ -327,7 +328,7 @@ export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
   const { io, session } = road;
   await road.renewed();
   const before = session.standing();
-  const outcome = await addOnce(road, lines, before);
+  const outcome = await whileSending(addOnce(road, lines, before), 'Satırlar ekleniyor ...');
   if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
   if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
   return session.touchedSince(before);

@@ -90,7 +90,7 @@ const buttonsOf = (service: OpenService): BarButton[] => [
 
 /** Material that was used and work that is charged, by code or out of the lists. */
 export function MaterialTab({ service }: { service: OpenService }) {
-  const { lines } = useSession(service.session);
+  const { lines, busy } = useSession(service.session);
   const marked = useCell(service.marked);
   const locked = service.isViewed || !!service.form?.linesLocked;
   const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
@@ -115,7 +115,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
           onCorrect={(read, amount) => correctRead(service, read, amount)}
         />
       )}
-      {lines.length ? null : (
+      {lines.length || busy ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
           {locked ? '' : `\n${translate._('Eklemek için barkod okutun ya da yukarıdaki listelerden seçin.')}`}

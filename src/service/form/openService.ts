@@ -1,5 +1,6 @@
 import { changes } from '@/core/changes';
 import { showMoment } from '@/core/days';
+import { whileSending } from '@/core/info';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -293,7 +294,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       };
     });
     const before = session.standing();
-    const outcome = await insist(road, () => session.addLines(list, before), session.wasDone);
+    const adding = insist(road, () => session.addLines(list, before), session.wasDone);
+    const outcome = await whileSending(adding, 'Satırlar ekleniyor ...');
     sayRefusal(road.io, outcome);
     const touched = session.touchedSince(before);
     if (!touched.length) return;
