@@ -8,6 +8,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -187,7 +188,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
                 }
               >
                 <Icon name={step.icon} color={step.color} size={26} />
-                <Text style={styles.stepText}>{step.text}</Text>
+                <Text style={styles.stepText}>{translate._(step.text)}</Text>
                 <Icon name="chevron-forward" size={20} />
               </NuvButton>
             ))}

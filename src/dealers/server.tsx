@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -58,7 +59,7 @@ export function Nuv0100SunucuDurumu({ componentId, title, uye }: Props) {
         <ScrollView>
           {facts.map(([text, place]) => (
             <View key={text}>
-              <Text style={styles.caption}>{text}</Text>
+              <Text style={styles.caption}>{translate._(text)}</Text>
               <Text selectable style={styles.value}>
                 {String((place === 'address' ? uye.sunucuadresi : values[place]) || '-')}
               </Text>

@@ -10,6 +10,7 @@ import {
 } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
 import { finishEditing } from '../fields/editing';
 import { Icon } from './Icon';
 
@@ -23,7 +24,7 @@ interface NuvButtonProps {
   /** Names of icons before and behind the text. */
   icon?: string;
   iconRight?: string;
-  /** Accessible name of a button without text. */
+  /** Accessible name of a button without text; translated here. */
   label?: string;
   disabled?: boolean;
   /** Colour while pressed; without it the button dims. */
@@ -53,7 +54,7 @@ export function NuvButton({
   return (
     <Pressable
       role="button"
-      accessibilityLabel={label ?? text}
+      accessibilityLabel={label === undefined ? text : translate._(label)}
       disabled={disabled}
       aria-disabled={disabled}
       testID={testID}
