@@ -13,8 +13,6 @@ export type AlertType =
   | 'SuccessMulti'
   | 'Information'
   | 'InfoAlert';
-export type Mod = 'Unknown' | 'New' | 'Modify' | 'View';
-export type PageType = 'Unknown' | 'Normal' | 'Detail' | 'Filter';
 
 interface ButtonColor {
   bgColor: string;

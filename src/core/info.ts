@@ -3,7 +3,7 @@ import { timeOf } from './days';
 import { type AlertType, enums } from './enums';
 import { translate } from './translate';
 
-export interface PanelLogEntry {
+interface PanelLogEntry {
   msg: string;
   iconColor: string;
 }
@@ -74,7 +74,7 @@ export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor 
   }
 }
 
-export interface AlertParams {
+interface AlertParams {
   alertType: AlertType;
   title: string;
   subject: string;

@@ -92,7 +92,7 @@ const PROOF_LIMIT = 4000;
 /** For what holds the way to the menu: then the user decides whether to ask again. */
 export const SHORT_LIMIT = 20_000;
 
-export const isCode = (reply: WsReply | undefined, code: number): boolean => Number(reply?.code) === code;
+const isCode = (reply: WsReply | undefined, code: number): boolean => Number(reply?.code) === code;
 
 /** The password was right, the two-factor code is missing or wrong. */
 export const wantsCode = (reply: WsReply): boolean =>

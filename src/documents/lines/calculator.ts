@@ -21,7 +21,7 @@ const compound = (line: Row): Big =>
   );
 
 /** How many main units one of the line's units holds. */
-export function getAnaBirimOrani({ miktarBirimi: unit }: Row): Big {
+function getAnaBirimOrani({ miktarBirimi: unit }: Row): Big {
   if (!unit || String(unit.anabirim) === '1') return new Big(1);
   return unit.oranlama === 'BL' ? over(new Big(1), read(unit.miktar)) : read(unit.miktar);
 }

@@ -68,7 +68,7 @@ function netOf(line: Row): Big {
  * Percentage by which the discounts on the whole document have made each of its lines cheaper. The items tell it to the last
  * place, where they are in the same currency as the lines; the document's total only to its cents.
  */
-export function sharedDiscount(sold: Row): Big {
+function sharedDiscount(sold: Row): Big {
   const items = ((sold.m_altlar ?? []) as Row[]).filter(item => item.kalemturu === 'INDR');
   const net = ((sold.m_kalemler ?? []) as Row[]).reduce<Big>(
     (sum, line) => sum.plus(netOf(line)),

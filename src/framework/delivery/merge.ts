@@ -15,7 +15,7 @@ export function joined(links: readonly (readonly string[])[]): string[][] {
 }
 
 /** What the user has changed of a record, and how it was then. */
-export interface Edited {
+interface Edited {
   base: Row;
   mine: Row;
   groups: readonly (readonly string[])[];

@@ -9,7 +9,7 @@ const ZERO = new Big(0);
 const sumOf = (amounts: readonly Big[]): Big => amounts.reduce((sum, one) => sum.plus(one), ZERO);
 const UNHEARD: Outcome = { state: 'unknown' };
 
-export interface Adding {
+interface Adding {
   name: string;
   amount: Big;
   /** What was there before an earlier try that nobody has answered. */

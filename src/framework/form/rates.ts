@@ -133,7 +133,7 @@ export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie
 }
 
 /** The day whose rates count: that of the voucher, also for its lines. */
-export const voucherDay = (f: Form): string => (f.up ?? f).v.tarih || f.my.today;
+const voucherDay = (f: Form): string => (f.up ?? f).v.tarih || f.my.today;
 
 const isHome = (f: Form, currency: unknown): boolean => sameKey(keyOf(currency), f.my.currency);
 

@@ -65,7 +65,7 @@ export function isAsSent(form: FormModel, { at: _, amounts: __, ...sent }: Parti
 }
 
 /** Lines that the record has got since, of those that were added. */
-export const addedLines = (now: Values, tag: string, { added, known }: SentLines): Row[] =>
+const addedLines = (now: Values, tag: string, { added, known }: SentLines): Row[] =>
   ((now[tag] ?? []) as Row[]).filter(
     line => !known.includes(keyText(line._key)) && added.some(one => isLike(one, line)),
   );

@@ -144,7 +144,7 @@ export const lettersOf = (words: Words | undefined): Record<string, string> | un
     ? Object.fromEntries(Object.entries(words).map(([letter, word]) => [letter, translate._(word)]))
     : undefined;
 
-export interface RowLook<R extends Row = Row> {
+interface RowLook<R extends Row = Row> {
   /** The row as it looks until the user lays it out anew. */
   design: RowDesign<keyof R & string>;
   /** Names a row: to tests, and to people where they don't call it something else. */

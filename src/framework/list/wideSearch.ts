@@ -5,7 +5,7 @@ import { readAmount } from '@/ui/fields/numberTyping';
 import type { Part, Tree } from './types';
 
 /** A field that the server can search. */
-export interface Searchable {
+interface Searchable {
   name: string;
   type?: string;
   /** What is shown in place of its values. */

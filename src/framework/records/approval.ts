@@ -4,7 +4,7 @@ import { change } from '../list/entries';
 import type { Action, Row } from '../list/types';
 
 /** States of offers and orders, by the server's name. */
-export const approvals: [state: string, text: string][] = [
+const approvals: [state: string, text: string][] = [
   ['TEKLIF', 'Teklif Durumunda'],
   ['ANALIZ', 'Analiz Aşamasında'],
   ['KABUL', 'Kabul Edildi'],

@@ -36,7 +36,7 @@ import {
   withAddresses,
 } from './message';
 
-export interface ReportMailParams {
+interface ReportMailParams {
   /** Base64. */
   report: string;
   mime: string;

@@ -41,7 +41,7 @@ export const askPhotoSource = (): Promise<PhotoSource | undefined> =>
 const saysNothing = (name: string) => /^(foto|[\da-f-]+)\.\w+$/i.test(name);
 
 /** "Foto 24.12.2026 14.05.33.jpg", the next one "… (2).jpg" */
-export function photoName(name: string, place: number, at = clock()): string {
+function photoName(name: string, place: number, at = clock()): string {
   const again = place ? ` (${place + 1})` : '';
   const ending = name.split('.').pop()!.toLowerCase();
   return saysNothing(name)
