@@ -1,5 +1,3 @@
-import { sha256 } from '@noble/hashes/sha2.js';
-import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { causeOf, isHasNetwork } from '@/platform/network';
 import { appinfo } from './appinfo';
 import { connection } from './connection';
@@ -470,16 +468,16 @@ export const webservice = {
   async getFirmaDonem(serverId?: unknown): Promise<void> {
     if (!data.session_id) return;
     const options = { silent: true, ms: PROOF_LIMIT, checkNetwork: false };
+    // A browser fetches it now: the login form does without.
+    const proving = import('./proof').catch(() => undefined);
     const idOf = (asked: Outcome) => (asked.state === 'done' ? asked.reply.msg : undefined);
     const id = serverId ?? idOf(await webservice.call('sis_sunucu_id_getir', withoutCompany, options));
-    if (id === undefined) return;
-    const filters = clientProof(String(id));
+    const proof = await proving;
+    if (id === undefined || !proof) return;
+    const filters = proof.clientProof(String(id));
     await webservice.call('sis_firma_listele', { ...withoutCompany, filters }, options);
   },
 };
-
-const clientProof = (serverId: string): string =>
-  bytesToHex(sha256(utf8ToBytes(appinfo.proofPrefix + serverId + appinfo.proofSuffix)));
 
 /** With what the login form holds, or another password. */
 export const sendLogin = (
