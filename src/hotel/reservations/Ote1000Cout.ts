@@ -100,7 +100,8 @@ const checkOut: Write = async (_, form, send) => {
   if (before.state !== 'done') return { state: 'unknown', unsent: true };
   if (before.reply.result?.durum === 'A') return refused(LEFT);
   sent.add(keyText(key));
-  const answer = await send('ote_cout_yap', { kart: { _key: key, __hareketler: movesOf(form) } });
+  const kart = { _key: key, __hareketler: movesOf(form) };
+  const answer = await send('ote_cout_yap', { kart }, { repeats: true });
   // A browser may send a lost call once more: then that one is refused, and the guest has left all the same.
   if (answer.state === 'refused' && (await hasLeft(key, send)) === false) sent.delete(keyText(key));
   return answer;
