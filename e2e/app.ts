@@ -1,4 +1,4 @@
-import { test as base, expect, type Page } from '@playwright/test';
+import { test as base, type CDPSession, expect, type Page } from '@playwright/test';
 import { startServer } from '../demo-server/server.ts';
 
 export { expect, type Page };
@@ -30,6 +30,7 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
 export class App {
   readonly page: Page;
   readonly server: DemoServer;
+  private keys?: Promise<CDPSession>;
 
   constructor(page: Page, server: DemoServer) {
     this.page = page;
@@ -60,6 +61,23 @@ export class App {
   async press(...names: (string | RegExp)[]): Promise<void> {
     for (const name of names)
       await this.page.getByRole('button', { name, exact: true }).filter({ visible: true }).last().click();
+  }
+
+  /** As a scanner types, in a millisecond a key, however long this machine takes to pass the keys on. */
+  async scan(code: string): Promise<void> {
+    this.keys ??= this.page.context().newCDPSession(this.page);
+    const keys = await this.keys;
+    const began = Date.now() / 1000;
+    await Promise.all(
+      [...code, '\r'].flatMap((text, at) => {
+        const key = text === '\r' ? 'Enter' : text;
+        const pressed = { key, windowsVirtualKeyCode: text.charCodeAt(0), timestamp: began + at / 1000 };
+        return [
+          keys.send('Input.dispatchKeyEvent', { type: 'keyDown', text, ...pressed }),
+          keys.send('Input.dispatchKeyEvent', { type: 'keyUp', ...pressed }),
+        ];
+      }),
+    );
   }
 
   /** Without the way through the menu. */

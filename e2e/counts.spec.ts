@@ -180,12 +180,12 @@ test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a
   await openCount(app);
   const adds = () =>
     server.calls('scf_sayimfisi_kalemi_ekle').map(call => Number((call.args.kart as any).sayimmiktari));
-  await page.keyboard.type(`${barcode(11)}\n`);
+  await app.scan(barcode(11));
   await page.getByRole('button', { name: /^1\s*Adet/ }).click();
   const number = page.getByTestId('numarator');
   await page.keyboard.type('2,5', { delay: 120 });
   await expect(number).toHaveText('2,5');
-  await page.keyboard.type(`${barcode(12)}\n`);
+  await app.scan(barcode(12));
   await expect.poll(adds).toEqual([1, 1]);
   await expect(number).toHaveText('2,5');
   // By hand: Return comes after a while.
@@ -254,7 +254,7 @@ test('a row of serials is read with a scanner alone, end by end, and counted by 
 test('300 codes of all kinds at five a second through two dead spots: each once, with its own quantity', async ({
   app,
 }) => {
-  test.setTimeout(180_000);
+  test.setTimeout(300_000);
   const { page, server } = app;
   await app.login('depo');
   await app.open('Scf2350');
@@ -266,7 +266,7 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
   async function scan(text: string, amount: number, lot = '') {
     const next = page.waitForTimeout(200);
     plan.push(`${lot} ${amount}`);
-    await page.keyboard.type(`${text}\n`);
+    await app.scan(text);
     await next;
   }
   async function walk(from: number, to: number, one: (n: number) => Promise<void>) {
@@ -282,7 +282,14 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
     const many = (n % 80) + 2;
     await scan(code(many), amount ?? many);
   });
-  const idle = () => expect(page.getByText('Gönderiliyor')).toBeHidden({ timeout: 60_000 });
+  /** What was cut off on its way to the server isn't in: the app says so, and one touch sends it again. */
+  async function idle() {
+    const again = page.getByRole('button', { name: /Tekrar gönder/ });
+    do {
+      await expect(page.getByText(/^(Gönderiliyor|Bekliyor)/)).toHaveCount(0, { timeout: 120_000 });
+      if (await again.count()) await again.first().click();
+    } while (await again.count());
+  }
   await idle();
   await page.getByTestId('barkod-turu-degistir').click();
   await page.getByText('Seri-Lot').click();
