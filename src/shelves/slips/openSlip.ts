@@ -56,6 +56,9 @@ const SLIPS: Table = {
   free: ['fisno', 'cmb_Surec'],
 };
 const unheard = new Marks<SentSlip>('shelf slip');
+/** Another one for the same purpose. */
+const purposeOf = ({ turu, belgeturu, _key_sis_depo }: Slip, documents: readonly unknown[]): string =>
+  toJson([turu, belgeturu, _key_sis_depo, documents]);
 const TWICE = 'Bağlantı kesilince ağ fişi yeniden göndermiş: iki fiş açıldı. Fazlasını silin:';
 
 export const operate = (islem: string, args: Row, options?: CallOptions): Promise<Outcome<Row[]>> =>
@@ -176,6 +179,9 @@ export class OpenSlip {
       }
       this.documents.set(found.reply.result ?? []);
     }
+    // Found in the list, it isn't looked for any more: the next one would be taken for it.
+    const purpose = purposeOf(slip, belgeKeys);
+    if ((await unheard.get(purpose))?.body.fisno === slip.fisno) await unheard.set(purpose);
     if (this.ready.get()) return;
     this.slip.set(slip);
     this.startWork(belgeKeys);
@@ -261,8 +267,7 @@ export class OpenSlip {
     if (!slip.fisno) return 'Fiş numarası girmelisiniz!';
     const kart = { ...startOf(slip, documents), cmb_Surec: 'Açık' };
     const io = outside;
-    // Another one for the same purpose.
-    const name = toJson([slip.turu, slip.belgeturu, slip._key_sis_depo, documents]);
+    const name = purposeOf(slip, documents);
     const fate = await deliver<SentSlip>({
       before: await unheard.get(name),
       now: () => ({ body: kart }),
