@@ -7,6 +7,8 @@ type Read = (names: readonly string[]) => Promise<ReadonlyMap<string, Big> | und
 
 const ZERO = new Big(0);
 const sumOf = (amounts: readonly Big[]): Big => amounts.reduce((sum, one) => sum.plus(one), ZERO);
+/** A slow server can still carry out what was given up, when it has gone out once more. */
+const LATE_MS = 60_000;
 const UNHEARD: Outcome = { state: 'unknown' };
 
 interface Adding {
@@ -17,6 +19,11 @@ interface Adding {
   /** Has the device remember what is there now, before more goes out. */
   mark(was: Big | undefined): Promise<void>;
   send(): Promise<Outcome>;
+}
+interface Sending {
+  amounts: readonly Big[];
+  /** What should be there by them. */
+  should: Promise<Big | undefined>;
 }
 export interface Added {
   outcome: Outcome;
@@ -32,7 +39,10 @@ export interface Added {
 export class Tally {
   /** What should be there by now. */
   private readonly due = new Map<string, Promise<Big | undefined>>();
-  private readonly sent = new Map<string, readonly Big[]>();
+  /** Since it was last seen that nothing was doubled. */
+  private readonly sent = new Map<string, Sending>();
+  /** When the last call was given up. */
+  private readonly givenUp = new Map<string, number>();
   private checking: Promise<unknown> = Promise.resolve();
 
   constructor(
@@ -56,11 +66,10 @@ export class Tally {
   private added(name: string, amount: Big): void {
     const due = this.due.get(name);
     if (!due) return;
-    this.due.set(
-      name,
-      due.then(sum => sum?.plus(amount)),
-    );
-    this.sent.set(name, [...(this.sent.get(name) ?? []), amount]);
+    const more = (sum: typeof due) => sum.then(one => one?.plus(amount));
+    const { amounts = [], should = due } = this.sent.get(name) ?? {};
+    this.sent.set(name, { amounts: [...amounts, amount], should: more(should) });
+    this.due.set(name, more(due));
   }
 
   /** Whether so much more is there than before; undefined: nobody can tell. */
@@ -83,6 +92,7 @@ export class Tally {
     if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
     const isIn = await this.has(name, before, amount);
     if (isIn) this.added(name, amount);
+    if (isIn === false && outcome.state === 'unknown') this.givenUp.set(name, Date.now());
     // Whatever has become of it, what comes later is added to what is there by then.
     if (isIn === undefined) this.due.delete(name);
     return { outcome, isIn };
@@ -94,22 +104,26 @@ export class Tally {
     this.due.clear();
   }
 
-  /** What is added from now on is counted anew. */
+  /** What is there is read anew for all that is added from now on. */
   check(): Promise<unknown> {
-    const [sent, due] = [[...this.sent], new Map(this.due)];
-    this.restart();
-    // Where nothing is doubled, only a colleague can have added more.
-    if (sent.length && sendsAgain) this.checking = this.compare(sent, due).catch(() => {});
+    this.due.clear();
+    // Where nothing else is doubled, only a colleague can have added more.
+    for (const name of this.sent.keys()) if (!sendsAgain && !this.givenUp.has(name)) this.sent.delete(name);
+    if (this.sent.size) this.checking = this.compare([...this.sent]).catch(() => {});
     return this.checking;
   }
 
-  private async compare(sent: [string, readonly Big[]][], due: Tally['due']): Promise<void> {
+  /** What can't be read now is compared the next time, and so is what can still double. */
+  private async compare(sent: [string, Sending][]): Promise<void> {
     const sums = await this.read(sent.map(([name]) => name));
-    for (const [name, amounts] of sums ? sent : []) {
-      const should = await due.get(name);
-      const more = should && (sums!.get(name) ?? ZERO).minus(should);
-      const most = sumOf(amounts.filter(one => one.gt(0)));
-      if (more?.gt(0) && more.lte(most)) this.tell(name, sumOf(amounts), more);
+    for (const [name, { amounts, should }] of sums ? sent : []) {
+      const due = await should;
+      const more = due && (sums!.get(name) ?? ZERO).minus(due);
+      const isMore = !!more && more.gt(0) && more.lte(sumOf(amounts.filter(one => one.gt(0))));
+      if (!isMore && Date.now() - this.givenUp.get(name)! < LATE_MS) continue;
+      this.sent.delete(name);
+      this.givenUp.delete(name);
+      if (isMore) this.tell(name, sumOf(amounts), more);
     }
   }
 }

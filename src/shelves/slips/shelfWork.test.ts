@@ -185,6 +185,15 @@ test('goods that move: the shelf they leave, the one they come to, and that one 
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['B C', 'B A']);
 });
 
+test('where nobody says what lies where, the first shelf is still the one that goods leave', async () => {
+  const { work, read, booked } = hall(shelfSlips.transfer);
+  const { io } = work.calls;
+  const { send } = io;
+  io.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? refused : send(method, args));
+  await read('u1', 'A', 'C', 'C', 'u2', 'B', 'C', 'C');
+  expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['A C', 'B C']);
+});
+
 test('without an answer no shelf that is read sends it again, or changes it', async () => {
   const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A', 'A', 'A', 'B');
@@ -225,6 +234,17 @@ test.each([
   await read();
   expect(work.problem.get()?.unsure).toBeFalsy();
   expect([work.movement.get()?.code].filter(Boolean)).toEqual(left);
+});
+
+test('what has its shelf takes no further piece, also after the app was killed', async () => {
+  const before = hall(shelfSlips.entry, undefined, false, 4n);
+  await before.work.resume();
+  await before.read('2 u1', 'A');
+  await new Promise(resolve => setTimeout(resolve, 300));
+  const { work, read } = hall(shelfSlips.entry, undefined, false, 4n);
+  await work.resume();
+  await read('u1');
+  expect(work.movement.get()?.amount).toBe('2');
 });
 
 test('a stock kept by serial takes the next code as its number, then its shelf', async () => {

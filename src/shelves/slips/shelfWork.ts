@@ -59,6 +59,7 @@ interface Left {
   movement?: Movement;
   place?: Place;
   target?: Place;
+  lastRead?: Key;
   /** The stock in hand was sent as this, and nobody knows whether it was booked. */
   unsure?: Read;
   was?: string;
@@ -121,6 +122,7 @@ export class ShelfWork {
     for (const cell of [this.scans.scans, this.movement, this.place, this.target, this.adding, this.problem])
       cell.watch(this.keep);
     this.problem.watch(() => this.waiting?.());
+    for (const cell of [this.scans.scans, this.movement]) cell.watch(this.checkSums);
   }
 
   private keep = (): void =>
@@ -129,7 +131,8 @@ export class ShelfWork {
       const unsure = this.adding.get() || this.problem.get()?.unsure ? this.sent : undefined;
       const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
       const scans = this.scans.scans.get().map(({ id, ...scan }) => scan);
-      return { head: { scans, movement, place, target, unsure, was: this.was?.toFixed() } };
+      const { lastRead, was } = this;
+      return { head: { scans, movement, place, target, lastRead, unsure, was: was?.toFixed() } };
     });
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
@@ -140,6 +143,7 @@ export class ShelfWork {
     if (left && !this.movement.get()) {
       this.place.set(left.place);
       this.target.set(left.target);
+      this.lastRead = left.lastRead;
       this.movement.set(left.movement);
       if (left.unsure !== undefined) {
         this.sent = left.unsure;
@@ -271,7 +275,9 @@ export class ShelfWork {
     const held = this.movement.get()?.held;
     if (held && !held.some(one => sameKey(one._key, _key))) return 'target';
     if (!place) return 'place';
-    return this.lastRead === undefined && (held || sameKey(place._key, _key)) ? 'place' : 'target';
+    // Also where nobody could say what lies where: the shelf of the goods before is none of theirs.
+    const isFirst = this.lastRead === undefined;
+    return isFirst && (this.movement.get() || sameKey(place._key, _key)) ? 'place' : 'target';
   }
 
   /** The shelf that was read or picked. Answers why it can't be. */
@@ -402,6 +408,9 @@ export class ShelfWork {
     const of: Booked | undefined = isNumbered(line)
       ? undefined
       : { movement: movement!, place: place!, target: to };
+    // What lay on another shelf says nothing of this one.
+    const isSame = this.sent.name === name && this.sent.detail === detail;
+    const was = isSame ? this.was : undefined;
     this.sent = { name, amount: amountOf(amount).toFixed(), unit: line.birimadi, detail, of };
     this.adding.set(true);
     this.problem.set(undefined);
@@ -411,10 +420,10 @@ export class ShelfWork {
     const { outcome, isIn } = await this.sums.add({
       name: sum,
       amount: amountOf(amount),
-      was: this.was,
+      was,
       // Should the app be killed now, it must not go out again by itself.
-      mark: async was => {
-        this.was = was;
+      mark: async before => {
+        this.was = before;
         this.keep();
         await this.draft?.settled();
       },
@@ -437,8 +446,13 @@ export class ShelfWork {
     this.scans.tell({ ...this.sent, of: of && { ...(of as Booked), operation } }, this.corrected);
     this.picking?.took(this.movement.get()!);
     this.drop();
-    if (this.scans.failed.length === this.scans.scans.get().length) void this.sums.check();
   }
+
+  /** Whether the network has doubled something, once nothing is on its way. */
+  private checkSums = (): void => {
+    const isIdle = this.scans.failed.length === this.scans.scans.get().length;
+    if (isIdle && !this.movement.get()) void this.sums.check();
+  };
 
   /** Of each stock and its shelves; undefined where there are more operations than are read. */
   private async readSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
