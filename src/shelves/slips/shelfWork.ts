@@ -491,6 +491,8 @@ export class ShelfWork {
       operation
         ? sameKey(row._key, operation)
         : row.rafyerikodu === detail && amountOf(row.miktar).eq(amountOf(before));
+    // What was doubled before couldn't be told any more.
+    await this.sums.check();
     const rows = await this.goods.operations();
     const [own, another] = rows?.filter(isIt) ?? [];
     if (!own || another) {
@@ -498,7 +500,8 @@ export class ShelfWork {
       return this.problem.set({ text: translate._(text) });
     }
     const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: own._key });
-    const there = mayBeDone(gone) ? await this.goods.operations() : rows;
+    // Also what is refused can be gone: the second call of one that was doubled finds nothing.
+    const there = gone.state === 'done' ? rows : await this.goods.operations();
     if (gone.state !== 'done' && (!there || there.some(row => sameKey(row._key, own._key))))
       return this.problem.set({ text: reasonOf(gone) });
     this.sums.restart();
