@@ -9,13 +9,10 @@ const ZERO = new Big(0);
 const sumOf = (amounts: readonly Big[]): Big => amounts.reduce((sum, one) => sum.plus(one), ZERO);
 /** A slow server can still carry out what was given up, when it has gone out once more. */
 const LATE_MS = 60_000;
-const UNHEARD: Outcome = { state: 'unknown' };
 
 interface Adding {
   name: string;
   amount: Big;
-  /** What was there before an earlier try that nobody has answered. */
-  was?: Big;
   /** Has the device remember what is there now, before more goes out. */
   mark(was: Big | undefined): Promise<void>;
   send(): Promise<Outcome>;
@@ -79,12 +76,11 @@ export class Tally {
     return now.eq(before) ? false : now.eq(before.plus(amount)) || undefined;
   }
 
-  /** Sends an amount, unless an earlier try has got there by now. */
-  async add({ name, amount, was, mark, send }: Adding): Promise<Added> {
-    if (was && (await this.has(name, was, amount))) {
-      this.added(name, amount);
-      return { outcome: UNHEARD, isIn: true };
-    }
+  /**
+   * Also after an earlier try that didn't get there: what is more by now can be others' work, and taken for the own it would
+   * be lost. What comes twice is told.
+   */
+  async add({ name, amount, mark, send }: Adding): Promise<Added> {
     const before = await this.expected(name);
     await mark(before);
     const outcome = await send();
@@ -92,7 +88,10 @@ export class Tally {
     if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
     const isIn = await this.has(name, before, amount);
     if (isIn) this.added(name, amount);
-    if (isIn === false && outcome.state === 'unknown') this.givenUp.set(name, Date.now());
+    if (isIn === false && outcome.state === 'unknown') {
+      this.givenUp.set(name, Date.now());
+      if (!this.sent.has(name)) this.sent.set(name, { amounts: [], should: Promise.resolve(before) });
+    }
     // Whatever has become of it, what comes later is added to what is there by then.
     if (isIn === undefined) this.due.delete(name);
     return { outcome, isIn };

@@ -408,9 +408,6 @@ export class ShelfWork {
     const of: Booked | undefined = isNumbered(line)
       ? undefined
       : { movement: movement!, place: place!, target: to };
-    // What lay on another shelf says nothing of this one.
-    const isSame = this.sent.name === name && this.sent.detail === detail;
-    const was = isSame ? this.was : undefined;
     this.sent = { name, amount: amountOf(amount).toFixed(), unit: line.birimadi, detail, of };
     this.adding.set(true);
     this.problem.set(undefined);
@@ -420,10 +417,9 @@ export class ShelfWork {
     const { outcome, isIn } = await this.sums.add({
       name: sum,
       amount: amountOf(amount),
-      was,
       // Should the app be killed now, it must not go out again by itself.
-      mark: async before => {
-        this.was = before;
+      mark: async was => {
+        this.was = was;
         this.keep();
         await this.draft?.settled();
       },

@@ -249,8 +249,7 @@ export class OpenCount {
       return next(job, await send());
     }
     this.titles.set(sum.name, String(job.stock?.aciklama ?? sum.title ?? job.name));
-    const was = step.was === undefined ? undefined : new Big(step.was);
-    const { outcome, isIn } = await this.sums.add({ ...sum, was, mark, send });
+    const { outcome, isIn } = await this.sums.add({ ...sum, mark, send });
     return next({ ...job, todo }, outcome, isIn);
   }
 
@@ -327,11 +326,12 @@ export class OpenCount {
   }
 
   /** Goes on with a code without an answer where the count says what became of it; false: only the user can. */
-  async settle({ id, entry }: Scan): Promise<boolean> {
-    const step = this.jobs.get(entry)?.todo[0];
-    if (!step || (await this.isIn(step)) === undefined) return false;
-    this.scans.retry(id);
-    return true;
+  async settle(scan: Scan): Promise<boolean> {
+    const step = this.jobs.get(scan.entry)?.todo[0];
+    const isIn = step && (await this.isIn(step));
+    if (isIn) this.accept(scan);
+    else if (isIn === false) this.scans.retry(scan.id);
+    return isIn !== undefined;
   }
 
   /** The user has seen that it is in. */
