@@ -40,6 +40,127 @@ export function dice(seed: number) {
 }
 export type Dice = ReturnType<typeof dice>;
 
+const never = new Promise<never>(() => {});
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
+const LATE_MS = 20_000;
+const ODD: (Fault['kind'] | 'offline')[] = [
+  'silent',
+  'cut',
+  'cut',
+  'closed',
+  'refused',
+  'failed',
+  'lost',
+  'offline',
+];
+
+/** What a phone's calls meet: the server, and others who work there. */
+interface Around {
+  /** Does the work of a call. "lost": its login is renewed on the way; "late": the app has given it up. */
+  work(method: string, args: Args, how?: 'lost' | 'late'): Outcome;
+  /** Where something is changed, more goes wrong. */
+  isWork(method: string, args: Args): boolean;
+  colleague(): void;
+}
+
+/**
+ * A phone on a bad day, for walks at random: answers are late, lost, doubled and refused, and the app is killed at any time.
+ * What is stored on it outlives the app. The tests' clock must be a false one.
+ */
+export class Phone {
+  isBad = true;
+  /** What happened, for those who look for the reason. */
+  readonly log: string[] = [];
+  private readonly files = new Map<string, string>();
+  /** Each app that was launched has its own number; one that was killed hears and writes nothing any more. */
+  private run = 0;
+  private silences = 0;
+
+  constructor(
+    private readonly die: Dice,
+    private readonly around: Around,
+  ) {}
+
+  tell(line: string): void {
+    this.log.push(`${new Date().toISOString().slice(11, 19)} ${line}`);
+  }
+
+  /** In place of `@/platform/storage`, for the app that is being launched. */
+  storage() {
+    const { run, files } = this;
+    const write = async (change: () => unknown) => {
+      if (run === this.run) change();
+    };
+    return {
+      get: async (name: string) => files.get(name),
+      set: (name: string, text: string) => write(() => files.set(name, text)),
+      remove: (name: string) => write(() => files.delete(name)),
+      keys: async () => [...files.keys()],
+    };
+  }
+
+  kill(): Promise<never> {
+    this.tell('  KILLED');
+    this.run++;
+    return never;
+  }
+
+  /** The app that is launched now, until it is killed. `renew`: its login is another one. */
+  launch(renew: () => void) {
+    const run = ++this.run;
+    const { die, around } = this;
+    const { chance, below } = die;
+    const isOn = () => run === this.run;
+    const alive = async <T>(value: T): Promise<T> => (isOn() ? value : never);
+
+    const call = async (method: string, args: Args = {}, ms = 60_000): Promise<Outcome> => {
+      if (!isOn()) return never;
+      const { isBad } = this;
+      const isWork = around.isWork(method, args);
+      const odd = isBad && chance(isWork ? 0.3 : 0.07) ? die.of(ODD) : undefined;
+      const kills = isBad && chance(isWork ? 0.05 : 0.01);
+      const late = isBad && chance(0.05) ? 5000 + below(40_000) : 50 + below(isBad ? 2000 : 100);
+      if (odd || kills || isWork)
+        this.tell(`  ${method} ${args.islem_tipi ?? ''} ${odd ?? ''} ${kills ? 'KILLED' : ''} ${late}`);
+      if (kills && chance(0.5)) return this.kill();
+      if (odd === 'offline') return alive({ state: 'unknown', unsent: true });
+      // Every other one arrives after all, when the app has given it up.
+      if (odd === 'silent' && this.silences++ % 2)
+        void wait(ms + LATE_MS).then(() => around.work(method, args, 'late'));
+      if (odd === 'silent') return wait(ms).then(() => alive({ state: 'unknown' }));
+      await wait(late / 2);
+      if (isBad && chance(0.02)) around.colleague();
+      if (odd === 'refused') return alive(refused(202, 'Olmaz'));
+      if (odd === 'failed') return alive(refused(501, 'Olmadı'));
+      if (odd === 'closed') around.work(method, args);
+      const outcome = around.work(method, args, odd === 'lost' ? odd : undefined);
+      if (kills) return this.kill();
+      if (odd === 'lost') renew();
+      if (odd === 'cut') return alive({ state: 'unknown' });
+      await wait(Math.min(late / 2, ms));
+      return alive(late > ms ? { state: 'unknown' } : outcome);
+    };
+    return { isOn, alive, call };
+  }
+
+  /** Lets the time go on until something is done; false: the app was killed over it. */
+  async until(doing: Promise<unknown>): Promise<boolean> {
+    const { run } = this;
+    let isDone = false;
+    const done = doing.finally(() => {
+      isDone = true;
+    });
+    done.catch(() => {});
+    for (let turn = 0; !isDone && run === this.run; turn++) {
+      await new Promise(setImmediate);
+      if (!isDone) await jest.advanceTimersToNextTimerAsync();
+      if (turn > 20_000) throw new Error('hangs');
+    }
+    if (isDone) await done;
+    return run === this.run;
+  }
+}
+
 const refused = (code: number, text: string): Outcome => ({
   state: 'refused',
   reply: { code, msg: text },

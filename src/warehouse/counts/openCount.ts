@@ -242,7 +242,7 @@ export class OpenCount {
     };
     // Numbers count in their stock's line, too.
     const isNumber = !sum || isOfAllUnits(sum);
-    if (!sum || isNumber !== this.wasNumber) this.sums.restart();
+    if (!sum || isNumber !== this.wasNumber) void this.sums.check();
     this.wasNumber = isNumber;
     if (!sum) {
       await mark();

@@ -1,0 +1,411 @@
+import { methods, shelfSlips, shelfSources } from '@/core/methods';
+import { Big } from '@/core/numbers';
+import type { Outcome } from '@/core/webservice';
+import type { LoggedRead } from '@/framework/barcode/queue';
+import { company, dice, Phone } from '../../demo-server/testing.ts';
+import type { OpenSlip } from './slips/openSlip';
+
+/**
+ * Days between the shelves, walked at random: what a scanner has read is on its shelf once, as the log says, whatever the
+ * network, the app or a colleague does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins
+ * with that one.
+ */
+const FIRST = Number(process.env.DAY ?? 1);
+const DAYS = Number(process.env.DAYS ?? 20);
+
+jest.mock('expo-audio', () => ({}));
+let mockPhone: Phone;
+jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
+// A browser: its network can send a call twice.
+jest.mock('@/platform/network', () => ({ sendsAgain: true, isHasNetwork: async () => true }));
+jest.mock('@/framework/kept/sealed', () => ({
+  Seal: class {
+    close = async (text: string) => text;
+    open = async (text: string) => text;
+  },
+}));
+
+type Row = Record<string, any>;
+
+/** What was read so shortly before the app was killed may be gone with it. */
+const JUST_MS = 1000;
+
+/** Sums by goods and shelves: "Defter, A-01-02 > B-01-01". */
+class Sums extends Map<string, Big> {
+  add(name: string, amount: unknown): void {
+    this.set(name, this.of(name).plus(String(amount ?? 0)));
+  }
+  of(name: string): Big {
+    return this.get(name) ?? new Big(0);
+  }
+}
+
+/** Goods that are carried to a shelf, from one, or from one to another. */
+interface Carry {
+  goods: string;
+  amount: number;
+  shelves: string[];
+  codes: string[];
+  /** When its last code was read. */
+  at: number;
+}
+const nameOf = ({ goods, shelves }: Carry) => `${goods}, ${shelves.join(' > ')}`;
+
+/** One slip, and what its user knows of it. */
+interface Work {
+  tag: string;
+  turu: string;
+  key?: unknown;
+  /** What he has seen booked. */
+  seen: Sums;
+  /** What others have booked there. */
+  others: Sums;
+  /** What he has carried and not seen booked yet. */
+  carried: Carry[];
+  /** Of these he was told that more has come together than he sent. */
+  told: Set<string>;
+  /** When the network has sent them twice. */
+  doubled: Map<string, number>;
+  bookedAt: number;
+  /** Its quantity is being corrected. */
+  mending?: string;
+  /** Booked otherwise than he has carried it. */
+  odd: string[];
+}
+
+async function walk(seed: number): Promise<void> {
+  const die = dice(seed);
+  const { chance, below, of: one } = die;
+  const there = company();
+  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const wrong: string[] = [];
+
+  const sentAt = new WeakMap<Row, number>();
+  const booked = new WeakSet();
+  let booking: Row = {};
+  const isBooking = (method: string, { islem }: Row) =>
+    method === methods.rafYeriFisiGuncelle || method === methods.rafYeriFisiEkle || /sil|kapat/.test(islem);
+  const isWork = (method: string, args: Row) => {
+    if (!sentAt.has(args)) sentAt.set(args, Date.now());
+    return isBooking(method, args);
+  };
+  function work(method: string, args: Row, how?: 'lost' | 'late'): Outcome {
+    if (how === 'lost') there.fault({ kind: 'lost', method });
+    const outcome = there.send(method, args);
+    if (outcome.state === 'done' && method === methods.rafYeriFisiGuncelle) {
+      const { stokkartaciklama, rafyerikodu } = stepsOf(args.kart._key)[0]!;
+      const name = `${stokkartaciklama}, ${rafyerikodu}`;
+      const at = sentAt.get(args)!;
+      const of = works.find(({ key }) => String(key) === String(args.kart._key))!;
+      if (booked.has(args) || how === 'late') of.doubled.set(name, Date.now());
+      // The app that sent it is no more.
+      if (at < killedAt) of.told.add(name);
+      booked.add(args);
+      booking = args.kart;
+    }
+    if (isBooking(method, args))
+      phone.tell(`  server: ${method} ${args.kart?.miktar ?? ''} ${outcome.state}`);
+    return outcome;
+  }
+  /** Somebody else puts some more of the same where he has just been. */
+  function colleague(): void {
+    const kart: Row = { ...booking, miktar: '10' };
+    const of = works.find(({ key }) => String(key) === String(kart._key));
+    const { state } = there.colleague(methods.rafYeriFisiGuncelle, { kart }, 'depo');
+    if (!of || state !== 'done') return;
+    const { stokkartaciklama, rafyerikodu } = stepsOf(kart._key)[0]!;
+    phone.tell(`  a colleague books 10 ${stokkartaciklama}, ${rafyerikodu}`);
+    of.others.add(`${stokkartaciklama}, ${rafyerikodu}`, 10);
+  }
+  const phone = new Phone(die, { work, isWork, colleague });
+  mockPhone = phone;
+
+  // ---- the app, until it is killed
+  function launch() {
+    const { call, alive, isOn } = phone.launch(() => void data.sessionSerial++);
+    jest.resetModules();
+    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
+    const { outside } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io');
+    const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
+    zxcommon.getAuth = () => true;
+    const slips = jest.requireActual<typeof import('./slips/openSlip')>('./slips/openSlip');
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
+    Object.assign(data, { kullaniciKey: me, session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
+    jest
+      .spyOn(webservice, 'call')
+      .mockImplementation(async (method, args = {}, options = {}): Promise<any> => {
+        const answer = await call(method, args, options.ms);
+        // Where what is booked can't be read, nobody can tell whether it came twice.
+        const isRefused = method === 'scf_rafyeri_fisi_islemler_listele' && answer.state === 'refused';
+        return isRefused ? webservice.call(method, args, options) : answer;
+      });
+    jest.spyOn(webservice, 'pingWs').mockResolvedValue();
+    outside.ask = (title, question, choices = ['Tamam']) => {
+      if (isOn()) phone.tell(`  ? ${title}: ${question} [${choices}]`);
+      const name = /^(.+, .+?): .* gönderildi/.exec(question)?.[1];
+      if (name) now?.told.add(name);
+      return alive(choices[0]);
+    };
+    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
+    return { isOn, wait, OpenSlip: slips.OpenSlip };
+  }
+
+  // ---- what he knows
+  const rows: Row[] = there.result(methods.rafYeriStokMiktar, { limit: 500 });
+  const cards: Row[] = there
+    .result('scf_stokkart_listele', { limit: 100 })
+    .filter((card: Row) => card.barkodu && card.takip === '-' && !Number(card.ozelliksayisi))
+    .slice(0, 4);
+  const warehouse = there.result(methods.rafYeriTakipliDepolar)[0][0];
+  const places: Row[] = there
+    .result('scf_rafyeri_listele', { limit: 100 })
+    .filter((row: Row) => String(row._key_sis_depo?._key ?? row._key_sis_depo) === String(warehouse));
+  const shelves: string[] = places.map(({ kod }) => kod);
+  const works: Work[] = [];
+  let now: Work | undefined;
+  let open: OpenSlip | undefined;
+  let killedAt = 0;
+  let last: { text: string; at: number } | undefined;
+  /** Booked right before the app was killed: its next run may say it once more. */
+  let saidLast: string | undefined;
+
+  /** The newest first. */
+  const stepsOf = (slip: unknown): Row[] =>
+    there.result('scf_rafyeri_fisi_islemler_listele', {
+      params: { __where: [['_key_scf_rafyeri_fisi', '=', slip]] },
+      limit: 500,
+    });
+
+  function serverSums({ key }: Work): Sums {
+    const sums = new Sums();
+    for (const { stokkartaciklama, rafyerikodu, miktar } of stepsOf(key))
+      sums.add(`${stokkartaciklama}, ${rafyerikodu}`, miktar);
+    return sums;
+  }
+
+  function judge(when: string, of: Work): void {
+    const server = serverSums(of);
+    for (const name of new Set([...server.keys(), ...of.seen.keys()])) {
+      const should = of.seen.of(name).plus(of.others.of(name));
+      // It is looked for again after the next booking.
+      const mayWait = of.doubled.get(name)! >= of.bookedAt;
+      // Where others have booked, too, nobody can tell.
+      if (of.doubled.has(name) && of.others.has(name)) continue;
+      if (!server.of(name).eq(should) && !of.told.has(name) && !mayWait)
+        wrong.push(`${when}: ${of.tag} has ${server.of(name)} of ${name}, seen were ${should}`);
+    }
+  }
+
+  // ---- what he does
+  async function begins(of: Work): Promise<void> {
+    now = of;
+    const found = there.find(methods.rafYeriFisiListele.replace('_listele', ''), 'aciklama', of.tag);
+    of.key ??= found?._key;
+    const { turu, tag, key } = of;
+    const slip = new app.OpenSlip(
+      key ? { mod: 'Modify', data: { _key: key } } : { mod: 'New', data: { turu } },
+    );
+    for (let turn = 0; turn < 20 && !slip.ready.get(); turn++) await slip.load();
+    if (!key) {
+      slip.change({ fisno: tag, aciklama: tag, belgeturu: shelfSources.none });
+      for (let turn = 0; turn < 20 && !slip.work.get(); turn++) phone.tell(`  start: ${await slip.start()}`);
+      of.key = slip.slip.get()._key;
+    }
+    open = slip;
+    const reads = slip.work.get()!.scans.reads;
+    let known: readonly LoggedRead[] = [];
+    const { isOn } = app;
+    reads.watch(() => {
+      if (!isOn()) return;
+      for (const read of reads.get()) {
+        const before = known.find(each => each.id === read.id);
+        if (before?.amount === read.amount) continue;
+        const name = `${read.name}, ${read.detail}`;
+        const text = `${name} ${read.amount}`;
+        phone.tell(`  booked ${text}`);
+        const isSaidAgain = saidLast === text;
+        saidLast = undefined;
+        last = { text, at: Date.now() };
+        of.bookedAt = Date.now();
+        if (isSaidAgain) continue;
+        of.seen.add(name, new Big(read.amount!).minus(before?.amount ?? 0));
+        if (read.amount === '0') continue;
+        const done = of.carried.findIndex(each => `${nameOf(each)} ${each.amount}` === text);
+        if (done < 0) of.odd.push(text);
+        else of.carried.splice(done, 1);
+      }
+      known = reads.get();
+    });
+  }
+
+  function plan({ turu }: Work): Carry {
+    const card = one(cards);
+    const lies = rows.filter(row => row.stokkartkodu === card.stokkartkodu && shelves.includes(row.kod));
+    const from = one(lies).kod;
+    const to = one(shelves.filter(shelf => shelf !== from));
+    const way = { [shelfSlips.entry]: [to], [shelfSlips.exit]: [from] }[turu] ?? [from, to];
+    const amount = 1 + below(3);
+    const codes = chance(0.5) ? [`${amount} ${card.barkodu}`] : Array(amount).fill(card.barkodu);
+    return { goods: card.aciklama, amount, shelves: way, codes: [...codes, ...way, way.at(-1)!], at: 0 };
+  }
+
+  /** The stock in hand is shown with its shelves, and he puts right what isn't as he has carried it. */
+  function corrects(of: Work): void {
+    const task = open!.work.get()!;
+    const movement = task.movement.get()!;
+    const meant = of.carried.find(({ goods }) => goods === movement.name);
+    if (!meant) return;
+    const [place, target] = meant.shelves.map(shelf => places.find(({ kod }) => kod === shelf) as any);
+    task.choose(place, 'place');
+    if (target) task.choose(target, 'target');
+    if (Number(movement.amount) !== meant.amount) task.change({ amount: String(meant.amount) });
+  }
+
+  /** He looks at the screen, and does what it wants of him. */
+  async function looks(of: Work): Promise<void> {
+    const task = open!.work.get()!;
+    let isTold = false;
+    for (let turn = 0; turn < 200; turn++) {
+      await app.wait(1000);
+      const problem = task.problem.get();
+      const isWaiting = task.scans.scans.get().some(scan => scan.state !== 'failed');
+      if (task.adding.get() || (isWaiting && !problem)) continue;
+      if (problem) phone.tell(`  reads: ${problem.text}`);
+      if (problem?.unsure) {
+        if ((await task.settle()) !== undefined) continue;
+        // Nobody can tell but he himself, who counts what lies there.
+        const name = `${task.movement.get()!.name}, ${(task as any).placesNow}`;
+        of.told.add(name);
+        if (
+          serverSums(of)
+            .of(name)
+            .gt(of.seen.of(name).plus(of.others.of(name)))
+        )
+          task.booked();
+        else await task.add();
+      } else if (task.movement.get()) {
+        corrects(of);
+        await task.add(true);
+      } else if (task.scans.failed.length) {
+        isTold = true;
+        for (const { id, text, reason } of task.scans.failed) {
+          phone.tell(`  not read: ${text} ${reason}`);
+          task.scans.drop(id);
+        }
+      } else if (!isWaiting) {
+        for (const carry of of.carried)
+          if (!isTold && !(carry.at > killedAt - JUST_MS))
+            wrong.push(`${of.tag}: ${carry.amount} ${nameOf(carry)} is gone`);
+        if (!isTold) wrong.push(...of.odd.map(text => `${of.tag}: ${text} was booked, and not carried`));
+        of.carried = [];
+        of.odd = [];
+        await app.wait(60_000);
+        return;
+      }
+    }
+    wrong.push('It never ends.');
+  }
+
+  async function carries(of: Work): Promise<void> {
+    const { scans } = open!.work.get()!;
+    for (let many = 1 + below(3); many > 0; many--) {
+      const carry = plan(of);
+      phone.tell(`  carries ${carry.amount} ${carry.goods}: ${carry.codes}`);
+      of.carried.push(carry);
+      for (const code of carry.codes) {
+        const [no, miktar = '1'] = code.split(' ').toReversed();
+        carry.at = Date.now();
+        scans.add('barkod', { no, miktar });
+        await app.wait(200 + below(1500));
+      }
+    }
+    await looks(of);
+  }
+
+  /** It was another quantity after all. */
+  async function mends(of: Work): Promise<void> {
+    const task = open!.work.get()!;
+    const read = one(task.scans.reads.get().filter(each => each.of && Number(each.amount)));
+    if (!read) return carries(of);
+    const amount = one([0, 1, 2, 3, 4].filter(each => each !== Number(read.amount)));
+    phone.tell(`  mends ${read.amount} ${read.name}, ${read.detail} to ${amount}`);
+    const way = read.detail!.split(' > ');
+    if (amount) of.carried.push({ goods: read.name, amount, shelves: way, codes: [], at: Infinity });
+    of.mending = `${read.name}, ${read.detail}`;
+    await task.correct(read, String(amount));
+    // It is said why not, and he tries again or leaves it.
+    if (task.problem.get() && !task.movement.get()) {
+      of.carried = [];
+      of.told.add(of.mending);
+    }
+    await looks(of);
+    of.mending = undefined;
+  }
+
+  async function step(name: string, does: () => Promise<unknown>): Promise<void> {
+    phone.tell(name);
+    try {
+      if (await phone.until(Promise.resolve().then(does))) return;
+    } catch (error) {
+      throw new Error([...phone.log, (error as Error).stack].join('\n'));
+    }
+    open = undefined;
+    killedAt = Date.now();
+    // What was doubled is looked for once nothing waits any more. That is forgotten with the app.
+    // Between two calls the old quantity is gone and the new one isn't there: he looks himself.
+    if (now?.mending) now.told.add(now.mending);
+    for (const name of now?.doubled.keys() ?? []) now!.told.add(name);
+    saidLast = last && Date.now() - last.at < JUST_MS ? last.text : undefined;
+    last = undefined;
+    app = launch();
+  }
+
+  const newWork = (): Work => ({
+    tag: `R${works.length}`,
+    turu: one([shelfSlips.entry, shelfSlips.exit, shelfSlips.transfer]),
+    seen: new Sums(),
+    others: new Sums(),
+    carried: [],
+    told: new Set(),
+    doubled: new Map(),
+    bookedAt: 0,
+    odd: [],
+  });
+
+  let app = launch();
+  for (let turn = 0; turn < 10; turn++) {
+    const of = now ?? newWork();
+    if (!now) works.push(of);
+    now = of;
+    if (open) await (chance(0.2) ? step('mends', () => mends(of)) : step('carries', () => carries(of)));
+    else await step('begins', () => begins(of).then(() => looks(of)));
+    if (open) judge(`turn ${turn}`, of);
+    if (open && chance(0.2)) {
+      open.close();
+      open = undefined;
+      now = undefined;
+    }
+  }
+  phone.isBad = false;
+  for (const of of works) {
+    void phone.kill();
+    app = launch();
+    await step('evening', () => begins(of).then(() => looks(of)));
+    judge('evening', of);
+  }
+  if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
+}
+
+beforeEach(() => {
+  jest.useFakeTimers({
+    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
+    now: new Date('2026-12-15T08:00:00'),
+  });
+});
+afterEach(() => jest.useRealTimers());
+
+test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
+  'on day %i all that was read is on its shelf once',
+  walk,
+);
