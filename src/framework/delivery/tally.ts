@@ -117,12 +117,14 @@ export class Tally {
     const sums = await this.read(sent.map(([name]) => name));
     for (const [name, { amounts, should }] of sums ? sent : []) {
       const due = await should;
-      const more = due && (sums!.get(name) ?? ZERO).minus(due);
-      const isMore = !!more && more.gt(0) && more.lte(sumOf(amounts.filter(one => one.gt(0))));
-      if (!isMore && Date.now() - this.givenUp.get(name)! < LATE_MS) continue;
+      const more = due ? (sums!.get(name) ?? ZERO).minus(due) : ZERO;
+      // A correction can take away twice what it should.
+      const alike = sumOf(amounts.filter(one => one.gt(0) === more.gt(0)));
+      const isDoubled = !more.eq(0) && more.abs().lte(alike.abs());
+      if (!isDoubled && Date.now() - this.givenUp.get(name)! < LATE_MS) continue;
       this.sent.delete(name);
       this.givenUp.delete(name);
-      if (isMore) this.tell(name, sumOf(amounts), more);
+      if (isDoubled) this.tell(name, sumOf(amounts), more);
     }
   }
 }

@@ -1,0 +1,286 @@
+import { Big, total } from '@/core/numbers';
+import type { Outcome } from '@/core/webservice';
+import type { Scan } from '@/framework/barcode/queue';
+import { company, dice, Phone } from '../../../demo-server/testing.ts';
+import type { OpenCount } from './openCount';
+
+/**
+ * Days in the warehouse, walked at random: what was read is in the count once, whatever the network, the app or a second
+ * person at the same count does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins with
+ * that one.
+ */
+const FIRST = Number(process.env.DAY ?? 1);
+const DAYS = Number(process.env.DAYS ?? 20);
+
+jest.mock('expo-audio', () => ({}));
+let mockPhone: Phone;
+jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
+// A browser: its network can send a call twice.
+jest.mock('@/platform/network', () => ({ sendsAgain: true, isHasNetwork: async () => true }));
+jest.mock('@/framework/kept/sealed', () => ({
+  Seal: class {
+    close = async (text: string) => text;
+    open = async (text: string) => text;
+  },
+}));
+
+type Row = Record<string, any>;
+
+/** What was read so shortly before the app was killed may be gone with it. */
+const JUST_MS = 1000;
+const LINES = 'scf_sayimfisi_kalemi';
+
+/** Something that was read, or a quantity that was corrected by so much. */
+interface Given {
+  stock: string;
+  amount: number;
+  at: number;
+}
+
+async function walk(seed: number): Promise<void> {
+  const die = dice(seed);
+  const { chance, below, of: one } = die;
+  const there = company();
+  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const slip = there.find('scf_sayimfisi', 'fisno', 'SY000002');
+  const wrong: string[] = [];
+
+  function sums(): Map<string, Big> {
+    const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
+    const rows: Row[] = there.result(`${LINES}_listele`, { filters, limit: 500 });
+    const all = Map.groupBy(rows, row => String(row.stokadi));
+    return new Map([...all].map(([name, own]) => [name, total(own, 'anamiktar')]));
+  }
+  const before = sums();
+  /** What was read, by a number of its own that goes along with the code. */
+  const given = new Map<number, Given>();
+  const others: Given[] = [];
+  /** Of these he was told that the sum may not be what he has read. */
+  const told = new Set<string>();
+  /** When the network has sent them twice. */
+  const doubled = new Map<string, number>();
+  let killedAt = 0;
+  /** When something was counted last, and what. */
+  let countedAt = 0;
+  let counted: Row = {};
+
+  const sentAt = new WeakMap<Row, number>();
+  const done = new WeakSet();
+  const isWork = (method: string, args: Row) => {
+    if (!sentAt.has(args)) sentAt.set(args, Date.now());
+    return method.startsWith(LINES) && method.endsWith('_ekle');
+  };
+  function work(method: string, args: Row, how?: 'lost' | 'late'): Outcome {
+    if (how === 'lost') there.fault({ kind: 'lost', method });
+    const was = sums();
+    const outcome = there.send(method, args);
+    if (!isWork(method, args)) return outcome;
+    const [name] = [...sums()].find(([stock, sum]) => !was.get(stock)?.eq(sum)) ?? [];
+    phone.tell(`  server: ${name} ${args.kart.sayimmiktari} ${outcome.state}`);
+    if (!name) return outcome;
+    if (done.has(args) || how === 'late') doubled.set(name, Date.now());
+    // The app that sent it is no more.
+    if (sentAt.get(args)! < killedAt) told.add(name);
+    done.add(args);
+    if (how !== 'late') counted = { method, args, name, at: Date.now() };
+    return outcome;
+  }
+  /** Somebody else finds more of the same. */
+  function colleague(): void {
+    const { method, args, name } = counted;
+    if (!method || args.kart.islemturu === 'SERI') return;
+    const kart = { ...args.kart, sayimmiktari: '50' };
+    const { state } = there.colleague(method, { kart }, 'depo');
+    phone.tell(`  a colleague counts 50 ${name} ${state}`);
+    if (state === 'done') others.push({ stock: name, amount: 50, at: Date.now() });
+  }
+  const phone = new Phone(die, { work, isWork, colleague });
+  mockPhone = phone;
+
+  // ---- the app, until it is killed
+  function launch() {
+    const { call, alive, isOn } = phone.launch(() => void data.sessionSerial++);
+    jest.resetModules();
+    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
+    const { OpenCount } = jest.requireActual<typeof import('./openCount')>('./openCount');
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
+    Object.assign(data, { kullaniciKey: me, session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
+    jest.spyOn(webservice, 'pingWs').mockResolvedValue();
+    jest
+      .spyOn(webservice, 'call')
+      .mockImplementation(async (method, args = {}, options = {}): Promise<any> => {
+        const answer = await call(method, args, options.ms);
+        // Where what is counted can't be read, nobody can tell whether it came twice.
+        const isRefused = method === `${LINES}_listele` && answer.state === 'refused';
+        return isRefused ? webservice.call(method, args, options) : answer;
+      });
+    const ask = (title: string, question: string) => {
+      if (isOn()) phone.tell(`  ? ${title}: ${question}`);
+      if (isOn()) told.add(question.split(': ')[0]!);
+      return alive('Tamam');
+    };
+    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
+    return { wait, open: () => new OpenCount(slip as any, undefined, ask) };
+  }
+
+  // ---- what he does
+  const cards: Row[] = there.result('scf_stokkart_listele', { limit: 100 });
+  const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT').aciklama;
+  const goods = [
+    ...cards
+      .filter(card => card.barkodu && card.takip === '-' && !Number(card.ozelliksayisi))
+      .slice(0, 4)
+      .map(card => ({ no: card.barkodu, stock: card.aciklama, kind: 'multi_barcode', turu: '' })),
+    ...['240115', '240116'].map(no => ({ no, stock: cheese, kind: 'multi_serial', turu: 'L' })),
+  ];
+  let count: OpenCount | undefined;
+  let serial = 0;
+
+  const due = (stock: string): Big =>
+    [...given.values(), ...others]
+      .filter(each => each.stock === stock)
+      .reduce((sum, each) => sum.plus(each.amount), before.get(stock) ?? new Big(0));
+
+  function judge(when: string): void {
+    const now = sums();
+    for (const name of new Set([...given.values()].map(each => each.stock))) {
+      const [is, should] = [now.get(name) ?? new Big(0), due(name)];
+      // It is looked for again when the next one is in.
+      const mayWait = doubled.get(name)! >= countedAt;
+      const isUnclear = doubled.has(name) && others.some(({ stock }) => stock === name);
+      if (is.eq(should) || told.has(name) || mayWait || isUnclear) continue;
+      wrong.push(`${when}: ${is} of ${name} counted, ${should} read`);
+      told.add(name);
+    }
+  }
+
+  /** As the question about a code without an answer is drawn. */
+  async function decides(scan: Scan): Promise<void> {
+    if (await count!.settle(scan)) return;
+    if (!(await count!.look(scan))) return;
+    const { stock } = given.get(Number(scan.entry.tag))!;
+    told.add(stock);
+    if (sums().get(stock)?.gte(due(stock))) count!.accept(scan);
+    else count!.scans.retry(scan.id);
+  }
+
+  async function looks(): Promise<void> {
+    const { scans } = count!;
+    for (let turn = 0; turn < 100; turn++) {
+      await scans.settled();
+      await app.wait(1000);
+      if (!scans.scans.get().length) {
+        if (counted.at > countedAt) countedAt = Date.now();
+        return void (await app.wait(60_000));
+      }
+      for (const scan of scans.failed) {
+        phone.tell(`  not counted: ${scan.text} ${scan.reason}`);
+        if (scan.unsure) await decides(scan);
+        else if (turn < 5) scans.retry(scan.id);
+        else {
+          scans.drop(scan.id);
+          given.delete(Number(scan.entry.tag));
+        }
+      }
+    }
+    wrong.push('It never ends.');
+  }
+
+  async function opens(): Promise<void> {
+    count = app.open();
+    for (let turn = 0; turn < 20 && !count.slip.get(); turn++) await count.load();
+    phone.tell(`  ${await count.resume()} codes were left`);
+    await looks();
+    // What he had in his hand when the app went he looks for, and counts it again if it isn't there.
+    const last = [...given].filter(([, { at }]) => at >= killedAt - JUST_MS && at <= killedAt);
+    for (const [tag, { stock }] of last.reverse())
+      if (due(stock).gt(sums().get(stock) ?? 0)) given.delete(tag);
+  }
+  async function reads(): Promise<void> {
+    for (let many = 1 + below(8); many > 0; many--) {
+      const { no, stock, kind, turu } = one(goods);
+      const amount = turu === 'S' || chance(0.7) ? 1 : 2 + below(9);
+      const tag = ++serial;
+      phone.tell(`  reads ${amount} ${no} ${stock}`);
+      given.set(tag, { stock, amount, at: Date.now() });
+      count!.scans.add(kind, { no, miktar: String(amount), tag, ...(turu && { turu }) });
+      await app.wait(150 + below(1500));
+    }
+  }
+
+  const doings = {
+    reads,
+    /** It was another quantity after all. */
+    async mends() {
+      const read = one(count!.scans.reads.get().filter(each => each.of && each.amount));
+      if (!read) return reads();
+      const amount = below(12);
+      const tag = ++serial;
+      phone.tell(`  mends ${read.amount} ${read.name} to ${amount}`);
+      given.set(tag, { stock: read.name, amount: amount - Number(read.amount), at: Date.now() });
+      const { scans } = count!;
+      count!.correct(read, String(amount));
+      // The correction has the number, too.
+      const scan = scans.scans.get().at(-1)!;
+      scan.entry.tag = tag;
+    },
+    /** A line is taken away, with all that anybody has counted there. */
+    async removes() {
+      const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
+      const line = one(there.result(`${LINES}_listele`, { filters }) as Row[]);
+      if (!line) return;
+      phone.tell(`  removes ${line.stokadi}`);
+      const isGone = there.send(`${LINES}_sil`, { key: line._key }).state === 'done';
+      if (!isGone) return;
+      before.delete(line.stokadi);
+      for (const [tag, { stock }] of given) if (stock === line.stokadi) given.delete(tag);
+      for (const each of others) if (each.stock === line.stokadi) each.amount = 0;
+    },
+  };
+
+  async function step(name: string, does: () => Promise<unknown>): Promise<void> {
+    phone.tell(name);
+    try {
+      if (await phone.until(Promise.resolve().then(does))) return;
+    } catch (error) {
+      throw new Error([...phone.log, (error as Error).stack].join('\n'));
+    }
+    count = undefined;
+    killedAt = Date.now();
+    for (const stock of doubled.keys()) told.add(stock);
+    app = launch();
+  }
+
+  let app = launch();
+  for (let turn = 0; turn < 10; turn++) {
+    const name = one(Object.keys(doings) as (keyof typeof doings)[]);
+    if (count) await step(name, () => doings[name]().then(looks));
+    else await step('opens', opens);
+    if (count) judge(`turn ${turn}`);
+    if (count && chance(0.2)) {
+      // What was doubled is looked for while the count is open.
+      for (const stock of doubled.keys()) told.add(stock);
+      (count as OpenCount).close();
+      count = undefined;
+    }
+  }
+  phone.isBad = false;
+  await step('evening', () => phone.kill());
+  await step('evening', opens);
+  judge('evening');
+  if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
+}
+
+beforeEach(() => {
+  jest.useFakeTimers({
+    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
+    now: new Date('2026-12-15T08:00:00'),
+  });
+});
+afterEach(() => jest.useRealTimers());
+
+test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
+  'on day %i all that was read is counted once',
+  walk,
+);
