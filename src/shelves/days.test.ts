@@ -1,4 +1,4 @@
-import { methods, shelfSlips, shelfSources } from '@/core/methods';
+import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { Big } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import type { LoggedRead } from '@/framework/barcode/queue';
@@ -23,6 +23,12 @@ jest.mock('@/framework/kept/sealed', () => ({
     close = async (text: string) => text;
     open = async (text: string) => text;
   },
+}));
+
+let mockAsk: (question: { title: string; text: string; choices: readonly string[] }) => Promise<string>;
+jest.mock('@/ui/dialogs/dialogs', () => ({
+  ask: (question: any) => mockAsk(question),
+  warn: (text: string) => mockAsk({ title: '', text, choices: ['Tamam'] }),
 }));
 
 type Row = Record<string, any>;
@@ -55,6 +61,9 @@ const nameOf = ({ goods, shelves }: Carry) => `${goods}, ${shelves.join(' > ')}`
 interface Work {
   tag: string;
   turu: string;
+  /** What the goods are fetched for. */
+  paper?: { belgeturu: string; row: Row };
+  isClosed?: boolean;
   key?: unknown;
   /** What he has seen booked. */
   seen: Sums;
@@ -129,6 +138,12 @@ async function walk(seed: number): Promise<void> {
     const { outside } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io');
     const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
     zxcommon.getAuth = () => true;
+    const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
+    const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
+    const { Scf7101CikisFisi } =
+      jest.requireActual<typeof import('./slips/Scf7101CikisFisi')>('./slips/Scf7101CikisFisi');
+    const { finish } = jest.requireActual<typeof import('./slips/finish')>('./slips/finish');
+    const say = (text: string | readonly string[]) => phone.tell(`  ! ${text}`);
     const slips = jest.requireActual<typeof import('./slips/openSlip')>('./slips/openSlip');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
     Object.assign(data, { kullaniciKey: me, session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
@@ -141,14 +156,28 @@ async function walk(seed: number): Promise<void> {
         return isRefused ? webservice.call(method, args, options) : answer;
       });
     jest.spyOn(webservice, 'pingWs').mockResolvedValue();
-    outside.ask = (title, question, choices = ['Tamam']) => {
-      if (isOn()) phone.tell(`  ? ${title}: ${question} [${choices}]`);
-      const name = /^(.+, .+?): .* gönderildi/.exec(question)?.[1];
+    mockAsk = ({ title, text, choices }) => {
+      const answer = title === 'Eksik Kalemler' && now?.isClosed === false ? choices[1]! : choices[0]!;
+      if (isOn()) phone.tell(`  ? ${title}: ${text.replaceAll('\n', ' / ')} [${choices}] ${answer}`);
+      const name = /^(.+, .+?): .* gönderildi/.exec(text)?.[1];
       if (name) now?.told.add(name);
-      return alive(choices[0]);
+      return alive(answer);
     };
+    outside.ask = (title, text, choices = ['Tamam']) => mockAsk({ title, text, choices });
+    // The new document's header: he takes it as it is.
+    jest.spyOn(navigation, 'open').mockImplementation(async (_, props: any): Promise<any> => {
+      let answer: unknown;
+      let isOpen = true;
+      const form = new OpenForm(Scf7101CikisFisi, props, { ...outside, say }, given => {
+        answer = given;
+        isOpen = false;
+      });
+      await form.load();
+      for (let turn = 0; turn < 6 && isOpen; turn++) await form.save();
+      return answer;
+    });
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { isOn, wait, OpenSlip: slips.OpenSlip };
+    return { isOn, wait, finish, OpenSlip: slips.OpenSlip };
   }
 
   // ---- what he knows
@@ -162,6 +191,16 @@ async function walk(seed: number): Promise<void> {
     .result('scf_rafyeri_listele', { limit: 100 })
     .filter((row: Row) => String(row._key_sis_depo?._key ?? row._key_sis_depo) === String(warehouse));
   const shelves: string[] = places.map(({ kod }) => kod);
+  const papers = [
+    ...['IR000001', 'IR000004', 'IR000007'].map(no => ({
+      belgeturu: shelfSources.IRS,
+      row: there.find('scf_irsaliye', 'fisno', no),
+    })),
+    ...['SP000028', 'SP000031'].map(no => ({
+      belgeturu: shelfSources.SIP,
+      row: there.find('scf_siparis', 'fisno', no),
+    })),
+  ];
   const works: Work[] = [];
   let now: Work | undefined;
   let open: OpenSlip | undefined;
@@ -208,11 +247,16 @@ async function walk(seed: number): Promise<void> {
     );
     for (let turn = 0; turn < 20 && !slip.ready.get(); turn++) await slip.load();
     if (!key) {
-      slip.change({ fisno: tag, aciklama: tag, belgeturu: shelfSources.none });
+      slip.change({ fisno: tag, aciklama: tag, belgeturu: of.paper?.belgeturu ?? shelfSources.none });
+      for (let turn = 0; turn < 20 && of.paper && !slip.documents.get().length; turn++)
+        phone.tell(`  ${of.paper.row.fisno}: ${await slip.join([of.paper.row])}`);
       for (let turn = 0; turn < 20 && !slip.work.get(); turn++) phone.tell(`  start: ${await slip.start()}`);
       of.key = slip.slip.get()._key;
     }
     open = slip;
+    // Its answer was lost with the app.
+    of.isClosed = slip.slip.get().surec === shelfStates.done;
+    if (of.isClosed) return;
     const reads = slip.work.get()!.scans.reads;
     let known: readonly LoggedRead[] = [];
     const { isOn } = app;
@@ -239,7 +283,24 @@ async function walk(seed: number): Promise<void> {
     });
   }
 
-  function plan({ turu }: Work): Carry {
+  /** Of what a document still wants, or anything. */
+  function plan({ turu, paper, carried }: Work): Carry | undefined {
+    if (paper) {
+      const params = { belgeKeys: [paper.row._key] };
+      const lines: Row[] = there.result('scf_rafyeri_fisi_belge_kalemleri_listele', { params });
+      const isCarried = (line: Row) => carried.some(({ goods }) => goods === line.stokkartaciklama);
+      const line = one(lines.filter(each => Number(each.kalanmiktar) > 0 && !isCarried(each)));
+      if (!line) return undefined;
+      const { stokkartaciklama: goods, barkodlar: code, kalanmiktar } = line;
+      const { kod } = one(
+        rows.filter(row => row.stokkartkodu === line.stokkartkodu && shelves.includes(row.kod)),
+      );
+      const left = Number(kalanmiktar);
+      const amount = left > 1 && chance(0.4) ? 2 + below(left - 1) : left;
+      // Read once, it is all that is wanted.
+      const codes = amount === left ? [code] : one([[`${amount} ${code}`], Array(amount).fill(code)]);
+      return { goods, amount, shelves: [kod], codes: [...codes, kod, kod], at: 0 };
+    }
     const card = one(cards);
     const lies = rows.filter(row => row.stokkartkodu === card.stokkartkodu && shelves.includes(row.kod));
     const from = one(lies).kod;
@@ -264,8 +325,10 @@ async function walk(seed: number): Promise<void> {
 
   /** He looks at the screen, and does what it wants of him. */
   async function looks(of: Work): Promise<void> {
+    if (of.isClosed) return;
     const task = open!.work.get()!;
     let isTold = false;
+    let tries = 0;
     for (let turn = 0; turn < 200; turn++) {
       await app.wait(1000);
       const problem = task.problem.get();
@@ -286,7 +349,12 @@ async function walk(seed: number): Promise<void> {
         else await task.add();
       } else if (task.movement.get()) {
         corrects(of);
-        await task.add(true);
+        if (tries++ < 9) await task.add(true);
+        else {
+          // The server doesn't want it: it is put aside.
+          isTold = true;
+          task.drop();
+        }
       } else if (task.scans.failed.length) {
         isTold = true;
         for (const { id, text, reason } of task.scans.failed) {
@@ -311,6 +379,7 @@ async function walk(seed: number): Promise<void> {
     const { scans } = open!.work.get()!;
     for (let many = 1 + below(3); many > 0; many--) {
       const carry = plan(of);
+      if (!carry) break;
       phone.tell(`  carries ${carry.amount} ${carry.goods}: ${carry.codes}`);
       of.carried.push(carry);
       for (const code of carry.codes) {
@@ -343,6 +412,27 @@ async function walk(seed: number): Promise<void> {
     of.mending = undefined;
   }
 
+  /** The slip is done, and what it was fetched for becomes an invoice or a dispatch note. */
+  async function closes(of: Work): Promise<void> {
+    of.isClosed = false;
+    for (let turn = 0; turn < 5 && !of.isClosed; turn++) {
+      of.isClosed = await app.finish(open!);
+      phone.tell(`  closed: ${of.isClosed}`);
+      await app.wait(1000);
+    }
+  }
+  function judgeClosed(of: Work): void {
+    const made: Row[] = there.result(methods.rafYeriFisiIslem, {
+      islem: 'yazdirilacakbelgeler',
+      _key: of.key,
+    });
+    const { surec } = there.result(methods.rafYeriFisiGetir, { key: of.key });
+    const isDone = String(surec) === shelfStates.done;
+    if (of.isClosed && !isDone) wrong.push(`${of.tag} was called closed`);
+    if (made.length > 1 || (isDone && of.paper && !made.length))
+      wrong.push(`${of.tag} has become ${made.length} documents`);
+  }
+
   async function step(name: string, does: () => Promise<unknown>): Promise<void> {
     phone.tell(name);
     try {
@@ -363,7 +453,12 @@ async function walk(seed: number): Promise<void> {
 
   const newWork = (): Work => ({
     tag: `R${works.length}`,
-    turu: one([shelfSlips.entry, shelfSlips.exit, shelfSlips.transfer]),
+    ...one([
+      { turu: shelfSlips.entry },
+      { turu: shelfSlips.exit },
+      { turu: shelfSlips.transfer },
+      { turu: shelfSlips.exit, paper: papers.splice(below(papers.length), 1)[0] },
+    ]),
     seen: new Sums(),
     others: new Sums(),
     carried: [],
@@ -381,7 +476,8 @@ async function walk(seed: number): Promise<void> {
     if (open) await (chance(0.2) ? step('mends', () => mends(of)) : step('carries', () => carries(of)));
     else await step('begins', () => begins(of).then(() => looks(of)));
     if (open) judge(`turn ${turn}`, of);
-    if (open && chance(0.2)) {
+    if (open && (chance(0.1) || (of.paper && !plan(of)))) await step('closes', () => closes(of));
+    if (open && (of.isClosed || chance(0.2))) {
       open.close();
       open = undefined;
       now = undefined;
@@ -393,6 +489,7 @@ async function walk(seed: number): Promise<void> {
     app = launch();
     await step('evening', () => begins(of).then(() => looks(of)));
     judge('evening', of);
+    judgeClosed(of);
   }
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
