@@ -93,7 +93,7 @@ async function walk(seed: number): Promise<void> {
   const booked = new WeakSet();
   let booking: Row = {};
   const isBooking = (method: string, { islem }: Row) =>
-    method === methods.rafYeriFisiGuncelle || method === methods.rafYeriFisiEkle || /sil|kapat/.test(islem);
+    /_fisi_(ekle|guncelle)$|_faturalandir$|_donustur$/.test(method) || /sil|kapat/.test(islem);
   const isWork = (method: string, args: Row) => {
     if (!sentAt.has(args)) sentAt.set(args, Date.now());
     return isBooking(method, args);
@@ -168,12 +168,15 @@ async function walk(seed: number): Promise<void> {
     jest.spyOn(navigation, 'open').mockImplementation(async (_, props: any): Promise<any> => {
       let answer: unknown;
       let isOpen = true;
-      const form = new OpenForm(Scf7101CikisFisi, props, { ...outside, say }, given => {
+      const form = new OpenForm(Scf7101CikisFisi.def, props, { ...outside, say }, given => {
         answer = given;
         isOpen = false;
       });
       await form.load();
-      for (let turn = 0; turn < 6 && isOpen; turn++) await form.save();
+      for (let turn = 0; turn < 6 && isOpen; turn++) {
+        await form.save();
+        phone.tell(`  saved: ${!isOpen} ${form.problem.get()}`);
+      }
       return answer;
     });
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
