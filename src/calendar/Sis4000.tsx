@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { clock, type Day, MONTHS, today } from '@/core/days';
@@ -6,6 +6,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -104,18 +105,15 @@ export function Sis4000({ componentId, ...opening }: Props) {
   const [loading, setLoading] = useState(true);
   /** The entry that the server is taking away. */
   const [going, setGoing] = useState('');
-  const turn = useRef(0);
+  const newest = useNewest();
   const low = useLow();
   const showsEntries = !zxcommon.getAuth('gen.sis.sis4100.00');
 
-  async function load(on = day) {
-    const mine = ++turn.current;
-    const read = rowsOf(await readEntries(webservice.call, ...rangeOf(on)));
-    // The user has gone on to another month meanwhile.
-    if (mine !== turn.current) return;
-    setEntries(read);
-    setLoading(false);
-  }
+  const load = () =>
+    newest(readEntries(webservice.call, ...rangeOf(day)), answer => {
+      setEntries(rowsOf(answer));
+      setLoading(false);
+    });
   function retry() {
     setLoading(true);
     void load();

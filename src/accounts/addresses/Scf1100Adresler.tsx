@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { FlatList, Linking, Platform, Pressable, StyleSheet, Text, View } from 'react-native';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
@@ -6,6 +6,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { reasonOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -76,14 +77,11 @@ export function Scf1100Adresler({ componentId, cariKey }: { componentId: string;
   /** The address for which the device looks for its own position. */
   const [busy, setBusy] = useState<Address>();
 
-  /** Only the newest question is answered. */
-  const turn = useRef(0);
+  const newest = useNewest();
 
-  async function load() {
-    const mine = ++turn.current;
+  function load() {
     setStage({ at: 'loading' });
-    const answer = await read(cariKey);
-    if (mine === turn.current) setStage(answer);
+    return newest(read(cariKey), setStage);
   }
   useEffect(() => void load(), [cariKey]);
 

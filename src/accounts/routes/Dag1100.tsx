@@ -7,6 +7,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { showNumber } from '@/core/numbers';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
@@ -60,22 +61,21 @@ export function Dag1100({ componentId }: { componentId: string }) {
   const [problem, setProblem] = useState<string>();
   const [busy, setBusy] = useState(true);
   const [tab, setTab] = useState(0);
-  const turn = useRef(0);
+  const newest = useNewest();
   const entering = useRef(false);
 
-  /** What was read stays in view when the network is gone; only the newest reading counts. */
-  async function load() {
-    const mine = ++turn.current;
+  /** What was read stays in view when the network is gone. */
+  function load() {
     setBusy(true);
     const before = stored.get();
-    const answer = await readDay();
-    if (mine !== turn.current) return;
-    setBusy(false);
-    if ('value' in answer) {
-      setRead(answer.value);
-      stored.set(stored.get().filter(one => !before.includes(one)));
-    }
-    setProblem('reason' in answer ? answer.reason : undefined);
+    return newest(readDay(), answer => {
+      setBusy(false);
+      if ('value' in answer) {
+        setRead(answer.value);
+        stored.set(stored.get().filter(one => !before.includes(one)));
+      }
+      setProblem('reason' in answer ? answer.reason : undefined);
+    });
   }
 
   useEffect(() => {

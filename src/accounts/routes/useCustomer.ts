@@ -3,6 +3,7 @@ import { changes } from '@/core/changes';
 import { type Key, keyText, sameKey, withKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { useAppeared } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { type Args, rowsOf, webservice } from '@/core/webservice';
 import type { Choice, Row } from '@/framework/list/types';
 import { type Answer, answerOf } from './calls';
@@ -46,22 +47,15 @@ export function useCustomer(componentId: string, key: Key, addressKey: Key) {
   const [filter, setFilter] = useState<BalanceFilter>({ type: '', branch: '' });
   const [types, setTypes] = useState<Choice[]>([]);
   const seen = useRef(changes.count());
-  const turn = useRef(0);
-  const accountTurn = useRef(0);
+  const newestAccount = useNewest();
+  const newestSums = useNewest();
 
-  async function readAccount() {
-    const mine = ++accountTurn.current;
-    const answer = answerOf(await webservice.call<Row>('scf_carikart_getir', { key }));
-    if (mine !== accountTurn.current) return;
-    // What is in view stays there when it can't be read anew.
-    setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer));
-  }
-
-  async function readSums(wanted: BalanceFilter) {
-    const mine = ++turn.current;
-    const found = await readBalances(key, wanted);
-    if (mine === turn.current) setBalances(found);
-  }
+  const readAccount = () =>
+    newestAccount(webservice.call<Row>('scf_carikart_getir', { key }).then(answerOf), answer =>
+      // What is in view stays there when it can't be read anew.
+      setAccount(now => ('reason' in answer && now && 'value' in now ? now : answer)),
+    );
+  const readSums = (wanted: BalanceFilter) => newestSums(readBalances(key, wanted), setBalances);
 
   useEffect(() => {
     void readAccount();

@@ -6,6 +6,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { reasonOf, resultOf, webservice } from '@/core/webservice';
 import { Failed } from '@/shell/ScreenState';
@@ -64,21 +65,19 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
   const [branch, setBranch] = useState(ALL);
   const [search, setSearch] = useState('');
   const [open, setOpen] = useState<string>();
-  const turn = useRef(0);
+  const newest = useNewest();
   const wanted = useRef(ALL);
 
-  /** Only the newest reading counts. */
   async function load(fresh = false) {
     setBusy(true);
     setOpen(undefined);
     // Whatever the banks answer, the server may know something new, also of a branch that is chosen meanwhile.
     if (fresh) await webservice.call('bcs_ebanka_guncel_verileri_al');
-    const mine = ++turn.current;
-    const answer = await readBanks(wanted.current);
-    if (mine !== turn.current) return;
-    setBanks(resultOf(answer) || []);
-    setProblem(answer.state === 'done' ? undefined : reasonOf(answer));
-    setBusy(false);
+    await newest(readBanks(wanted.current), answer => {
+      setBanks(resultOf(answer) || []);
+      setProblem(answer.state === 'done' ? undefined : reasonOf(answer));
+      setBusy(false);
+    });
   }
   useEffect(() => void load(), []);
 

@@ -1,9 +1,10 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NextCodes } from '@/framework/barcode/NextCodes';
@@ -50,19 +51,17 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
   const [cells, setCells] = useState<Cells>({});
   const [packs, setPacks] = useState<Cells>({});
 
-  /** Only the newest question is answered. */
-  const turn = useRef(0);
+  const newest = useNewest();
 
-  async function load() {
-    const mine = ++turn.current;
+  function load() {
     setStage('loading');
-    const outcome = await outside.call('scf_stokkart_getir', { key: rowKey });
-    if (mine !== turn.current) return;
-    if (outcome.state !== 'done') return setStage('failed');
-    const read = gridOf(outcome.reply.result?.m_varyantlar ?? []);
-    setGrid(read);
-    setCells(cellsOf(read, entered));
-    setStage('ready');
+    return newest(outside.call('scf_stokkart_getir', { key: rowKey }), outcome => {
+      if (outcome.state !== 'done') return setStage('failed');
+      const read = gridOf(outcome.reply.result?.m_varyantlar ?? []);
+      setGrid(read);
+      setCells(cellsOf(read, entered));
+      setStage('ready');
+    });
   }
   useEffect(() => {
     void load();

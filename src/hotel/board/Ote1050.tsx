@@ -1,9 +1,10 @@
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
@@ -32,17 +33,15 @@ export function Ote1050({ componentId }: { componentId: string }) {
   const [selection, setSelection] = useState<Selection>([]);
   const [refreshing, setRefreshing] = useState(false);
   const [panel, setPanel] = useState(true);
-  /** Only the newest question may fill the board. */
-  const turn = useRef(0);
+  const newest = useNewest();
 
   /** The rooms in view stay where they are until the new ones are there. */
-  async function load(wanted = selection) {
-    const mine = ++turn.current;
+  function load(wanted = selection) {
     setRefreshing(true);
-    const found = await readRooms(wanted);
-    if (mine !== turn.current) return;
-    setRefreshing(false);
-    setRooms(now => found ?? now ?? 'failed');
+    return newest(readRooms(wanted), found => {
+      setRefreshing(false);
+      setRooms(now => found ?? now ?? 'failed');
+    });
   }
   const onOpen = useEffectEvent(async () => {
     await load();

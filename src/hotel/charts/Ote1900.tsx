@@ -9,6 +9,7 @@ import { readStored } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { showNumber } from '@/core/numbers';
 import { preferences } from '@/core/preferences';
 import { translate } from '@/core/translate';
@@ -52,20 +53,17 @@ export function Ote1900({ componentId }: { componentId: string }) {
   const stored = useRef<Key>(0);
   /** The first day as it was last chosen: until another one is, the days stay that the user went to. */
   const begun = useRef<unknown>(undefined);
-  /** Only the newest question may draw. */
-  const turn = useRef(0);
+  const newest = useNewest();
 
-  async function load(wanted = { kind, window, filters }) {
-    const mine = ++turn.current;
+  function load(wanted = { kind, window, filters }) {
     setData(undefined);
-    const answer = await webservice.call<ChartData>(methods.otelGrafik, {
+    const asked = webservice.call<ChartData>(methods.otelGrafik, {
       grafik: wanted.kind.code,
       baslangicTarihi: wanted.window[0],
       bitisTarihi: wanted.window[1],
       selectedFilters: wanted.filters,
     });
-    if (mine === turn.current)
-      setData(answer.state === 'done' && answer.reply.result ? answer.reply.result : 'failed');
+    return newest(asked, answer => setData(resultOf(answer) || 'failed'));
   }
 
   const onOpen = useEffectEvent(async () => {

@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
@@ -6,6 +6,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -80,14 +81,13 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
     const rows = await readAll('scf_sayimfisi_kalemi_listele', '_key', p.key);
     return rows?.map(row => ({ _key: row._key, miktar: row.sayimmiktari }));
   }
-  const turn = useRef(0);
-  async function read() {
-    const mine = ++turn.current;
+  const newest = useNewest();
+  function read() {
     setFailed(false);
-    const rows = await readParts();
-    if (mine !== turn.current) return;
-    if (rows) setParts(rows);
-    else setFailed(true);
+    return newest(readParts(), rows => {
+      if (rows) setParts(rows);
+      else setFailed(true);
+    });
   }
   useEffect(() => {
     if (!isPlain) return void read();
