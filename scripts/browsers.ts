@@ -20,6 +20,7 @@ const GUARDED = [
   'Navigator.wakeLock',
   'Symbol.dispose',
   'Uint8Array.fromHex',
+  'Window.BroadcastChannel',
   'Window.cancelIdleCallback',
   'Window.clearImmediate',
   'Window.crossOriginIsolated',
@@ -71,6 +72,11 @@ function isMissing(entry: any): boolean {
 function needs(node: any, parent: any): string[] {
   if (node.type === 'StaticBlock') return ['static { } in a class'];
   if (/\(\?<[=!]/.test(node.regex?.pattern)) return ['(?<= ) in an expression'];
+  const text = node.type === 'TemplateElement' ? node.value.cooked : node.value;
+  if (typeof text === 'string')
+    return [...text.matchAll(/(?<!:):([a-z-]+)\(/g)].flatMap(([selector, name]) =>
+      isMissing(own(compat.css.selectors, name!)) ? [`${selector}) in a selector`] : [],
+    );
   const name = node.type === 'Identifier' ? node.name : node.property?.name;
   if (!name || node.computed) return [];
   if (node.type === 'Identifier') {

@@ -52,7 +52,7 @@ export interface FieldAction {
   /** Changes nothing, and so works in a read-only field too. */
   views?: true;
   /** Keys do the same in the field's text: whoever goes on with Tab isn't held up here. */
-  hasKey?: true;
+  hasShortcut?: true;
 }
 
 type ShellProps = Pick<
@@ -156,7 +156,7 @@ function ActionButton({
   label,
   onPress,
   testID,
-  hasKey,
+  hasShortcut,
   style,
 }: FieldAction & { style?: StyleProp<ViewStyle> }) {
   return (
@@ -164,7 +164,7 @@ function ActionButton({
       role="button"
       accessibilityLabel={translate._(label)}
       testID={testID}
-      tabIndex={hasKey ? -1 : undefined}
+      tabIndex={hasShortcut ? -1 : undefined}
       onPress={onPress}
       style={({ pressed }) => [styles.action, style, pressed && styles.pressed]}
     >

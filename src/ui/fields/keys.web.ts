@@ -48,9 +48,8 @@ export function listenToKeys(): () => void {
 const openerOf = (target: HTMLElement) =>
   target.matches('[role=combobox]')
     ? target
-    : target.parentElement?.parentElement?.querySelector<HTMLElement>(
-        'div:has(> input) ~ button[tabindex="-1"]',
-      );
+    : target instanceof HTMLInputElement &&
+      target.parentElement?.parentElement?.querySelector<HTMLElement>(':scope > button[tabindex="-1"]');
 
 const seen = (elements: Iterable<HTMLElement>) => [...elements].filter(isShown);
 

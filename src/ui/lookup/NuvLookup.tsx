@@ -176,7 +176,7 @@ export function NuvLookup(p: NuvLookupProps) {
 
   const label = translate._(p.label);
   const actions: FieldAction[] = [
-    { icon: 'search', label: `${label}: ${translate._('Ara')}`, onPress: openList, hasKey: true },
+    { icon: 'search', label: `${label}: ${translate._('Ara')}`, onPress: openList, hasShortcut: true },
   ];
   if (text && !isSet(p.optional_delete))
     actions.push({
@@ -184,7 +184,7 @@ export function NuvLookup(p: NuvLookupProps) {
       label: `${label}: ${translate._('Temizle')}`,
       testID: `close-button${p.testID ?? ''}`,
       onPress: clear,
-      hasKey: true,
+      hasShortcut: true,
     });
 
   const info = text && !own ? p.infofields?.map(name => record?.[name]).filter(Boolean) : [];
