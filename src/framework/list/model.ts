@@ -185,9 +185,7 @@ export class ListModel {
       sorts: own.sorts ?? [],
       selected: shared.opening.chosen,
       design: this.design,
-      fields: this.memory.fields,
-      types: this.typesOf(this.memory.fields),
-      words: this.wordsOf(this.memory.fields),
+      ...this.describedBy(this.memory.fields),
       searched: this.memory.searched ?? [],
       c: {
         componentId: shared.componentId,
@@ -257,15 +255,19 @@ export class ListModel {
     return this.shared.dialect === 'class' ? this.code.toLowerCase() : this.code;
   }
 
-  private typesOf(fields: ListFieldGroups | undefined): FieldTypeMap {
-    const own = { ...this.body.row.types, ...getFieldTypes(fields) };
-    return this.shared.opening.newest ? { ...own, _cdate: 'moment' } : own;
+  /** How values are shown: as the server's fields say, and the list itself. */
+  private describedBy(fields: ListFieldGroups | undefined): Pick<ListState, 'fields' | 'types' | 'words'> {
+    const { types, words } = this.body.row;
+    return {
+      fields,
+      types: {
+        ...types,
+        ...getFieldTypes(fields),
+        ...(this.shared.opening.newest && { _cdate: 'moment' }),
+      },
+      words: { ...wordsIn(fields), ...words },
+    };
   }
-
-  private wordsOf = (fields: ListFieldGroups | undefined): ListState['words'] => ({
-    ...wordsIn(fields),
-    ...this.body.row.words,
-  });
 
   private set(change: Partial<ListState>): void {
     this.shown.change(change);
@@ -356,9 +358,7 @@ export class ListModel {
     this.described = Boolean(fields) || this.body.template === false;
     if (stored?.design) memory.design = stored.design;
     this.set({
-      fields: memory.fields,
-      types: this.typesOf(memory.fields),
-      words: this.wordsOf(memory.fields),
+      ...this.describedBy(memory.fields),
       design: this.design,
       searched: searched ?? [],
     });
@@ -780,7 +780,7 @@ export class ListModel {
     const fields = await this.fieldList();
     if (!fields) return;
     this.memory.fields = fields;
-    this.set({ fields, types: this.typesOf(fields) });
+    this.set(this.describedBy(fields));
   }
 
   takeDesign(design: RowDesign): void {
