@@ -10,7 +10,7 @@ import { type Outcome, reasonOf, resultOf, textsOf, type WsReply } from '@/core/
 import type { Io } from '@/framework/io';
 import { deliver, type Fate, type Traces, whyNot } from '../delivery/deliver';
 import { Draft, type State } from '../kept/draft';
-import { leaveBehind, leaveUnsure, offerKept, tellRoom } from '../kept/offer';
+import { leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
 import { bodyOf } from './body';
 import { isItThere, nameOf, settleClashes, tellTwins } from './doubts';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
@@ -249,16 +249,21 @@ export class OpenForm {
 
   private keep = (): void => {
     const { form } = this;
-    if (form) this.draft?.keep(() => (this.sent || form.isTouched ? this.stateOf(form) : undefined));
+    if (form) this.draft?.keep(() => (this.sent || form.isTouched ? this.kept(form) : undefined));
   };
 
-  private stateOf(form: FormModel): State<KeptForm> {
+  private kept(form: FormModel): State<KeptForm> {
     const { head, list } = stateOf(form, this.sent);
     return { head: { ...head, about: [head.about, this.begun].filter(Boolean).join('\n') }, list };
   }
 
   private get begun(): string {
     return translate._((this.form && this.def.begun?.(this.form)) || '');
+  }
+
+  /** What may be stored, what is half done, and what was still being brought back is offered again after it was left. */
+  private get staysKept(): boolean {
+    return this.isUnsure || !!this.begun || !this.form;
   }
 
   private tellFound = async (_: Values, { about, typed }: KeptForm): Promise<void> => {
@@ -270,7 +275,7 @@ export class OpenForm {
   vanish(componentId: string): void {
     // What comes late has nobody any more who could be asked about it.
     if (!navigation.isOpen(componentId)) this.loads++;
-    if (this.draft) leaveBehind(this.draft, componentId, this.isUnsure || !!this.begun || !this.form);
+    if (this.draft) leaveBehind(this.draft, componentId, this.staysKept);
   }
 
   private async show(read: Values, left?: State<KeptForm>): Promise<void> {
@@ -516,17 +521,12 @@ export class OpenForm {
   /** Back key, back button and close button are one request. */
   async leave(): Promise<void> {
     if (this.asking || this.saving.get()) return;
-    if (this.isUnsure && this.draft) {
-      leaveUnsure(this.io, this.draft);
-      this.waits.leave();
-      return this.close();
-    }
-    if (!this.begun && !(await this.mayLeave())) return;
-    const { begun } = this;
-    if (begun) this.io.say(begun, 'Warning');
+    const isUnsure = this.isUnsure && this.draft;
+    if (!isUnsure && !this.begun && !(await this.mayLeave())) return;
+    if (isUnsure) sayUnsure(this.io);
+    else if (this.begun) this.io.say(this.begun, 'Warning');
     this.waits.leave();
-    // What was still being brought back is offered again.
-    if (begun || !this.form) this.draft?.release();
+    if (this.staysKept) this.draft?.release();
     else await this.draft?.forget();
     this.close();
   }

@@ -91,10 +91,7 @@ export function tellRoom(io: Pick<Io, 'ask' | 'say'>, isKept: boolean): void {
  * Who leaves a record of which nobody knows whether it is stored gives nothing up: the copy stays, and is looked for on
  * the server the next time.
  */
-export function leaveUnsure(io: Pick<Io, 'say'>, draft: Pick<Draft<unknown>, 'release'>): void {
-  draft.release();
-  io.say(LATER, 'Warning');
-}
+export const sayUnsure = (io: Pick<Io, 'say'>): void => io.say(LATER, 'Warning');
 
 /**
  * A record's screen is no longer drawn. Where all screens were closed at once, who went to the menu has agreed to lose

@@ -44,12 +44,13 @@ export interface SessionNames {
   /** Codes in the form that the server wants, and what else goes with them. */
   codes?: (rows: Row[]) => Row[];
   scanFields?: () => Row;
-  /** Added cards are answered with a bare yes: the record has to be read to see them. */
+  /** Added cards are answered with a bare yes. */
   addsUnseen?: true;
 }
 
-/** How an answer goes into the local copy. */
-export type Takes = 'document' | 'lines' | 'lists' | 'line' | 'deleted' | 'footers' | 'footer' | 'nothing';
+/** How an answer goes into the local copy. 'unseen': it doesn't show what was done, and the record is read again. */
+export type Takes =
+  'document' | 'lines' | 'lists' | 'line' | 'deleted' | 'footers' | 'footer' | 'nothing' | 'unseen';
 
 /** A line that came with a step, so that it is known again when the step is repeated. */
 export type Made = [id: LineId, mark: string, name: string];
@@ -364,7 +365,7 @@ export class EditingSession {
     const isRefused = Number(reply.code) === REFUSED;
     // Of several codes some can be in although the others were refused.
     const isPartly = isRefused && takes === 'lines' && Array.isArray(reply.result);
-    if (outcome.state === 'done' && names.addsUnseen && method === names.addLines) {
+    if (outcome.state === 'done' && takes === 'unseen') {
       this.doubt = { step, document, outcome };
       await this.ready();
     } else if (outcome.state === 'done' || isPartly) {
@@ -649,11 +650,13 @@ export class EditingSession {
 
   addLines = (list: Row[], before?: Map<LineId, Row>) =>
     this.bringIn(before, () =>
-      this.counted(list, async () => {
-        const { addLines, addsUnseen } = this.names;
-        const takes = addsUnseen ? 'nothing' : 'document';
-        return this.send({ method: addLines, fields: { mlzm_hizmet_list: list }, takes });
-      }),
+      this.counted(list, () =>
+        this.send({
+          method: this.names.addLines,
+          fields: { mlzm_hizmet_list: list },
+          takes: this.names.addsUnseen ? 'unseen' : 'document',
+        }),
+      ),
     );
 
   /** Codes of any kind. */

@@ -20,7 +20,7 @@ import type { Page } from '../form/template';
 import type { Values } from '../form/types';
 import { type Io, inPeriod } from '../io';
 import { Draft } from '../kept/draft';
-import { type About, leaveBehind, leaveUnsure, offerKept, tellRoom } from '../kept/offer';
+import { type About, leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
 import {
   type Clashed,
   EditingSession,
@@ -614,7 +614,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   async leave(): Promise<void> {
     if (this.saving.get()) return;
     if (this.isUnsure && this.draft) {
-      leaveUnsure(this.io, this.draft);
+      sayUnsure(this.io);
+      this.draft.release();
       return this.leaveNow();
     }
     const cancel = { ...CANCEL, ...this.props.alertParams?.alertCancelParams };
