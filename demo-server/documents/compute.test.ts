@@ -127,4 +127,11 @@ describe('the totals', () => {
   ])('%s', (_, altlar, header, expected) => {
     expect(total(altlar, header)).toEqual(expected);
   });
+
+  test('prices with VAT add up to what the labels say', () => {
+    const lines = ['9', '11.25'].map(birimfiyati => line({ birimfiyati, kdvdurumu: 'D' }));
+    for (const row of lines) computeLine(row, 'miktar', new Big(1));
+    const doc = computeTotals({ m_kalemler: lines, m_altlar: [], dovizkuru: '1' });
+    expect(numbers(doc, 'toplam', 'toplamkdv', 'net')).toEqual([16.87, 3.38, 20.25]);
+  });
 });

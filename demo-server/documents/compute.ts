@@ -119,13 +119,15 @@ export function computeTotals(doc: Row, decimals = 2): Row {
   const rate = big(doc.dovizkuru || 1);
   const money = (value: Big) => over(value, rate).round(decimals, Big.roundHalfUp);
   const [less, more] = [money(discount), money(expense)];
-  const total = money(base).minus(less).plus(more);
+  // The customer pays what the price labels say, so what rounding leaves over goes into the net total.
+  const vat = money(tax);
+  const total = money(base.minus(discount).plus(expense).plus(tax)).minus(vat);
   const withheld = share(total, big(doc.stopajyuzde)).round(decimals, Big.roundHalfUp);
   doc.toplamindirim = written(less);
   doc.toplammasraf = written(more);
   doc.toplam = written(total);
-  doc.toplamkdv = written(money(tax));
+  doc.toplamkdv = written(vat);
   doc.stopajtutari = written(withheld);
-  doc.net = written(total.plus(money(tax)).minus(withheld));
+  doc.net = written(total.plus(vat).minus(withheld));
   return doc;
 }
