@@ -49,8 +49,8 @@ export function Scf2201(props: DocumentProps) {
   return (
     <View style={styles.screen}>
       <NuvNavbar title={document.title} onBack={leave}>
-        <Busy document={document} />
-        {stage.at === 'ready' && !document.isViewed ? <Menu document={document} /> : null}
+        {isReady ? <Busy document={document} /> : null}
+        {isReady && !document.isViewed ? <Menu document={document} /> : null}
       </NuvNavbar>
       {stage.at === 'loading' ? <Loading title={document.title} /> : null}
       {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void document.load()} /> : null}
@@ -75,7 +75,11 @@ export function Scf2201(props: DocumentProps) {
 function Busy({ document }: { document: OpenDocument }) {
   const { busy } = useSession(document.session);
   return busy ? (
-    <ActivityIndicator color={colors.TEXTLIGHT} accessibilityLabel={translate._('Yükleniyor')} />
+    <ActivityIndicator
+      color={colors.TEXTLIGHT}
+      accessibilityLabel={translate._('Yükleniyor')}
+      style={styles.busy}
+    />
   ) : null;
 }
 
@@ -91,4 +95,5 @@ function Menu({ document }: { document: OpenDocument }) {
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
+  busy: { marginRight: 8 },
 });
