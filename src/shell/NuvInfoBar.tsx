@@ -1,4 +1,4 @@
-import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { chat, isChatRoute } from '@/core/chat';
 import { colors } from '@/core/colors';
@@ -31,6 +31,8 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
     (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
     navigation.isRegistered('Sis5500');
   const content = useBarContent();
+  // On the smallest phones the number of what was saved would be cut.
+  const isNarrow = useWindowDimensions().width < 360;
   const atLogin = LOGIN_ROUTES.includes(currentRoute);
   const inChat = isChatRoute(currentRoute);
 
@@ -62,7 +64,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
             role="status"
             aria-live="polite"
             numberOfLines={2}
-            style={[styles.text, atLogin && styles.centered]}
+            style={[styles.text, isNarrow && styles.small, atLogin && styles.centered]}
           >
             {msg.trim()}
           </Text>
@@ -135,6 +137,7 @@ const styles = StyleSheet.create({
   way: { height: 4, borderRadius: 2, overflow: 'hidden', backgroundColor: 'rgba(255, 255, 255, 0.35)' },
   gone: { height: 4, backgroundColor: colors.TEXTLIGHT },
   text: { color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT },
+  small: { fontSize: 14 },
   centered: { textAlign: 'center' },
   lost: {
     width: 38,

@@ -18,7 +18,8 @@ import {
 } from './day';
 
 const NO_TIME = 'Sunucunun saati okunamadı.';
-const TWICE = 'Bağlantı kesilince ağ ziyareti yeniden göndermiş: iki kez kaydedildi. Fazlasını silin.';
+const TWICE =
+  'Bağlantı kesilince ağ ziyareti yeniden göndermiş: iki kez kaydedildi. Fazlasını ofise sildirin.';
 const UNSENT = 'Kayıt gönderilmedi. Girdiğiniz bilgiler duruyor.';
 const UNHEARD =
   'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Tekrar denediğinizde aynı kayıt iki kez oluşmaz.';

@@ -173,7 +173,8 @@ function drawn(
     : shareOut(columns ?? sharesOf(cells), needs, width, words);
   return result.map((cell, at) => ({
     ...cell,
-    style: { ...cell.style, flexGrow: shares[at] },
+    // A text that just fits would touch the next one.
+    style: { ...cell.style, flexGrow: shares[at], paddingRight: at < result.length - 1 ? GAP - 2 : 0 },
     // A long name goes on below, and a code is never cut.
     lines: words[at]! > shares[at]! + 1 ? 3 : needs[at]! > shares[at]! + 1 ? 2 : 1,
   }));
