@@ -32,6 +32,25 @@ test('on a desk the keyboard leads through a list into a record and back, and sa
   expect(code).not.toContain('Masadan');
 });
 
+test('the keyboard leads from the search to a new document of any kind', async ({ app }) => {
+  const { page } = app;
+  const focused = page.locator(':focus');
+  await app.login();
+  await app.open('Scf2220');
+  await expect(page.getByTestId('list-page-search')).toBeFocused();
+  await page.keyboard.press('Tab');
+  await expect(focused).toHaveAccessibleName('Sıralama');
+
+  await page.getByTestId('action-button').focus();
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('dialog')).toBeFocused();
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await expect(focused).toHaveAccessibleName('[4] Alınan Hizmet');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('heading', { name: 'Fatura - Alınan Hizmet' })).toBeVisible();
+});
+
 test('a table keeps its columns whatever its rows hold', async ({ app }) => {
   const { page } = app;
   await app.login();

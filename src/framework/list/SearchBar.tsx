@@ -26,16 +26,19 @@ function Tool({
   active,
   onPress,
   testID,
+  tabIndex,
 }: {
   icon: string;
   label: string;
   active?: boolean;
   onPress: () => void;
   testID?: string;
+  tabIndex?: -1;
 }) {
   return (
     <Pressable
       role="button"
+      tabIndex={tabIndex}
       accessibilityLabel={translate._(label) + (active ? `, ${translate._('etkin')}` : '')}
       testID={testID}
       onPress={onPress}
@@ -65,6 +68,8 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const [scanning, setScanning] = useState(false);
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;
+  // What goes when the field is left takes no focus from the Tab key: it would be lost with it.
+  const passing = editing ? -1 : undefined;
   // A phone's width is for what is being typed; with a mouse the field has the focus from the start.
   const isNarrow = columnsOf(useWindowDimensions().width) === 1;
   const modes = model.body.scan?.modes ?? [];
@@ -127,6 +132,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             <Tool
               icon="close"
               label="Aramayı temizle"
+              tabIndex={passing}
               onPress={() => {
                 finish('');
                 box.current?.blur();
@@ -142,7 +148,9 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             onPress={() => setScanning(!scanning)}
           />
         ) : null}
-        {editing ? <Tool icon="search" label="Ara" onPress={() => box.current?.blur()} /> : null}
+        {editing ? (
+          <Tool icon="search" label="Ara" tabIndex={passing} onPress={() => box.current?.blur()} />
+        ) : null}
         {editing && isNarrow ? null : (
           <>
             {model.body.template === false ? null : (

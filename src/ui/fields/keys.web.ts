@@ -3,8 +3,9 @@ import { isShown } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
 const LIST = '[data-testid=list-page]';
+const SEARCH = '[data-testid=list-page-search]';
 const MENU = '[data-testid=main-menu]';
-const GROUPS = `[role=radiogroup],[role=tablist],[role=group],${MENU},${LIST}`;
+const GROUPS = `[role=radiogroup],[role=tablist],[role=group],[role=dialog],${MENU},${LIST}`;
 const STEPS: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
   ArrowDown: [0, 1],
@@ -14,8 +15,8 @@ const STEPS: Record<string, readonly [x: number, y: number]> = {
 
 /**
  * The keys that everybody knows from other programs: Space moves a switch and takes a choice, ArrowDown opens the list
- * behind a field, the arrows go through a group, the menu or the rows of a list, whatever its shape, and from the search
- * above a list into the list; Ctrl+S saves.
+ * behind a field, the arrows go through a group, a dialog, the menu or the rows of a list, whatever its shape, and from
+ * the search above a list into the list; Ctrl+S saves.
  */
 export function listenToKeys(): () => void {
   const onKey = (event: KeyboardEvent) => {
@@ -45,11 +46,12 @@ export function listenToKeys(): () => void {
 }
 
 /** What shows the entries of a field, or the list behind a code. */
-const openerOf = (target: HTMLElement) =>
-  target.matches('[role=combobox]')
-    ? target
-    : target instanceof HTMLInputElement &&
-      target.parentElement?.parentElement?.querySelector<HTMLElement>(':scope > button[tabindex="-1"]');
+function openerOf(target: HTMLElement): HTMLElement | null | undefined {
+  if (target.matches('[role=combobox]')) return target;
+  // Below a search stand the rows.
+  if (target.matches(SEARCH) || !(target instanceof HTMLInputElement)) return undefined;
+  return target.parentElement?.parentElement?.querySelector(':scope > button[tabindex="-1"]');
+}
 
 const seen = (elements: Iterable<HTMLElement>) => [...elements].filter(isShown);
 
@@ -71,11 +73,13 @@ function nextOf(from: HTMLElement, [x, y]: readonly [number, number]): HTMLEleme
   if (from === document.body) return y > 0 ? firstRow() : undefined;
   if (from instanceof HTMLInputElement) {
     if (y <= 0) return undefined;
-    if (from.dataset.testid === 'list-page-search') return firstRow();
+    if (from.matches(SEARCH)) return firstRow();
     return (
       from.closest('[role=dialog]')?.querySelector<HTMLElement>('[role=radio],[role=checkbox]') ?? undefined
     );
   }
+  // A dialog has the focus itself until a key chooses one of its entries.
+  if (from.matches('[role=dialog]') && y > 0) return seen(from.querySelectorAll(`button,${CHOICES}`))[0];
   if (!from.matches(`button,${CHOICES}`)) return undefined;
   const start = from.getBoundingClientRect();
   let next: HTMLElement | undefined;
@@ -84,7 +88,11 @@ function nextOf(from: HTMLElement, [x, y]: readonly [number, number]): HTMLEleme
     const place = one.getBoundingClientRect();
     const [right, down] = [place.left - start.left, place.top - start.top];
     const along = right * x + down * y;
-    const distance = along + 3 * Math.abs(x ? down : right);
+    // How far it stands aside: entries of different widths may be aligned at either edge.
+    const aside = x
+      ? Math.max(place.top - start.bottom, start.top - place.bottom)
+      : Math.max(place.left - start.right, start.left - place.right);
+    const distance = along + 3 * Math.max(0, aside);
     if (along < 1 || distance >= nearest) continue;
     next = one;
     nearest = distance;
