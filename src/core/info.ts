@@ -52,9 +52,9 @@ export const infoPanel = {
     const entry = entryOf(text, enums.infoType.Default[0]);
     panel.change({ logList: [...panel.get().logList, entry] });
   },
-  /** What no longer holds leaves the bar; another message and the log stay. */
+  /** What no longer holds leaves the bar with its colour; another message and the log stay. */
   takeBack(text: string): void {
-    if (panel.get().msg === translate._(text)) panel.change({ msg: '' });
+    if (panel.get().msg === translate._(text)) panel.change({ msg: '', bgColor: enums.infoType.Default[0] });
   },
   removeLogs: (): void => panel.change({ logList: [] }),
 };
