@@ -284,7 +284,9 @@ test('a line that is open while another day’s rate arrives is booked at that r
     ['rate', [LIRA_KEY, '1']],
     ['borc', '2000'],
   );
+  // The reports count in dollars, too.
+  expect(form.v.raporlamadovizkuru).toBe('40');
   expect(form.lines(LINES)).toMatchObject([
-    { dovizkuru: '40', borc_cari: '80000.000', yerelborc: '80000.000' },
+    { dovizkuru: '40', raporlamadovizkuru: '40', borc_cari: '80000.000', yerelborc: '80000.000' },
   ]);
 });

@@ -113,7 +113,7 @@ export const Bcs1101 = defineForm({
         };
       },
     },
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { dated: true }),
     {
       on: ['_key_sis_doviz_raporlama', 'raporlamadovizkuru'],
       by: 'form',
