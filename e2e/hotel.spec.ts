@@ -98,6 +98,23 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
   await expect(page.getByTestId('10003')).toContainText('506');
 });
 
+test('whoever makes a stay longer and saves it in the same breath is asked about its guests, and it is stored', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Konaklama Listesi').click();
+  await page.getByTestId('10003').click();
+  await page.getByRole('textbox', { name: 'Geceleme' }).fill('6');
+  await page.getByRole('button', { name: 'Kaydet' }).tap();
+  await app.press('Tamam');
+  await expect(page.getByText('Kaydetme işlemini onaylıyor musunuz?')).toBeVisible();
+  await app.press('Tamam');
+  await expect(page.getByTestId('10003')).toContainText('( 6 )');
+  expect(server.calls('ote_rezervasyonkarti_guncelle')).toHaveLength(1);
+});
+
 test('the chart goes to the month that was chosen, and stays where the arrows led when something else is', async ({
   app,
 }) => {

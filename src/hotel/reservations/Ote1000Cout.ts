@@ -153,13 +153,20 @@ function mayLeave(f: Form): Stop {
     return `Acente bakiyesinin döviz kuru (${agency.name}) okunamadı. Tekrar deneyin.`;
 }
 
+/** As it is counted or charged at the desk, and in lira. */
+function sumOf({ _key_sis_doviz, tutar, yereltutar }: Values): string {
+  const name = textOf(currencyChoices(), _key_sis_doviz);
+  const lira = `${showNumber(yereltutar, 2)} TL`;
+  return !name || name === 'TL' ? lira : `${showNumber(tutar, 2)} ${name} (${lira})`;
+}
+
 /** The last look at what is going to be booked. */
 async function agreed(f: Form, io: Io): Promise<Stop> {
   const moves = movesOf(f).filter(move => !amount(move.yereltutar).eq(0));
   const text = [
     question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
     '',
-    ...moves.map(move => `${move.aciklama || 'Ödeme'}: ${showNumber(move.yereltutar, 2)} TL`),
+    ...moves.map(move => `${move.aciklama || 'Ödeme'}: ${sumOf(move)}`),
     ...(remaining(f).gt(0) ? [`Kalan bakiye: ${showNumber(remaining(f).toFixed(), 2)} TL`] : []),
   ].join('\n');
   return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;

@@ -30,6 +30,7 @@ import { editing, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
 import { editText, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
+import { afterPress } from './pressing';
 import { selectAll, selectEntered, selecting } from './selecting';
 
 /** digits: a number that is a name, such as a tax number. */
@@ -299,11 +300,13 @@ function TypeBody(p: BodyProps) {
             if (isLine) selectEntered(event);
           }}
           onBlur={() => {
-            finish();
             isFresh.current = false;
-            editing.end(finish);
             setFocused(false);
-            p.onLeave?.();
+            afterPress(() => {
+              finish();
+              editing.end(finish);
+              latest.current.onLeave?.();
+            });
           }}
           onSubmitEditing={event => {
             if (multiline) return;
