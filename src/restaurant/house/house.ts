@@ -104,7 +104,8 @@ export async function readHouse(io: Io): Promise<House | undefined> {
   const list = async (method: string, query: Row = {}): Promise<Row[] | undefined> =>
     rowsOf(await ask(io, method, { ...ALL, ...query }));
   const record = async (method: string, args: Row): Promise<any> => resultOf(await ask(io, method, args));
-  const [menu, currencies, rates, waiters, reasons, unpayable, boxes, plans, settings, printer] =
+  const asked: Promise<Row | undefined> = record('rst_restoran_parametleri_getir', { params: {} });
+  const [menu, currencies, rates, waiters, reasons, unpayable, boxes, plans, settings, services, printer] =
     await Promise.all([
       commands(io).menu(),
       list(methods.dovizListele, { params: { _level1: data.firma_kodu } }),
@@ -124,7 +125,8 @@ export async function readHouse(io: Io): Promise<House | undefined> {
           ],
         },
       }),
-      record('rst_restoran_parametleri_getir', { params: {} }),
+      asked,
+      asked.then(settings => (settings ? readServices(io, settings) : {})),
       readPrinter(),
     ]);
   if (menu.state !== 'done' || !currencies) return undefined;
@@ -158,7 +160,7 @@ export async function readHouse(io: Io): Promise<House | undefined> {
         : { ...plan, kur: '1', _key_sis_doviz: lira },
     ),
     settings: settings ?? {},
-    services: settings ? await readServices(io, settings) : {},
+    services,
     box: ownBox.find(hasKey) ?? '',
     waiter: new Cell(data.ontanimli__key_rst_garson),
     printer: new Cell(printer),

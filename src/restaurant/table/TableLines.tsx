@@ -55,7 +55,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
     `${showNumber(line.miktar, 2)} X ${money(line.birimfiyati)}`,
     amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
     isTreat(line) ? translate._('İkram') : '',
-    isShared ? `${translate._('Hesap')} ${line.kisino}` : '',
+    isShared ? `${translate._('Hesap')}\u00a0${line.kisino}` : '',
     courses && line.kalemturu === 'S'
       ? `MARŞ_${line.mars}`
       : line.siparisgeliszamani === 'N'

@@ -16,7 +16,6 @@ import { useLayers } from '@/ui/dialogs/layers';
 import { Awaited } from '@/ui/page/Awaited';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import type { Table } from '../house/types';
 import { useOpening } from '../house/useOpening';
@@ -28,6 +27,8 @@ import { TableCard } from './TableCard';
 import { WaiterClock } from './WaiterClock';
 
 const REFRESH_MS = 15_000;
+/** After an answer that got lost, an order that was just taken isn't there yet. */
+const OLD_MS = 3000;
 const GAP = 8;
 
 export function Rst1000({ componentId, title = 'Masalar' }: { componentId: string; title?: string }) {
@@ -35,12 +36,13 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   const stage = useCell(board.stage);
   const isGateShown = useCell(board.isGateShown);
   const isMoving = !!useCell(board.moving);
+  const isOld = useCell(board.isOld);
   // Raised by every touch: the waiter's time begins anew.
   const [touches, setTouches] = useState(0);
   const isAsking = useLayers().length > 0;
   const isFront = useFrontScreen() === componentId;
 
-  useOpening(componentId, async () => {
+  const open = useOpening(componentId, async () => {
     await board.load();
     return board.stage.get() === 'empty' ? 'En az bir tane salon tanımlanmalıdır!' : undefined;
   });
@@ -51,7 +53,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   });
   useRepeating(
     () => board.refresh({ silent: true }),
-    REFRESH_MS,
+    isOld ? OLD_MS : REFRESH_MS,
     stage === 'open' && !isGateShown && !isMoving && !isAsking,
   );
 
@@ -83,7 +85,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
       {stage === 'failed' ? (
         <Failed text="Salonlar ve menü okunamadı." onRetry={() => void board.load()} />
       ) : !isOpen ? (
-        <NuvSpinnerWithoutModal _text={title} />
+        <Awaited text={title} onRetry={open} />
       ) : isGateShown ? (
         <CodeGate title="GARSON KODU" onEnter={code => board.enter(code)} />
       ) : (

@@ -45,6 +45,8 @@ export class Board {
   async load(): Promise<void> {
     this.stage.set('loading');
     const house = await readHouse(this.io);
+    // Whoever has asked anew gets the answer that comes first.
+    if (this.house) return;
     if (!house) return this.stage.set('failed');
     this.house = house;
     this.halls.set(openHalls(house.halls));
@@ -138,8 +140,11 @@ export class Board {
     const outcome = await whileSending(commands(this.io).moveTable(from._key, to._key));
     const moved = outcome.state === 'done';
     if (moved) this.io.say('Masa taşıma işlemi tamamlandı!', 'Success');
-    await this.refresh({ emptied: moved ? from._key : undefined });
-    if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
+    const read = this.refresh({ emptied: moved ? from._key : undefined });
+    // The next table can be moved meanwhile.
+    if (!mayBeDone(outcome)) return;
+    await read;
+    this.io.say(UNANSWERED, 'Warning');
   }
 
   async cancel(table: Table, iptalnedeni: string): Promise<void> {

@@ -1,3 +1,4 @@
+import { whileSending } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -51,7 +52,7 @@ async function move(board: Board, target: Table): Promise<void> {
   const from = board.moving.get()!;
   if (sameKey(from._key, target._key)) return board.moving.set(undefined);
   // Somebody may have sat down there since the board was read.
-  const to = await board.now(target);
+  const to = await whileSending(board.now(target), `${translate._('Yanıt bekleniyor')} ...`);
   if (!to) return board.io.say('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
   const names = [from.salonadi, from.masano, to.salonadi, to.masano];
   const text = translate
