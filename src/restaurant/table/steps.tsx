@@ -25,7 +25,8 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
   const dish = ` (${money(count)} X ${line.stokadi})`;
   const all = count.abs().toFixed();
   const whole = async (title: string, text: string) => ((await agree(title, text)) ? all : undefined);
-  const typed = () => askAmount({ text: 'rst00032', limit: all, value: count.abs().lt(1) ? all : '1' });
+  const typed = () =>
+    askAmount({ title: line.stokadi, text: 'rst00032', limit: all, value: count.abs().lt(1) ? all : '1' });
 
   if (line.kalemturu === 'İ') {
     const rate = money(line.indirimorani);
