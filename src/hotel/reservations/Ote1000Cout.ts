@@ -141,8 +141,10 @@ async function closing(f: Form, io: Io): Promise<Patch> {
   const $A = f.v.$A || (await close(f, io, 'A'));
   if ($E && $A) io.say('Ekstra ve acente bakiye kapatma işlemi başarılı', 'Success');
   else io.say('Başarısız');
-  const left = await readBalances(f.record._key, io.call);
-  return { set: { $E, $A, $read: left.state === 'done' ? left.reply.result : null } };
+  // The guest sees at once that it is done; only what comes later is compared with what this left.
+  const left = readBalances(f.record._key, io.call);
+  const later = left.then(read => ({ set: { $read: read.state === 'done' ? read.reply.result : null } }));
+  return { set: { $E, $A }, later };
 }
 
 function mayLeave(f: Form): Stop {
