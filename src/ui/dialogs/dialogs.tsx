@@ -15,6 +15,11 @@ import { type Layer, layers } from './layers';
 export { DialogBox, type DialogButton } from './DialogBox';
 export { DialogHost } from './DialogHost';
 
+interface Until {
+  /** Ends it unanswered. */
+  until?: AbortSignal;
+}
+
 /**
  * Opens content of one's own above the screens and resolves with what it passes to `close`; undefined when it
  * was left by the back key. Wrap the content in a DialogBox.
@@ -22,13 +27,14 @@ export { DialogHost } from './DialogHost';
 export function show<T>(
   title: string,
   draw: (close: (answer?: T) => void) => ReactNode,
-  options: Partial<Pick<Layer, 'question' | 'low' | 'tapBeside'>> = {},
+  { until, ...options }: Partial<Pick<Layer, 'question' | 'low' | 'tapBeside'>> & Until = {},
 ): Promise<T | undefined> {
   return new Promise(resolve => {
     const close = (answer?: T) => {
       layers.remove(id);
       resolve(answer);
     };
+    until?.addEventListener('abort', () => close());
     const id = layers.add({
       title,
       question: false,
@@ -235,12 +241,14 @@ interface Choosing<K extends OptionKey> {
 /** One of many, by key. */
 export const choose = <K extends OptionKey>({
   value,
+  until,
   ...sheet
-}: Choosing<K> & { value?: unknown }): Promise<K | undefined> =>
+}: Choosing<K> & Until & { value?: unknown }): Promise<K | undefined> =>
   show<K>(
     sheet.title,
     close => <OptionSheet {...sheet} chosen={[value]} onChoose={close} onLeave={close} />,
     {
+      until,
       question: true,
       low: true,
       tapBeside: true,

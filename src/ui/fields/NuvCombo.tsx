@@ -10,6 +10,8 @@ interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
   confirms?: boolean;
 }
 
+const keysOf = (options: readonly Option[]) => options.map(([key]) => String(key)).join();
+
 /**
  * One of a fixed list. A stored value that the list no longer offers stays until another one is chosen; with
  * nothing to choose from the field takes no touches.
@@ -17,13 +19,22 @@ interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
 export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
   const readonly = p.readonly || p.options.length === 0;
   const chosen = optionOf(p.options, p.value);
-  // Another value can come while the list is open.
+  // Another value can come while the list is open, and so can more to choose from.
   const latest = useRef(p);
+  const shown = useRef<AbortController>(undefined);
   useLayoutEffect(() => {
+    const before = latest.current.options;
     latest.current = p;
+    if (shown.current && keysOf(before) !== keysOf(p.options)) shown.current.abort();
   });
   async function open() {
-    const key = await choose({ title: p.label, options: p.options, value: p.value });
+    let key: K | undefined;
+    do {
+      shown.current = new AbortController();
+      const { label, options, value } = latest.current;
+      key = await choose({ title: label, options, value, until: shown.current.signal });
+    } while (key === undefined && shown.current.signal.aborted);
+    shown.current = undefined;
     const { options, value, confirms, onChange, onDone } = latest.current;
     if (key === undefined || (!confirms && optionOf(options, value)?.[0] === key)) return;
     onChange(key);

@@ -139,6 +139,20 @@ const cases: Case[] = [
     [],
   ],
   [
+    'what comes to be chosen from while the list is open stands there',
+    undefined,
+    bind => <NuvCombo {...bind} options={bind.value ? cities : cities.slice(0, 1)} />,
+    async () => {
+      await fireEvent.press(field());
+      await act(() => setValue('1'));
+      await press('İzmir', 'radio');
+    },
+    [
+      ['change', '2'],
+      ['done', '2'],
+    ],
+  ],
+  [
     'the chosen entry chosen again while another value has come',
     '1',
     bind => <NuvCombo {...bind} options={cities} />,
