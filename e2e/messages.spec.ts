@@ -31,5 +31,13 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Siparişiniz hazır, bekleriz.');
   await app.press('Gönder');
   await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();
+  await app.press('Vazgeç');
+
+  // Nor does the doubt end with a message that is given up and written once more.
+  await app.press('Vazgeç', 'Çık');
+  await app.open('Sms1001', { cepTelNo: '0500 000 01 00' });
+  await page.getByRole('textbox', { name: 'Mesaj' }).fill('Siparişiniz hazır.');
+  await app.press('Gönder');
+  await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();
   expect(server.calls(method)).toHaveLength(2);
 });

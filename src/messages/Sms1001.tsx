@@ -46,8 +46,8 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   });
   const [message, setMessage] = useState('');
   const [sending, setSending] = useState(false);
-  /** An earlier try wasn't answered, so it may have arrived. */
-  const [doubtful, setDoubtful] = useState(false);
+  /** Whom an earlier try may have reached whose answer got lost. */
+  const reached = useRef('');
   const begun = useRef(false);
   const name = `sms ${numberFor(props)}`;
   const leave = useLeaving(
@@ -55,14 +55,14 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     () => message.trim() !== '',
     async () => {
       const drops = await mayDrop('Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?');
-      if (drops) void letters.forget(name);
+      if (drops) void letters.keep(name, '', reached.current);
       return drops;
     },
   );
 
   function write(text: string) {
     setMessage(text);
-    void letters.keep(name, text, doubtful ? to.number : undefined);
+    void letters.keep(name, text, reached.current);
   }
 
   async function load() {
@@ -81,7 +81,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     setSenders(names);
     if (!left) return;
     setMessage(written => written || left.text);
-    setDoubtful(!!left.reached);
+    reached.current = left.reached;
   }
   useEffect(() => void load(), []);
 
@@ -96,7 +96,8 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
 
   async function send() {
     if (
-      doubtful &&
+      reached.current &&
+      reached.current === to.number &&
       (await ask({ type: 'Warning', title: 'Uyarı!', text: TWICE, choices: AGAIN })) !== AGAIN[0]
     )
       return;
@@ -112,14 +113,13 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     const answer = await webservice.call('sis_sms_gonder', { params }, { tells: true });
     setSending(false);
     if (answer.state === 'done') {
-      void letters.forget(name);
+      void letters.keep(name, '');
       await ask({ type: 'Success', title: 'SMS Gönderildi', text: 'BAŞARILI', choices: ['Tamam'] });
       navigation.pop(componentId);
       return;
     }
-    const mayBeOut = doubtful || mayBeDone(answer);
-    setDoubtful(mayBeOut);
-    void letters.keep(name, message, mayBeOut ? to.number : undefined);
+    if (mayBeDone(answer)) reached.current = to.number;
+    void letters.keep(name, message, reached.current);
     if (answer.state === 'refused') await warn(reasonOf(answer));
     else if (!answer.unsent)
       await warn(

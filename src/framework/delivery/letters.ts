@@ -5,14 +5,14 @@ import { Marks } from './marks';
 interface Letter extends Sent {
   text: string;
   /** Whom it may have reached already, as nobody has answered. */
-  reached?: string;
+  reached: string;
 }
 
 const all = new Marks<Letter>('letter');
 
 export const letters = {
   get: all.get,
-  keep: (name: string, text: string, reached?: string) =>
+  /** Without either of them nothing stays. */
+  keep: (name: string, text: string, reached = '') =>
     all.set(name, text || reached ? { at: Date.now(), text, reached } : undefined),
-  forget: (name: string) => all.set(name),
 };

@@ -193,7 +193,7 @@ export function Rpr1303({ componentId, _params: p }: Props) {
     });
     setSending(false);
     if (outcome.state === 'done') {
-      void letters.forget(letter);
+      void letters.keep(letter, '');
       infoPanel.updatePanel('Mail gönderildi.', 'Success');
       return navigation.answer(componentId, true);
     }
