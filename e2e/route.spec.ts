@@ -1,6 +1,12 @@
-import { expect, test } from './app.ts';
+import { type App, expect, test } from './app.ts';
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 40.99, longitude: 29.03 } });
+
+async function openRoute(app: App) {
+  await app.login();
+  await app.page.getByText('Cari Hesaplar').click();
+  await app.page.getByText('Günlük Rota').click();
+}
 
 test('a route day through dead spots: every record once, no note lost', async ({ app, context }) => {
   const { page, server } = app;
@@ -9,9 +15,7 @@ test('a route day through dead spots: every record once, no note lost', async ({
     server.calls('dag_rota_ziyaret_ekle').map(({ args }: any) => [args.kart.islemturu, args.kart.note]);
   const note = page.getByLabel('Ziyaret Notu');
 
-  await app.login();
-  await page.getByText('Cari Hesaplar').click();
-  await page.getByText('Günlük Rota').click();
+  await openRoute(app);
   await tap('Güne Başla');
   await note.fill('Yedek lastik yok');
   server.set({ fault: { method: 'dag_rota_ziyaret_ekle', kind: 'cut' } });
@@ -65,9 +69,7 @@ test('a slow answer lets nobody start a day or a visit twice, and a refused reco
   const customer = page.getByRole('button', { name: /Arka kapıdan teslim/ });
   const kinds = () => server.calls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu);
 
-  await app.login();
-  await page.getByText('Cari Hesaplar').click();
-  await page.getByText('Günlük Rota').click();
+  await openRoute(app);
   await tap('Güne Başla');
   await expect(page.getByLabel('Araç KM')).toBeVisible();
   // What the day looks like now is heard only after everything here is done.
@@ -108,9 +110,7 @@ test('a day that was left open overnight is not ended in the name of the new one
   const { page, server } = app;
   const tap = (name: string) => page.getByRole('button', { name, exact: true }).last().click();
   server.set({ clock: '2026-03-02 17:00' });
-  await app.login();
-  await page.getByText('Cari Hesaplar').click();
-  await page.getByText('Günlük Rota').click();
+  await openRoute(app);
   await tap('Güne Başla');
   await tap('Tamam');
   await expect(page.getByText('Gün Başladı')).toBeVisible();
@@ -129,9 +129,7 @@ test('what was done at a customer is recorded, also when the app is closed while
   app,
 }) => {
   const { page, server } = app;
-  await app.login();
-  await page.getByText('Cari Hesaplar').click();
-  await page.getByText('Günlük Rota').click();
+  await openRoute(app);
   await app.press('Güne Başla');
   // One digit too many would be the last reading that this car ever gets.
   const km = page.getByLabel('Araç KM');
@@ -149,9 +147,7 @@ test('what was done at a customer is recorded, also when the app is closed while
   await app.press('Kaydet', 'Tamam', 'Vazgeç');
   await expect(page.getByRole('button', { name: 'Ziyareti Bitir' })).toBeVisible();
 
-  await app.login();
-  await page.getByText('Cari Hesaplar').click();
-  await page.getByText('Günlük Rota').click();
+  await openRoute(app);
   await app.press('Tekrar Gönder');
   const kinds = () => server.calls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart.islemturu);
   await expect.poll(kinds).toEqual(['7', '8', '3']);
@@ -161,9 +157,7 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   app,
 }) => {
   const { page, server } = app;
-  await app.login();
-  await page.getByText('Cari Hesaplar').click();
-  await page.getByText('Günlük Rota').click();
+  await openRoute(app);
   await app.press('Güne Başla', 'Tamam');
   await expect(page.getByText('Gün Başladı')).toBeVisible();
   await page.getByTestId('action-button').click();
