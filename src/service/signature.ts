@@ -111,8 +111,8 @@ interface Loose {
   from?: unknown;
   /** A call of it got no answer: the server may still carry it out. */
   isUnheard?: true;
-  /** It was taken from a step that the server may still take. */
-  isBack?: true;
+  /** Removed again, though the server may still take its step. */
+  isTakenBack?: true;
   /** When it was written down, on the device's clock. */
   at?: number;
 }
@@ -152,8 +152,10 @@ async function hasTaken(io: Io, { form, process, from, unlessMoved }: Loose): Pr
 
 /** A step that was taken after all has its signature again. */
 async function giveBack(io: Io, loose: Loose): Promise<boolean> {
-  const isMissing = loose.isBack ? await isOwed(io, loose) : false;
-  return isMissing ? (await put(io.call, loose, { silent: true })).state === 'done' : isMissing === false;
+  if (!loose.isTakenBack) return true;
+  const isMissing = await isOwed(io, loose);
+  if (!isMissing) return isMissing === false;
+  return (await put(io.call, loose, { silent: true })).state === 'done';
 }
 
 /**
@@ -167,7 +169,7 @@ export async function settle(io: Io, draft: Draft<Loose>, loose: Loose): Promise
   const isOld = loose.isStored && Date.now() - at > OLD_MS;
   const next: Loose = { ...loose, at, ...(hasMoved === false && { isTold: true }) };
   if (loose.isUnheard && hasMoved === false && Date.now() - at < LATE_MS) {
-    const late: Loose = { ...next, ...(isRight && { isBack: true }) };
+    const late: Loose = { ...next, ...(isRight && { isTakenBack: true }) };
     await remember(late, draft);
     void settleLate(io, draft, late);
   } else if (isRight || isOld) await draft.forget();
