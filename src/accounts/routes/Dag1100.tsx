@@ -370,7 +370,15 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   fill: { flex: 1, gap: 2 },
   list: { padding: 12, gap: 8, width: '100%', maxWidth: 800, alignSelf: 'center' },
-  busy: { position: 'absolute', top: 0, left: 0, right: 0, pointerEvents: 'none' },
+  // The wheel would be lost on the blue button below it.
+  busy: {
+    position: 'absolute',
+    top: 8,
+    alignSelf: 'center',
+    borderRadius: 30,
+    backgroundColor: colors.TEXTLIGHT,
+    pointerEvents: 'none',
+  },
   problem: { padding: 12, gap: 8, backgroundColor: colors.TEXTLIGHT },
   problemText: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTERROR },
   pressed: { opacity: 0.75 },
