@@ -40,8 +40,8 @@ interface Work {
   name: string;
   /** The call that stores it. */
   method: string;
-  /** Makes it ready to go out. `isToldTwice`: where it says by itself that the network has doubled it. */
-  begin(io: Io): Promise<{ go: () => Promise<unknown>; problem: () => string; isToldTwice?: () => boolean }>;
+  /** Makes it ready to go out. */
+  begin(io: Io): Promise<{ go: () => Promise<unknown>; problem: () => string }>;
   /** How often the server has it. */
   count(): number;
   /** Where the network sends it twice, the server takes it twice. */
@@ -302,9 +302,7 @@ works.push({
       await open.save();
       if (!open.problem.get()) await open.forget();
     };
-    // Said where the lines stand, not in a question.
-    const isToldTwice = () => open.problem.get().includes('iki kez');
-    return { go, isToldTwice, problem: () => (isToldTwice() ? '' : open.problem.get()) };
+    return { go, problem: () => open.problem.get() };
   },
   count: () => linesOf(workOrder).length,
 });
@@ -324,7 +322,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
         return there.send(name, args);
       },
     });
-    const { go, problem, isToldTwice } = await begin(io);
+    const { go, problem } = await begin(io);
     const before = count();
     today = day;
     // Two taps are one.
@@ -335,7 +333,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
     await new Promise(resolve => setTimeout(resolve));
     expect([count() - before, problem()]).toEqual([1 + twice, '']);
     // What the network has doubled is told, and never removed by itself.
-    expect(isToldTwice?.() ?? io.asked.includes('Uyarı!')).toBe(!!twice);
+    expect(io.asked.includes('Uyarı!')).toBe(!!twice);
   });
 
   test('when it was stored, and nothing could be read for a while, it isn’t sent again', async () => {
