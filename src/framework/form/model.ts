@@ -136,6 +136,8 @@ export class FormModel implements LiveForm {
   readonly revision = new Cell(0);
   /** The user has typed something that no rule has heard of yet. */
   readonly edited = new Cell(0);
+  /** Fields whose new values are on their way to the server, which holds them. */
+  readonly unheard = new Cell<readonly string[]>([]);
   /** The lines may only be looked at, although the form can be changed. */
   readonly linesLocked: boolean;
   /** Set by the first patch that asks the form to close or to read another record. */
@@ -423,9 +425,11 @@ export class FormModel implements LiveForm {
     return since;
   }
 
-  /** What stands in fields that the user hasn't left yet. */
+  /** What is still on its way to the server, and what stands in fields that the user hasn't left yet. */
   get halfTyped(): Values {
-    return Object.fromEntries([...this.typing.keys()].map(name => [name, this.v[name]]));
+    return Object.fromEntries(
+      [...this.unheard.get(), ...this.typing.keys()].map(name => [name, this.v[name]]),
+    );
   }
 
   /** The field was left. One that was left as it stood says nothing; a row picked again does. */

@@ -12,7 +12,6 @@ const FREE = ['text', 'note', 'txe', 'keyedit'];
  * is still on its way: that one keeps what was typed, however long the answers take and in whatever order they come.
  */
 export class LiveFields {
-  private readonly waiting: string[] = [];
   /** The last change of each field, on its way or done. */
   private readonly changes = new Map<string, Promise<unknown>>();
   /** Changes that aren't sent yet, by when the user made them. */
@@ -37,7 +36,8 @@ export class LiveFields {
   ];
 
   /** The server hasn't heard yet what the user wants there. */
-  private isOwn = (name: string): boolean => this.waiting.includes(name) || !!this.form()?.soughtIn(name);
+  private isOwn = (name: string): boolean =>
+    !!this.form()?.unheard.get().includes(name) || !!this.form()?.soughtIn(name);
 
   /** The record as the looks of its fields depend on it. */
   looked = (record: Values, { v }: Form): Values =>
@@ -77,7 +77,8 @@ export class LiveFields {
 
   /** Waits for all that the server wants to know about a change. */
   async send(field: string, work: () => Promise<unknown>): Promise<void> {
-    this.waiting.push(field);
+    const { unheard } = this.form()!;
+    unheard.set([...unheard.get(), field]);
     const turn = this.turnOf(field);
     const start = () => this.inOrder(field, work);
     const change = turn ? turn.then(start) : start();
@@ -85,7 +86,7 @@ export class LiveFields {
     try {
       await change;
     } finally {
-      this.waiting.splice(this.waiting.indexOf(field), 1);
+      unheard.set(unheard.get().toSpliced(unheard.get().indexOf(field), 1));
       this.show();
     }
   }

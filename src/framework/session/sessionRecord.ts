@@ -254,13 +254,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
     await this.draw(since?.(this.session.document!) ?? left?.head);
     if (this.isClosed) return;
-    this.form?.edited.watch(this.keep);
+    this.follows(this.form);
     this.isReady = !this.isViewed;
     this.begun = left || since ? -1 : this.steps;
     for (const [kind, entry] of left?.head.waiting ?? []) this.scans.add(kind as Kind, entry);
     for (const [name, value] of Object.entries(left?.head.halfTyped ?? {})) this.form?.choose(name, value);
     const { line, values = {} } = left?.head.halfLine ?? {};
-    for (const [name, value] of Object.entries(values)) void this.session.changeLine(line!, name, value);
+    for (const [name, value] of Object.entries(values))
+      void this.session.changeLine(line!, name, keyOf(value));
     if (left) this.keep();
     await this.settledClashes();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
@@ -315,7 +316,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** A line is open in a screen of its own. */
   edits(line: LineId, screen: string, form: FormModel): void {
     this.editor = { line, screen, form };
-    form.edited.watch(this.keep);
+    this.follows(form);
+  }
+  private follows(form?: FormModel): void {
+    form?.edited.watch(this.keep);
+    form?.unheard.watch(this.keep);
   }
   private get halfLine(): KeptRecord['halfLine'] {
     const { editor } = this;
