@@ -1,6 +1,6 @@
 import { amount } from '@/core/numbers';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, questionsOf, sayRefusal, steady } from '@/framework/session/road';
+import { confirm, insist, questionsOf, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, withholds } from '../entry';
 
@@ -17,7 +17,8 @@ export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
     'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silenecek. Yine de satırı silmek istiyor musunuz?';
   const bound = of.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
   if (bound && !(await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
-  const outcome = await steady(road, () => session.deleteLine(id));
+  const isGone = () => session.indexOf(id) < 0;
+  const outcome = await insist(road, () => session.deleteLine(id), isGone);
   sayRefusal(io, outcome);
   if (outcome.state === 'done') io.say('Kalem silindi.', 'Warning');
   return outcome.state === 'done';

@@ -103,7 +103,7 @@ async function answerOrders(road: Road, orders: ServerQuestion[], rows: Row[]): 
     if (!(await answerTo(road.io, question, 'Sipariş Ekle', 'Evet', 'Hayır'))) continue;
     const params = { yenikalemekle: true, _key: question._key, siparisbarkod: true };
     const outcome = await road.session.scan('multi_barcode', rows, undefined, params);
-    if (outcome.state === 'refused') road.io.say(outcome.reasons, 'Error');
+    sayRefusal(road.io, outcome);
     if (outcome.state !== 'done') continue;
     extras.push(...questionsOf(outcome.reply));
     sayWarnings(road.io, outcome.reply);
@@ -329,7 +329,7 @@ export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
   await road.renewed();
   const before = session.standing();
   const outcome = await whileSending(addOnce(road, lines, before), 'Satırlar ekleniyor ...');
-  if (outcome.state === 'refused') io.say(outcome.reasons, 'Error');
+  sayRefusal(io, outcome);
   if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
   return session.touchedSince(before);
 }
