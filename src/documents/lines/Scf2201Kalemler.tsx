@@ -2,48 +2,18 @@ import { useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
-import { isSet, type Page, valueName } from '@/framework/form/template';
-import type { Looks } from '@/framework/form/types';
 import { LotLines, SerialLines, VariantLines } from '@/framework/session/DetailLines';
-import type { LineId, Row } from '@/framework/session/editingSession';
-import { cardOf, unitsOf } from '@/framework/session/lineCard';
-import { OpenItem } from '@/framework/session/openItem';
-import { type Entry, isPlain, mayChangePrices, maySeeAmounts, unitField } from '../entry';
-import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
+import type { LineId } from '@/framework/session/editingSession';
+import { cardOf } from '@/framework/session/lineCard';
+import type { OpenItem } from '@/framework/session/openItem';
+import { type Entry, mayChangePrices, maySeeAmounts } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
+import { lineEditor } from './lineEditor';
 
 interface Props {
   componentId: string;
   document: OpenDocument;
   id: LineId;
-}
-
-/** The line's fields, and a second page for its serials, lots or variants. */
-function linePages(pages: Page[], of: Entry, line: Row): Page[] {
-  const page = pages.find(one => one.tagname === 'm_kalemler');
-  if (!page) return [];
-  const alanlar = page.alanlar.map(field =>
-    /^_key_(kalemturu|scf_stokkart)$/.test(valueName(field.fieldname))
-      ? { ...field, optional_parameters: { sifType: of.type, sifTur: of.turu } }
-      : field,
-  );
-  const [first, second] = page.subpages ?? [];
-  const variants = of.type === 'TLP' ? first : second;
-  const detail =
-    line.m_seriler?.length && of.type !== 'TLP' ? first : line.m_varyantlar?.length ? variants : undefined;
-  return [
-    { ...page, pagename: 'Kalem', pagetype: 'Normal', tagname: undefined, alanlar },
-    ...(detail ? [detail] : []),
-  ];
-}
-
-function choicesLook({ of, settings }: OpenDocument, line: Row): Looks {
-  const choices = settings.warehouses;
-  const depots = isPlain(of) ? ['_key_sis_depo'] : ['_key_sis_depo_source', '_key_sis_depo_dest'];
-  return {
-    ...Object.fromEntries(depots.map(name => [name, { choices }])),
-    [unitField(of)]: { choices: unitsOf(line).units },
-  };
 }
 
 /** They follow the rights to the line's own price. */
@@ -52,50 +22,17 @@ const variantPrices = (of: Entry) =>
 
 /** One line of an open document. */
 export function Scf2201Kalemler({ componentId, document, id }: Props) {
-  const { of, session, settings, road } = document;
+  const { of, session } = document;
   const make = () => {
-    const line = session.lineOf(id) ?? {};
-    const { locked, reason } = lineLook(of, line, settings);
-    if (reason && !document.isViewed) road.io.say(reason, 'Warning');
-    const pages = linePages(document.pages, of, line);
-    const fixed = pages
-      .flatMap(page => page.alanlar)
-      .filter(field => isSet(field.ustIslem))
-      .map(field => valueName(field.fieldname));
-    const edit = session.editLine(id);
-    const item: OpenItem = new OpenItem(componentId, {
-      document,
-      edit,
-      pages,
-      locked: (document.isViewed || locked) && !of.pricesOnly,
-      look: now =>
-        merge(
-          lineLook(of, now, settings).looks,
-          choicesLook(document, now),
-          Object.fromEntries(fixed.map(name => [name, { lock: true }])),
-          of.pricesOnly ? allLockedBut(pages, ['birimfiyati']) : {},
+    const item: OpenItem = lineEditor(componentId, document, id, {
+      m_seriler: () =>
+        cardOf(session.lineOf(id) ?? {}).takip === 'L' ? (
+          <LotLines document={document} id={id} open={item} />
+        ) : (
+          <SerialLines document={document} id={id} open={item} />
         ),
-      shown: now => ({ ...now, [unitField(of)]: unitsOf(now).chosen }),
-      beforeChange: async (field, value, now) => {
-        if (field !== 'miktar') return;
-        for (const { text, loud } of quantityNotices(of, now, value))
-          if (loud) await road.io.ask('Hata!', text, ['Tamam'], 'Error');
-          else road.io.say(text, 'Warning');
-      },
-      refusalOf: document.refusalOf,
-      parts: {
-        m_seriler: () =>
-          cardOf(session.lineOf(id) ?? {}).takip === 'L' ? (
-            <LotLines document={document} id={id} open={item} />
-          ) : (
-            <SerialLines document={document} id={id} open={item} />
-          ),
-        m_varyantlar: () => (
-          <VariantLines document={document} id={id} open={item} prices={variantPrices(of)} />
-        ),
-      },
+      m_varyantlar: () => <VariantLines document={document} id={id} open={item} prices={variantPrices(of)} />,
     });
-    document.edits(id, componentId, item.form);
     return item;
   };
   const open = useOpened(componentId, make, item => void item.begin());

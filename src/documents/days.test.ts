@@ -1,0 +1,395 @@
+import type { Outcome } from '@/core/webservice';
+import { same } from '@/framework/delivery/same';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import { company, dice, Phone } from '../../demo-server/testing.ts';
+import type { OpenDocument } from './page/openDocument';
+
+/**
+ * Days of a seller, walked at random: what stood on the screen when a document was called saved is what is stored, once, and
+ * nothing that was typed goes without a word. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7
+ * begins with that one.
+ */
+const FIRST = Number(process.env.DAY ?? 1);
+const DAYS = Number(process.env.DAYS ?? 20);
+
+jest.mock('expo-audio', () => ({}));
+let mockPhone: Phone;
+jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
+jest.mock('@/framework/kept/sealed', () => ({
+  Seal: class {
+    close = async (text: string) => text;
+    open = async (text: string) => text;
+  },
+}));
+
+interface Kind {
+  sifType: string;
+  sifTur: string;
+  table: string;
+}
+const KINDS: Kind[] = [
+  { sifType: 'FAT', sifTur: '3', table: 'scf_fatura' },
+  { sifType: 'SIP', sifTur: '2', table: 'scf_siparis' },
+];
+
+const keyOf = (value: any): string => String(value?._key ?? value);
+const cardOf = (line: Values): string => keyOf(line._key_kalemturu);
+const amount = (value: unknown) => Number(value ?? 0);
+
+/** What a customer would check on a document, by the name of what can be typed: "miktar 1234" is the quantity of that card. */
+function seenIn(doc: Values): Map<string, unknown> {
+  const seen = new Map<string, unknown>();
+  for (const name of [
+    '_key_scf_carikart',
+    'tarih',
+    'aciklama',
+    'fisno',
+    'surucuad',
+    '_key_sis_doviz',
+    '_key_sis_depo_source',
+  ])
+    seen.set(name, keyOf(doc[name]));
+  for (const line of doc.m_kalemler) {
+    const card = cardOf(line);
+    const quantity = amount(seen.get(`miktar ${card}`)) + amount(line.miktar);
+    for (const name of ['birimfiyati', 'indirim1', '_key_sis_doviz', 'tutari'])
+      if (!seen.has(`${name} ${card}`)) seen.set(`${name} ${card}`, keyOf(line[name]));
+    seen.set(`miktar ${card}`, quantity);
+  }
+  return seen;
+}
+
+/** A document that the seller has begun, and what he knows of it. */
+interface Paper {
+  /** Stands in its notes, by which it is found. */
+  tag: string;
+  kind: Kind;
+  open: OpenDocument;
+  /** What he has typed, and all that stood there when he last looked. */
+  typed: Map<string, unknown>;
+  known: Map<string, unknown>;
+  /** What he has agreed to. */
+  agreed?: Map<string, unknown>;
+  end?: 'saved' | 'given up';
+}
+
+const ACCOUNT = '_key_scf_carikart';
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
+const OFFER = 'getirilsin mi';
+const FOUND = 'belge kaydedilmiş';
+const APPROVE = 'Kaydetme işlemini onaylıyor musunuz';
+const GIVE_UP = 'Değişiklik Kaydedilmedi';
+
+async function walk(seed: number): Promise<void> {
+  const die = dice(seed);
+  const { chance, below, of: one } = die;
+  const there = company();
+  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const wrong: string[] = [];
+  const blame = (text: string) => {
+    phone.tell(`  !!! ${text}`);
+    wrong.push(text);
+  };
+  const stored = new Map<string, Map<string, unknown>[]>();
+  /** By the session that it stood in. */
+  const sent = new Map<string, Paper>();
+
+  function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
+    if (how === 'lost') there.fault({ kind: how, method });
+    if (how === 'late' && args.islem_tipi !== 'tsifm_save') return { state: 'unknown' };
+    const outcome = there.send(method, args);
+    if (outcome.state !== 'done' || args.islem_tipi !== 'tsifm_save') return outcome;
+    // As anybody sees it who opens it now.
+    const { tag, kind } = sent.get(keyOf(args.tsifm_key))!;
+    const { sifType, sifTur } = kind;
+    const read: any = there.colleague('tsifm_getir', { key: outcome.reply.key, sifType, sifTur });
+    const now = seenIn(read.reply.result);
+    phone.tell(`  stored ${tag}`);
+    stored.set(tag, [...(stored.get(tag) ?? []), now]);
+    return outcome;
+  }
+  const isWork = (_: string, args: Values) => args.islem_tipi === 'tsifm_save';
+  const phone = new Phone(die, { work, isWork, colleague() {} });
+  mockPhone = phone;
+
+  // ---- the app, until it is killed
+  function launch() {
+    const { call, alive } = phone.launch(() => void data.sessionSerial++);
+    jest.resetModules();
+    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
+    const { OpenDocument } = jest.requireActual<typeof import('./page/openDocument')>('./page/openDocument');
+    const { lineEditor } = jest.requireActual<typeof import('./lines/lineEditor')>('./lines/lineEditor');
+    const { deleteLine } = jest.requireActual<typeof import('./lines/lineSteps')>('./lines/lineSteps');
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
+    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
+    const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
+    const isClosed = (id: string) => pop.mock.calls.some(([closed]) => closed === id);
+    jest.spyOn(navigation, 'isOpen').mockImplementation(id => !isClosed(id));
+
+    const io: Io = {
+      ...testIo(),
+      async call(method, args, options = {}) {
+        if (args?.islem_tipi === 'tsifm_save') sent.set(keyOf(args.tsifm_key), paper!);
+        const outcome = await call(method, args, options.ms);
+        const code = outcome.state === 'unknown' ? 0 : Number(outcome.reply.code);
+        // So says the road of all calls.
+        if (!options.silent && ![200, 202, 401].includes(code)) io.say('Sunucuya ulaşılamadı.', 'Error');
+        return outcome;
+      },
+      say(text, type = 'Warning') {
+        phone.tell(`  ! ${text}`);
+        if (type === 'Warning' || type === 'Error') told.push([text].flat().join(' '));
+      },
+      async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
+        const answer = answerTo(title, question, choices);
+        phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
+        return alive(answer);
+      },
+    };
+    return { io, isClosed, OpenDocument, lineEditor, deleteLine };
+  }
+
+  // ---- what he sees and answers
+  const told: string[] = [];
+  function answerTo(title: string, question: string, choices: readonly string[]): string | undefined {
+    if (title === 'Rapor ekranına gidilsin mi?') return 'Vazgeç';
+    if (question.includes(APPROVE)) paper!.agreed = seenIn(paper!.open.session.document!);
+    else told.push(`${title}: ${question}`);
+    // What has become of it meanwhile he agrees to as well.
+    if (choices[0] === 'Devam Et' && paper?.agreed) paper.agreed = seenIn(paper.open.session.document!);
+    return choices[0];
+  }
+
+  /** What he has typed stands there, or he was told that it doesn't. `isBack`: the last of it may have been lost with the app. */
+  function look(when: string, of: Paper, isBack = false): void {
+    const { typed, open, tag } = of;
+    const seen = seenIn(open.session.document!);
+    for (const [name, value] of typed) {
+      const now = seen.get(name);
+      const isThere = same(now, value) || (isBack && same(now, of.known.get(name)));
+      if (!isThere && !told.length) blame(`${tag} ${when}: ${name} is ${now} and not ${value}`);
+      typed.set(name, now);
+    }
+    of.known = seen;
+    told.length = 0;
+  }
+
+  function judge(of: Paper): void {
+    const all = stored.get(of.tag) ?? [];
+    const times = of.end === 'saved' ? 1 : 0;
+    if (all.length !== times) blame(`${of.tag} is ${of.end}, and stored ${all.length} times`);
+    for (const [name, value] of (all[0] && of.agreed) || [])
+      if (!same(all[0]!.get(name), value))
+        blame(`${of.tag}: ${name} was ${value}, stored is ${all[0]!.get(name)}`);
+  }
+  function end(of: Paper, how: Paper['end']): void {
+    of.end = how;
+    phone.tell(`  ${of.tag} ${how}`);
+    papers.splice(papers.indexOf(of), 1);
+    if (paper === of) paper = undefined;
+    judge(of);
+  }
+
+  // ---- what he does
+  const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const cards: Values[] = there
+    .result('scf_stokkart_listele', { limit: 50 })
+    .filter(
+      (card: Values) => card.barkodu && !['S', 'L'].includes(card.takip) && !Number(card.ozelliksayisi),
+    );
+  const currencies = (there.result('sis_doviz_listele') as Values[]).slice(0, 3).map(one => one._key);
+  const warehouses = (there.result('sis_depo_listele') as Values[]).slice(0, 2).map(one => one._key);
+  /** All that aren't stored or given up, and the one that is open. */
+  const papers: Paper[] = [];
+  let paper: Paper | undefined;
+  let serial = 0;
+
+  /** Notes alone are no document. */
+  const isBegun = ({ known }: Paper) =>
+    Number(known.get(ACCOUNT)) > 0 || [...known].some(([name, value]) => /^miktar/.test(name) && value);
+
+  /** Codes that aren't in are tried again, and then done without. */
+  async function settle({ open }: Paper): Promise<void> {
+    for (let turn = 0; turn < 3; turn++) {
+      await open.scans.settled();
+      for (const { id } of open.scans.failed) {
+        told.push('code');
+        if (turn < 2) open.scans.retry(id);
+        else open.scans.drop(id);
+      }
+    }
+    await open.form!.settle();
+    // Nobody is quicker, and what is put right takes several calls.
+    do await wait(300);
+    while (open.session.state.busy);
+  }
+
+  async function begin(kind: Kind): Promise<void> {
+    const left = papers.find(one => one.kind === kind);
+    const tag = `B${++serial}`;
+    const { sifType, sifTur } = kind;
+    const props = { componentId: tag, mod: 'New', parameters: { sifType, sifTur } };
+    const open = new app.OpenDocument(props, () => ({}), app.io, app.io.call);
+    const next: Paper = { tag, kind, open, typed: new Map(), known: new Map() };
+    paper = next;
+    await open.load();
+    if (left && told.some(text => text.includes(FOUND))) end(left, 'saved');
+    if (!open.form) {
+      paper = undefined;
+      return;
+    }
+    if (left && !left.end) {
+      const isBack = told.some(text => text.includes(OFFER));
+      if (!isBack && isBegun(left)) blame(`${left.tag} is gone`);
+      if (isBack) {
+        paper = Object.assign(left, { open });
+        await settle(left);
+        const others = told.filter(text => !text.includes(OFFER));
+        told.splice(0, told.length, ...others);
+        return look('comes back', left, true);
+      }
+      papers.splice(papers.indexOf(left), 1);
+    }
+    papers.push(next);
+    next.typed.set(ACCOUNT, keyOf(account)).set('aciklama', tag).set('fisno', tag);
+    open.form.choose(ACCOUNT, account, account);
+    open.form.choose('aciklama', tag);
+    // Its field draws a free one.
+    open.form.choose('fisno', tag);
+  }
+  const add = (typed: Map<string, unknown>, name: string, more: number) =>
+    typed.set(name, amount(typed.get(name)) + more);
+  const doings: Record<string, (paper: Paper) => unknown> = {
+    scans({ open, typed }) {
+      const card = one(cards);
+      add(typed, `miktar ${card._key}`, 1);
+      open.scans.add('multi_barcode', { no: card.barkodu, miktar: '1' });
+    },
+    async picks({ open, typed }) {
+      const rows = [one(cards), one(cards)].map(
+        (card): Values => ({ ...card, selectedMiktar: String(1 + below(5)) }),
+      );
+      for (const { _key, selectedMiktar } of rows) add(typed, `miktar ${_key}`, amount(selectedMiktar));
+      await open.addRows(rows);
+    },
+    async entersMany({ open, typed }) {
+      const rows = [one(cards), one(cards), one(cards)].map(({ _key, barkodu }) => {
+        const miktar = 1 + below(3);
+        add(typed, `miktar ${_key}`, miktar);
+        return { no: barkodu, miktar: String(miktar) };
+      });
+      for (let turn = 0; turn < 4; turn++) if ((await open.enter('multi_barcode', rows)) === true) return;
+      told.push('codes');
+    },
+    async changesALine({ open, typed, known, tag }) {
+      const { lines, state } = open.session;
+      if (!lines.length) return;
+      const at = below(lines.length);
+      const card = cardOf(lines[at]!);
+      if (lines.filter(line => cardOf(line) === card).length > 1) return;
+      const name = one(['miktar', 'birimfiyati', 'indirim1']);
+      const value = String(1 + below(50));
+      const editor = `${tag} line ${++serial}`;
+      const before = typed.get(`${name} ${card}`);
+      typed.set(`${name} ${card}`, value);
+      const item = app.lineEditor(editor, open, state.ids[at]!, {});
+      await item.begin();
+      item.form.choose(name, value);
+      for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.accept();
+      if (app.isClosed(editor)) return;
+      typed.set(`${name} ${card}`, before ?? known.get(`${name} ${card}`));
+      await item.leave();
+    },
+    async removesALine({ open, typed }) {
+      const { lines, state } = open.session;
+      if (!lines.length) return;
+      const at = below(lines.length);
+      const line = lines[at]!;
+      for (const name of [...typed.keys()])
+        if (name.endsWith(cardOf(line)) && !name.startsWith('miktar')) typed.delete(name);
+      add(typed, `miktar ${cardOf(line)}`, -amount(line.miktar));
+      await app.deleteLine(open.road, state.ids[at]!);
+    },
+    async changesTheHeader({ open, typed }) {
+      const [name, value] = one([
+        ['tarih', '2026-12-14'],
+        ['tarih', '2026-12-15'],
+        ['surucuad', `Sürücü ${++serial}`],
+        ['_key_sis_doviz', one(currencies)],
+        ['_key_sis_depo_source', one(warehouses)],
+      ]);
+      typed.set(name!, keyOf(value));
+      open.form!.choose(name!, value);
+    },
+    async saves(of) {
+      if (of.open.form!.missing().length) of.open.form!.choose('fisno', of.tag);
+      await of.open.save();
+      if (app.isClosed(of.open.props.componentId)) end(of, 'saved');
+    },
+    async leaves(of) {
+      if (chance(0.7)) return;
+      await of.open.leave();
+      if (!app.isClosed(of.open.props.componentId)) return;
+      if (told.some(text => text.startsWith(GIVE_UP)) || !of.known.size) end(of, 'given up');
+      else paper = undefined;
+    },
+  };
+
+  async function step(name: string, does: () => unknown): Promise<void> {
+    phone.tell(name);
+    told.length = 0;
+    const isAlive = await phone.until(
+      (async () => {
+        await does();
+        if (paper) await settle(paper);
+      })(),
+    );
+    if (isAlive && paper) look(name, paper);
+    if (isAlive) return;
+    paper = undefined;
+    app = launch();
+  }
+
+  let app = launch();
+  for (let turn = 0; turn < 20; turn++) {
+    const name = paper ? one(Object.keys(doings)) : 'begins';
+    await step(name, () => (paper ? doings[name]!(paper) : begin(one(KINDS))));
+  }
+  phone.isBad = false;
+  void phone.kill();
+  app = launch();
+  paper = undefined;
+  // What was left open is finished.
+  for (const { kind } of [...papers]) {
+    await step('evening', () => begin(kind));
+    if (paper) await step('scans', () => doings.scans!(paper!));
+    if (paper) await step('saves', () => doings.saves!(paper!));
+    // There may be less in stock than he has promised.
+    if (
+      papers
+        .find(one => one === paper)
+        ?.open.problem.get()
+        .includes('yeterli miktar yok')
+    )
+      end(paper!, 'given up');
+  }
+  for (const { tag } of papers) blame(`${tag} can't be saved`);
+
+  if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
+}
+
+beforeEach(() => {
+  jest.useFakeTimers({
+    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
+    now: new Date('2026-12-15T08:00:00'),
+  });
+});
+afterEach(() => jest.useRealTimers());
+
+test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
+  'on day %i each document is stored once, as it was seen',
+  walk,
+);

@@ -1,0 +1,78 @@
+import { isSet, type Page, valueName } from '@/framework/form/template';
+import type { Looks, Sheet } from '@/framework/form/types';
+import type { LineId, Row } from '@/framework/session/editingSession';
+import { unitsOf } from '@/framework/session/lineCard';
+import { OpenItem } from '@/framework/session/openItem';
+import { type Entry, isPlain, unitField } from '../entry';
+import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
+import type { OpenDocument } from '../page/openDocument';
+
+/** The line's fields, and a second page for its serials, lots or variants. */
+function linePages(pages: Page[], of: Entry, line: Row): Page[] {
+  const page = pages.find(one => one.tagname === 'm_kalemler');
+  if (!page) return [];
+  const alanlar = page.alanlar.map(field =>
+    /^_key_(kalemturu|scf_stokkart)$/.test(valueName(field.fieldname))
+      ? { ...field, optional_parameters: { sifType: of.type, sifTur: of.turu } }
+      : field,
+  );
+  const [first, second] = page.subpages ?? [];
+  const variants = of.type === 'TLP' ? first : second;
+  const detail =
+    line.m_seriler?.length && of.type !== 'TLP' ? first : line.m_varyantlar?.length ? variants : undefined;
+  return [
+    { ...page, pagename: 'Kalem', pagetype: 'Normal', tagname: undefined, alanlar },
+    ...(detail ? [detail] : []),
+  ];
+}
+
+function choicesLook({ of, settings }: OpenDocument, line: Row): Looks {
+  const choices = settings.warehouses;
+  const depots = isPlain(of) ? ['_key_sis_depo'] : ['_key_sis_depo_source', '_key_sis_depo_dest'];
+  return {
+    ...Object.fromEntries(depots.map(name => [name, { choices }])),
+    [unitField(of)]: { choices: unitsOf(line).units },
+  };
+}
+
+/** Puts one line of a document into its editor. */
+export function lineEditor(
+  componentId: string,
+  document: OpenDocument,
+  id: LineId,
+  parts: Sheet['parts'],
+): OpenItem {
+  const { of, session, settings, road } = document;
+  const line = session.lineOf(id) ?? {};
+  const { locked, reason } = lineLook(of, line, settings);
+  if (reason && !document.isViewed) road.io.say(reason, 'Warning');
+  const pages = linePages(document.pages, of, line);
+  const fixed = pages
+    .flatMap(page => page.alanlar)
+    .filter(field => isSet(field.ustIslem))
+    .map(field => valueName(field.fieldname));
+  const item = new OpenItem(componentId, {
+    document,
+    edit: session.editLine(id),
+    pages,
+    locked: (document.isViewed || locked) && !of.pricesOnly,
+    look: now =>
+      merge(
+        lineLook(of, now, settings).looks,
+        choicesLook(document, now),
+        Object.fromEntries(fixed.map(name => [name, { lock: true }])),
+        of.pricesOnly ? allLockedBut(pages, ['birimfiyati']) : {},
+      ),
+    shown: now => ({ ...now, [unitField(of)]: unitsOf(now).chosen }),
+    beforeChange: async (field, value, now) => {
+      if (field !== 'miktar') return;
+      for (const { text, loud } of quantityNotices(of, now, value))
+        if (loud) await road.io.ask('Hata!', text, ['Tamam'], 'Error');
+        else road.io.say(text, 'Warning');
+    },
+    refusalOf: document.refusalOf,
+    parts,
+  });
+  document.edits(id, componentId, item.form);
+  return item;
+}
