@@ -122,7 +122,8 @@ export class Phone {
       const late = isBad && chance(0.05) ? 5000 + below(40_000) : 50 + below(isBad ? 2000 : 100);
       if (odd || kills || isWork)
         this.tell(`  ${method} ${args.islem_tipi ?? ''} ${odd ?? ''} ${kills ? 'KILLED' : ''} ${late}`);
-      if (kills && chance(0.5)) return this.kill();
+      // As long as it takes the device to keep what was typed.
+      if (kills && chance(0.5)) return wait(300).then(() => (isOn() ? this.kill() : never));
       if (odd === 'offline') return alive({ state: 'unknown', unsent: true });
       // Every other one arrives after all, when the app has given it up.
       if (odd === 'silent' && this.silences++ % 2)

@@ -163,13 +163,13 @@ async function walk(seed: number): Promise<void> {
     return choices[0];
   }
 
-  /** What he has typed stands there, or he was told that it doesn't. `isBack`: the last of it may have been lost with the app. */
+  /** What he has typed stands there, or he was told that it doesn't. `isBack`: what was on its way into the lines may have been lost with the app. */
   function look(when: string, of: Paper, isBack = false): void {
     const { typed, open, tag } = of;
     const seen = seenIn(open.session.document!);
     for (const [name, value] of typed) {
       const now = seen.get(name);
-      const isThere = same(now, value) || (isBack && same(now, of.known.get(name)));
+      const isThere = same(now, value) || (isBack && name.includes(' ') && same(now, of.known.get(name)));
       if (!isThere && !told.length) blame(`${tag} ${when}: ${name} is ${now} and not ${value}`);
       typed.set(name, now);
     }
