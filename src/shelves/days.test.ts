@@ -106,7 +106,11 @@ async function walk(seed: number): Promise<void> {
       const name = `${stokkartaciklama}, ${rafyerikodu}`;
       const at = sentAt.get(args)!;
       const of = works.find(({ key }) => String(key) === String(args.kart._key))!;
-      if (booked.has(args) || how === 'late') of.doubled.set(name, Date.now());
+      if (booked.has(args) || how === 'late') {
+        // Three of one are more than anybody looks for.
+        if (of.doubled.has(name)) of.told.add(name);
+        of.doubled.set(name, Date.now());
+      }
       // The app that sent it is no more.
       if (at < killedAt) of.told.add(name);
       booked.add(args);

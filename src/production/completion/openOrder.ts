@@ -316,7 +316,11 @@ export class OpenOrder {
     if (state !== 'ready') return false;
     const kart = saveRecord(this.order.get(), this.turu, this.values, this.gone);
     const known = this.values.map(line => line._key);
-    const times = (now: Values) => timesStored(this.lines.get(), now.__kalemler, known);
+    const gone = [...this.gone];
+    const times = ({ __kalemler: now }: Values) =>
+      now.some((one: Values) => gone.some(key => sameKey(key, one._key)))
+        ? 0
+        : timesStored(this.lines.get(), now, known);
     if (!(await this.deliver('ure_uretim_is_emri_tamamla', kart, times))) return false;
     const { made } = WORDS[this.turu];
     this.io.say(`${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');

@@ -78,7 +78,11 @@ async function walk(seed: number): Promise<void> {
     const [name] = [...sums()].find(([stock, sum]) => !was.get(stock)?.eq(sum)) ?? [];
     phone.tell(`  server: ${name} ${args.kart.sayimmiktari} ${outcome.state}`);
     if (!name) return outcome;
-    if (done.has(args) || how === 'late') doubled.set(name, Date.now());
+    if (done.has(args) || how === 'late') {
+      // Three of one are more than anybody looks for.
+      if (doubled.has(name)) told.add(name);
+      doubled.set(name, Date.now());
+    }
     // The app that sent it is no more.
     if (sentAt.get(args)! < killedAt) told.add(name);
     done.add(args);

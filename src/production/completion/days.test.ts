@@ -1,0 +1,180 @@
+import { methods } from '@/core/methods';
+import type { Outcome } from '@/core/webservice';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import { company, dice, Phone } from '../../../demo-server/testing.ts';
+import type { OpenOrder } from './openOrder';
+
+/**
+ * Days of a foreman who completes a work order, walked at random: what stood on the screen when it was called saved is
+ * what the order has, and what was typed is there again after the app was killed. A day that goes wrong tells its story.
+ * DAYS=500 walks more of them, DAY=7 begins with that one.
+ */
+const FIRST = Number(process.env.DAY ?? 1);
+const DAYS = Number(process.env.DAYS ?? 20);
+
+jest.mock('expo-audio', () => ({}));
+let mockPhone: Phone;
+jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
+jest.mock('@/framework/kept/sealed', () => ({
+  Seal: class {
+    close = async (text: string) => text;
+    open = async (text: string) => text;
+  },
+}));
+
+/** What was typed so shortly before the app was killed may be gone with it. */
+const JUST_MS = 1000;
+const SAVE = 'ure_uretim_is_emri_tamamla';
+
+/** Materials with their quantities, as somebody would read them aloud. */
+const textOf = (lines: readonly Values[]): string =>
+  lines
+    .map(line => `${line.stokaciklama} ${Number(line.miktar_gercek)}`)
+    .sort()
+    .join(', ');
+
+async function walk(seed: number): Promise<void> {
+  const die = dice(seed);
+  const { chance, below, of: one } = die;
+  const there = company();
+  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const rows: Values[] = there.result('ure_is_emri_listele', { limit: 50 });
+  const { _key } = rows.find(row => row.isemrikodu === 'IE-003')!;
+  const wrong: string[] = [];
+  const wsName = methods.tamamlamaGetir;
+  const stored = (): Values => there.result(wsName, { params: { _key, turu: 'ISEMRI', wsName } });
+
+  /** He was told that it isn't as he has typed it, or nobody could know. */
+  let isTold = false;
+  function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
+    if (how === 'lost') there.fault({ kind: 'lost', method });
+    const outcome = there.send(method, args);
+    if (isWork(method)) phone.tell(`  server: ${method} ${outcome.state} ${how ?? ''}`);
+    // What was given up takes the place of what was saved since.
+    if (how === 'late' && isWork(method)) isTold = true;
+    return outcome;
+  }
+  const isWork = (method: string) => method === SAVE || method.endsWith('_durum_degistir');
+  const phone = new Phone(die, { work, isWork, colleague() {} });
+  mockPhone = phone;
+
+  // ---- the app, until it is killed
+  let isClosed = false;
+  function launch() {
+    const { call, alive } = phone.launch(() => void data.sessionSerial++);
+    jest.resetModules();
+    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { OpenOrder } = jest.requireActual<typeof import('./openOrder')>('./openOrder');
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
+    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
+    const io: Io = {
+      ...testIo(),
+      call: (method, args, options) => call(method, args, options?.ms),
+      say: text => phone.tell(`  ! ${text}`),
+      async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
+        phone.tell(`  ? ${title}: ${question} [${choices}]`);
+        if (question.includes('iki kez')) isTold = true;
+        return alive(choices[0]);
+      },
+    };
+    const close = () => {
+      isClosed = true;
+    };
+    const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
+    return { wait, open: () => new OpenOrder('ISEMRI', _key, io, async () => true, close) };
+  }
+
+  // ---- what he does
+  let order: OpenOrder | undefined;
+  let serial = 100;
+  /** What stood on the screen, and since when. */
+  let seen: { text: string; at: number }[] = [];
+  const look = () => {
+    const text = textOf(order!.values);
+    if (seen.at(-1)?.text !== text) seen.push({ text, at: Date.now() });
+  };
+
+  async function opens(): Promise<void> {
+    const opened = app.open();
+    for (let turn = 0; turn < 20 && opened.stage.get() !== 'ready'; turn++) await opened.load();
+    order = opened;
+    const now = textOf(order.values);
+    phone.tell(`  reads ${now}`);
+    // The last state that was there long enough, or a later one.
+    const from = seen.findLastIndex(({ at }) => at < killedAt - JUST_MS);
+    const possible = seen.slice(Math.max(0, from)).map(({ text }) => text);
+    if (seen.length && !isTold && !possible.includes(now)) wrong.push(`${possible.at(-1)} became ${now}`);
+    isTold = false;
+    seen = [];
+  }
+  async function stores(how: 'save' | 'complete'): Promise<void> {
+    const meant = textOf(order!.values);
+    await order![how]();
+    const problem = order!.problem.get();
+    if (problem) phone.tell(`  reads: ${problem}`);
+    if (problem || isTold) return;
+    const now = stored();
+    if (textOf(now.__kalemler) !== meant)
+      wrong.push(`${how}: ${meant} is stored as ${textOf(now.__kalemler)}`);
+    if (isClosed && String(now.durum) !== '3') wrong.push('It was called completed.');
+  }
+  /** Of the materials: without what is made there is nothing to complete. */
+  const lineOf = () => one(order!.lines.get().slice(1));
+  const doings = {
+    async types() {
+      const { id, values } = lineOf();
+      const many = String(1 + below(9));
+      phone.tell(`  ${values.stokaciklama} ${many}`);
+      order!.change(id, 'miktar_gercek', many);
+    },
+    async adds() {
+      order!.add({ ...lineOf().values, _key: 0, miktar_gercek: String(++serial / 100) });
+    },
+    async removes() {
+      if (order!.lines.get().length > 3) order!.remove(lineOf().id);
+    },
+    saves: () => stores('save'),
+    completes: () => (chance(0.3) ? stores('complete') : doings.types()),
+  };
+
+  let killedAt = 0;
+  async function step(name: string, does: () => Promise<unknown>): Promise<void> {
+    phone.tell(name);
+    const isAlive = await phone.until(
+      Promise.resolve()
+        .then(does)
+        .then(() => order && look())
+        .then(() => app.wait(below(5000))),
+    );
+    if (isAlive) return;
+    order = undefined;
+    killedAt = Date.now();
+    app = launch();
+  }
+
+  let app = launch();
+  for (let turn = 0; turn < 25 && !isClosed; turn++) {
+    const name = one(Object.keys(doings) as (keyof typeof doings)[]);
+    await (order ? step(name, doings[name]) : step('opens', opens));
+  }
+  phone.isBad = false;
+  for (let turn = 0; turn < 4 && !isClosed; turn++)
+    await (order ? step('evening', () => stores('complete')) : step('opens', opens));
+  if (!isClosed) wrong.push('It can no longer be completed.');
+  if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
+}
+
+beforeEach(() => {
+  jest.useFakeTimers({
+    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
+    now: new Date('2026-12-15T08:00:00'),
+  });
+});
+afterEach(() => jest.useRealTimers());
+
+test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
+  'on day %i the order has what was seen when it was saved',
+  walk,
+);
