@@ -108,6 +108,8 @@ async function walk(seed: number): Promise<void> {
     if (seen.length && !isTold && !possible.includes(now)) wrong.push(`${possible.at(-1)} became ${now}`);
     isTold = false;
     seen = [];
+    // Its answer was lost with the app: he sees that it is done.
+    isClosed = String(order.order.get().durum) === '3';
   }
   async function stores(how: 'save' | 'complete'): Promise<void> {
     const meant = textOf(order!.values);

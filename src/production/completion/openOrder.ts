@@ -51,6 +51,7 @@ const WORDS = {
 const NOT_READ = 'Emir okunamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const TWICE =
   'Bağlantı kesilince ağ kaydı yeniden göndermiş: eklediğiniz satırlar iki kez var. Fazlasını silin.';
+const OTHERS = 'Emirde ekranınızda olmayan satırlar da vardı, şimdi görünüyor. Kontrol edip tekrar deneyin.';
 const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekrar deneyin.';
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
@@ -328,13 +329,16 @@ export class OpenOrder {
     const read = await this.read();
     // What the network has doubled must not be completed before somebody has seen it.
     const isTwice = !!read && times(read) > 1;
+    // Nor what somebody else has added, or what was taken away here while nobody knew that it was stored.
+    const isMore = !!read && !isTwice && read.__kalemler.length > this.values.length;
     if (read) await this.show(read);
     else {
       this.unsure = true;
       this.problem.set(translate._(NOT_READ));
     }
     if (isTwice) await this.io.ask('Uyarı!', TWICE, ['Tamam'], 'Warning');
-    return !!read && !isTwice;
+    if (isMore) this.problem.set(translate._(OTHERS));
+    return !!read && !isTwice && !isMore;
   }
 
   complete = (): Promise<void> =>
