@@ -136,3 +136,12 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   expect(line!._key_scf_satiselemani).toMatchObject({ _key: account._key_scf_satiselemani });
   await document.leave();
 });
+
+test('a number that the document has drawn for itself stands in it also when the first answer was lost', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  there.fault({ kind: 'html', method: 'tsifm_degistir' });
+  document.form!.receive('fisno', 'FT000777');
+  await document.form!.settle();
+  expect(document.session.document!.fisno).toBe('FT000777');
+  await document.leave();
+});

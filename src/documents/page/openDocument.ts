@@ -239,8 +239,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
           by: 'form',
           async run(_form, _io, { field, value, by }) {
             if (by !== 'form' || !value || session.document?.[field] === value) return;
-            const send = () => session.change(field, value, {}, undefined, true);
-            await live.send(field, () => steady(road, send));
+            const send = () => steady(road, () => session.change(field, value, {}, undefined, true));
+            // Nobody has typed it, so nobody would think of entering it again.
+            await live.send(field, async () => (await send()).state === 'unknown' && send());
           },
         },
         {
