@@ -198,7 +198,9 @@ works.push({
     return {
       async go() {
         const [failed] = open.scans.failed;
-        if (failed) open.scans.retry(failed.id);
+        // Of one without an answer the screen offers only to look what became of it.
+        if (failed?.unsure) await open.settle(failed);
+        else if (failed) open.scans.retry(failed.id);
         else if (!isAdded) open.scans.add('multi_barcode', { no: tea!.barkodu, miktar: '1' });
         isAdded = true;
         await open.scans.settled();
@@ -244,7 +246,8 @@ works.push({
     for (const no of [tea!.barkodu, shelf.kod]) work.scans.add('barkod', { no });
     await work.scans.settled();
     work.change({ amount: '5' });
-    return { go: () => work.add(), problem: () => work.problem.get()?.text ?? '' };
+    const go = () => (work.problem.get()?.unsure ? work.settle() : work.add());
+    return { go, problem: () => work.problem.get()?.text ?? '' };
   },
   count: () => shelved().reduce((sum, row) => sum + Number(row.miktar), 0) / 5,
 });
