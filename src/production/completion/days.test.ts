@@ -116,6 +116,8 @@ async function walk(seed: number): Promise<void> {
     await order![how]();
     const problem = order!.problem.get();
     if (problem) phone.tell(`  reads: ${problem}`);
+    // A completion that he had given up was carried out after all.
+    if (problem.startsWith('Tamamlanmış emir')) isClosed = true;
     if (problem || isTold) return;
     const now = stored();
     if (textOf(now.__kalemler) !== meant)
