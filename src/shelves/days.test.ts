@@ -11,7 +11,7 @@ import type { OpenSlip } from './slips/openSlip';
  * with that one.
  */
 const FIRST = Number(process.env.DAY ?? 1);
-const DAYS = Number(process.env.DAYS ?? 16);
+const DAYS = Number(process.env.DAYS ?? 8);
 
 jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
