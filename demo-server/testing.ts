@@ -235,6 +235,11 @@ export function company(user = 'demo') {
     },
     /** What somebody else does meanwhile. */
     colleague: (method: string, args: Args, name = 'satis') => answer(method, args, login(name)),
+    /** The same over several calls, as an open document wants it. */
+    another(name = 'satis') {
+      const by = login(name);
+      return (method: string, args: Args) => answer(method, args, by);
+    },
     /** The app knows who works with it. */
     enter(): void {
       data.kullaniciKey = find('sis_kullanici', 'kullaniciadi', user)._key;

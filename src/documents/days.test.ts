@@ -67,6 +67,8 @@ interface Paper {
   tag: string;
   kind: Kind;
   open: OpenDocument;
+  /** Key of the stored document that he changes; none for a new one. */
+  key?: unknown;
   /** What he has typed, and all that stood there when he last looked. */
   typed: Map<string, unknown>;
   known: Map<string, unknown>;
@@ -92,7 +94,8 @@ async function walk(seed: number): Promise<void> {
     phone.tell(`  !!! ${text}`);
     wrong.push(text);
   };
-  const stored = new Map<string, Map<string, unknown>[]>();
+  /** What has been stored under each tag, in order. */
+  const stored = new Map<string, { key: unknown; seen: Map<string, unknown> }[]>();
   /** By the session that it stood in. */
   const sent = new Map<string, Paper>();
 
@@ -107,11 +110,11 @@ async function walk(seed: number): Promise<void> {
     const read: any = there.colleague('tsifm_getir', { key: outcome.reply.key, sifType, sifTur });
     const now = seenIn(read.reply.result);
     phone.tell(`  stored ${tag}`);
-    stored.set(tag, [...(stored.get(tag) ?? []), now]);
+    stored.set(tag, [...(stored.get(tag) ?? []), { key: outcome.reply.key, seen: now }]);
     return outcome;
   }
   const isWork = (_: string, args: Values) => args.islem_tipi === 'tsifm_save';
-  const phone = new Phone(die, { work, isWork, colleague() {} });
+  const phone = new Phone(die, { work, isWork, colleague });
   mockPhone = phone;
 
   // ---- the app, until it is killed
@@ -160,7 +163,10 @@ async function walk(seed: number): Promise<void> {
     else told.push(`${title}: ${question}`);
     // What has become of it meanwhile he agrees to as well.
     if (choices[0] === 'Devam Et' && paper?.agreed) paper.agreed = seenIn(paper.open.session.document!);
-    return choices[0];
+    // He looks whether it is what he has sent.
+    const last = paper && stored.get(paper.tag)?.at(-1)?.seen;
+    const isIt = last && [...(paper!.agreed ?? [])].every(([name, value]) => same(last.get(name), value));
+    return choices.includes('Tekrar Gönder') && !isIt ? 'Tekrar Gönder' : choices[0];
   }
 
   /** What he has typed stands there, or he was told that it doesn't. `isBack`: what was on its way into the lines may have been lost with the app. */
@@ -177,13 +183,15 @@ async function walk(seed: number): Promise<void> {
     told.length = 0;
   }
 
-  function judge(of: Paper): void {
-    const all = stored.get(of.tag) ?? [];
-    const times = of.end === 'saved' ? 1 : 0;
-    if (all.length !== times) blame(`${of.tag} is ${of.end}, and stored ${all.length} times`);
-    for (const [name, value] of (all[0] && of.agreed) || [])
-      if (!same(all[0]!.get(name), value))
-        blame(`${of.tag}: ${name} was ${value}, stored is ${all[0]!.get(name)}`);
+  function judge({ tag, end, key, agreed }: Paper): void {
+    const all = stored.get(tag) ?? [];
+    const times = new Set(all.map(one => keyOf(one.key))).size;
+    if (times !== (end === 'saved' || key ? 1 : 0)) blame(`${tag} is ${end}, and stored ${times} times`);
+    const last = all.at(-1);
+    if (end !== 'saved' || !last) return;
+    for (const [name, value] of agreed!)
+      if (!same(last.seen.get(name), value))
+        blame(`${tag}: ${name} was ${value}, stored is ${last.seen.get(name)}`);
   }
   function end(of: Paper, how: Paper['end']): void {
     of.end = how;
@@ -191,6 +199,7 @@ async function walk(seed: number): Promise<void> {
     papers.splice(papers.indexOf(of), 1);
     if (paper === of) paper = undefined;
     judge(of);
+    if (how === 'saved' && !of.key) archive.push({ ...of, key: stored.get(of.tag)?.[0]?.key });
   }
 
   // ---- what he does
@@ -205,11 +214,30 @@ async function walk(seed: number): Promise<void> {
   /** All that aren't stored or given up, and the one that is open. */
   const papers: Paper[] = [];
   let paper: Paper | undefined;
+  /** New ones that have been stored: he opens them again, and so do others. */
+  const archive: Paper[] = [];
   let serial = 0;
 
+  function colleague(): void {
+    if (!archive.length) return;
+    const { tag, key, kind } = one(archive);
+    const does = there.another();
+    const opened: any = does('tsifm_getir', { key, sifType: kind.sifType, sifTur: kind.sifTur });
+    const tsifm_key = opened.reply.result._key;
+    const [veri_key, deger] = one([
+      ['surucuad', `Başkası ${++serial}`],
+      ['surucutelefon', `0${serial}`],
+    ]);
+    does('tsifm_degistir', { tsifm_key, veri_key, deger });
+    const { state } = does('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save', params: '' });
+    phone.tell(`  a colleague changes ${veri_key} of ${tag}: ${state}`);
+  }
+
   /** Notes alone are no document. */
-  const isBegun = ({ known }: Paper) =>
-    Number(known.get(ACCOUNT)) > 0 || [...known].some(([name, value]) => /^miktar/.test(name) && value);
+  const isBegun = ({ key, typed, known }: Paper) =>
+    key
+      ? typed.size > 0
+      : Number(known.get(ACCOUNT)) > 0 || [...known].some(([name, value]) => /^miktar/.test(name) && value);
 
   /** Codes that aren't in are tried again, and then done without. */
   async function settle({ open }: Paper): Promise<void> {
@@ -227,13 +255,16 @@ async function walk(seed: number): Promise<void> {
     while (open.session.state.busy);
   }
 
-  async function begin(kind: Kind): Promise<void> {
-    const left = papers.find(one => one.kind === kind);
-    const tag = `B${++serial}`;
+  /** A new one, or one that is stored. */
+  async function begin(kind: Kind, key?: unknown): Promise<void> {
+    const left = papers.find(one => one.kind === kind && one.key === key);
+    const componentId = `document ${++serial}`;
+    const tag = archive.find(one => one.key === key)?.tag ?? `B${serial}`;
     const { sifType, sifTur } = kind;
-    const props = { componentId: tag, mod: 'New', parameters: { sifType, sifTur } };
+    const how = key ? { mod: 'Modify', data: { _key: key } } : { mod: 'New' };
+    const props = { componentId, ...how, parameters: { sifType, sifTur } };
     const open = new app.OpenDocument(props, () => ({}), app.io, app.io.call);
-    const next: Paper = { tag, kind, open, typed: new Map(), known: new Map() };
+    const next: Paper = { tag, kind, key, open, typed: new Map(), known: new Map() };
     paper = next;
     await open.load();
     if (left && told.some(text => text.includes(FOUND))) end(left, 'saved');
@@ -254,34 +285,37 @@ async function walk(seed: number): Promise<void> {
       papers.splice(papers.indexOf(left), 1);
     }
     papers.push(next);
+    if (key) return;
     next.typed.set(ACCOUNT, keyOf(account)).set('aciklama', tag).set('fisno', tag);
     open.form.choose(ACCOUNT, account, account);
     open.form.choose('aciklama', tag);
     // Its field draws a free one.
     open.form.choose('fisno', tag);
   }
-  const add = (typed: Map<string, unknown>, name: string, more: number) =>
-    typed.set(name, amount(typed.get(name)) + more);
+  const add = ({ typed, known }: Paper, card: unknown, more: unknown) => {
+    const name = `miktar ${card}`;
+    typed.set(name, amount(typed.get(name) ?? known.get(name)) + amount(more));
+  };
   const doings: Record<string, (paper: Paper) => unknown> = {
-    scans({ open, typed }) {
+    scans(of) {
       const card = one(cards);
-      add(typed, `miktar ${card._key}`, 1);
-      open.scans.add('multi_barcode', { no: card.barkodu, miktar: '1' });
+      add(of, card._key, 1);
+      of.open.scans.add('multi_barcode', { no: card.barkodu, miktar: '1' });
     },
-    async picks({ open, typed }) {
+    async picks(of) {
       const rows = [one(cards), one(cards)].map(
         (card): Values => ({ ...card, selectedMiktar: String(1 + below(5)) }),
       );
-      for (const { _key, selectedMiktar } of rows) add(typed, `miktar ${_key}`, amount(selectedMiktar));
-      await open.addRows(rows);
+      for (const { _key, selectedMiktar } of rows) add(of, _key, selectedMiktar);
+      await of.open.addRows(rows);
     },
-    async entersMany({ open, typed }) {
+    async entersMany(of) {
       const rows = [one(cards), one(cards), one(cards)].map(({ _key, barkodu }) => {
         const miktar = 1 + below(3);
-        add(typed, `miktar ${_key}`, miktar);
+        add(of, _key, miktar);
         return { no: barkodu, miktar: String(miktar) };
       });
-      for (let turn = 0; turn < 4; turn++) if ((await open.enter('multi_barcode', rows)) === true) return;
+      for (let turn = 0; turn < 4; turn++) if ((await of.open.enter('multi_barcode', rows)) === true) return;
       told.push('codes');
     },
     async changesALine({ open, typed, known, tag }) {
@@ -303,17 +337,18 @@ async function walk(seed: number): Promise<void> {
       typed.set(`${name} ${card}`, before ?? known.get(`${name} ${card}`));
       await item.leave();
     },
-    async removesALine({ open, typed }) {
+    async removesALine(of) {
+      const { open, typed } = of;
       const { lines, state } = open.session;
       if (!lines.length) return;
       const at = below(lines.length);
       const line = lines[at]!;
       for (const name of [...typed.keys()])
         if (name.endsWith(cardOf(line)) && !name.startsWith('miktar')) typed.delete(name);
-      add(typed, `miktar ${cardOf(line)}`, -amount(line.miktar));
+      add(of, cardOf(line), -amount(line.miktar));
       await app.deleteLine(open.road, state.ids[at]!);
     },
-    async changesTheHeader({ open, typed }) {
+    async changesTheHeader({ open, typed, known }) {
       const [name, value] = one([
         ['tarih', '2026-12-14'],
         ['tarih', '2026-12-15'],
@@ -321,6 +356,7 @@ async function walk(seed: number): Promise<void> {
         ['_key_sis_doviz', one(currencies)],
         ['_key_sis_depo_source', one(warehouses)],
       ]);
+      if (same(known.get(name!), value)) return;
       typed.set(name!, keyOf(value));
       open.form!.choose(name!, value);
     },
@@ -356,15 +392,16 @@ async function walk(seed: number): Promise<void> {
   let app = launch();
   for (let turn = 0; turn < 20; turn++) {
     const name = paper ? one(Object.keys(doings)) : 'begins';
-    await step(name, () => (paper ? doings[name]!(paper) : begin(one(KINDS))));
+    const again = archive.length && chance(0.4) ? one(archive) : undefined;
+    await step(name, () => (paper ? doings[name]!(paper) : begin(again?.kind ?? one(KINDS), again?.key)));
   }
   phone.isBad = false;
   void phone.kill();
   app = launch();
   paper = undefined;
   // What was left open is finished.
-  for (const { kind } of [...papers]) {
-    await step('evening', () => begin(kind));
+  for (const { kind, key } of [...papers]) {
+    await step('evening', () => begin(kind, key));
     if (paper) await step('scans', () => doings.scans!(paper!));
     if (paper) await step('saves', () => doings.saves!(paper!));
     // There may be less in stock than he has promised.
