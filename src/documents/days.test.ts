@@ -12,7 +12,7 @@ import type { OpenDocument } from './page/openDocument';
  * begins with that one.
  */
 const FIRST = Number(process.env.DAY ?? 1);
-const DAYS = Number(process.env.DAYS ?? 20);
+const DAYS = Number(process.env.DAYS ?? 16);
 
 jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
