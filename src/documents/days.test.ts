@@ -177,7 +177,7 @@ async function walk(seed: number): Promise<void> {
       const now = seen.get(name);
       const isThere = same(now, value) || (isBack && name.includes(' ') && same(now, of.known.get(name)));
       if (!isThere && !told.length) blame(`${tag} ${when}: ${name} is ${now} and not ${value}`);
-      typed.set(name, now);
+      if (!same(now, value)) typed.delete(name);
     }
     of.known = seen;
     told.length = 0;
