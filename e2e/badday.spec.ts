@@ -263,9 +263,13 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
       // One that is still under way would undo what the next step does to the logins.
       await expect.poll(() => String(server.calls('login').slice(logins).at(-1)?.code)).toBe('200');
     } else {
-      expect(at, 'only what holds nothing typed may be closed').toBe(0);
+      expect(typed, 'only what holds nothing typed may be closed').toBeLessThan(1);
       await app.login();
       await road.start(app);
+      for (const before of road.steps.slice(0, at)) {
+        await before.act(app);
+        await expect.poll(() => before.isDone(app)).toBe(true);
+      }
     }
     // A question that the news has covered still waits for its answer.
     await expect(back).toBeHidden();

@@ -424,7 +424,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     for (let turn = 1; ; turn++) {
       const missing = await session.rebuild(journal);
       if (missing === 'refused') {
-        await io.ask('Uyarı!', this.unopened, ['Tamam'], 'Warning');
+        // Whoever has given the login away stands at the way in by now.
+        if (data.session_id) await io.ask('Uyarı!', this.unopened, ['Tamam'], 'Warning');
         return undefined;
       }
       if (missing) {
