@@ -262,15 +262,14 @@ const sections: Record<string, () => Promise<void>> = {
       const all = codes(700).slice(140);
       const place = (at: number) => `[aria-label^="${at}. "]:not([aria-label$=": İşlemler"])`;
       /**
-       * From the server's answer to the line on the screen. Some 20 ms of the 501st are this measurement's own: the tool
-       * that drives the browser keeps a copy of each answer, by then 1 MB.
+       * From the server's answer, once the app holds its text, to the line on the screen. By the 501st that is 1 MB, of which the
+       * tool that drives the browser makes a copy first.
        */
       const toLine = async (at: number) => {
         await page.getByTestId('barkod-input').fill(all[at - 1]!);
-        return inPage<{ line: number; answer: number }>(
+        return inPage<number>(
           page,
           async (bench, line) => {
-            performance.clearResourceTimings();
             const began = performance.now();
             const field = document.querySelector('[data-testid="barkod-input"]')!;
             const enter = { key: 'Enter', code: 'Enter', keyCode: 13, bubbles: true, cancelable: true };
@@ -278,16 +277,14 @@ const sections: Record<string, () => Promise<void>> = {
               () => field.dispatchEvent(new KeyboardEvent('keydown', enter as KeyboardEventInit)),
               () => document.querySelector(line),
             );
-            const call = performance.getEntriesByType('resource')[0] as PerformanceResourceTiming;
-            const answer = call.responseEnd - call.startTime;
-            return { line: whole - answer, answer, began };
+            return began + whole - bench.answered;
           },
           place(at),
         );
       };
       const lines = async (from: number) => {
         const times = [];
-        for (let at = from; at < from + 9; at++) times.push((await toLine(at)).line);
+        for (let at = from; at < from + 9; at++) times.push(await toLine(at));
         return median(times);
       };
       const scrolled = async () => {

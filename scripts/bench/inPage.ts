@@ -28,6 +28,8 @@ export function measureInPage() {
   const bench = {
     /** When the first field stood on the page, since the navigation began. */
     firstField: 0,
+    /** When the app last held the text of an answer. */
+    answered: 0,
     /** What each key press cost until the page was laid out anew. */
     takeKeys: () => keys.splice(0),
     /** Until a condition holds and has been painted; measured from the start of `act`. */
@@ -71,6 +73,12 @@ export function measureInPage() {
     },
   };
   Object.assign(globalThis, { bench });
+  const { text } = Response.prototype;
+  Response.prototype.text = async function () {
+    const answer = await text.call(this);
+    bench.answered = performance.now();
+    return answer;
+  };
   const watch = new MutationObserver(() => {
     if (!document.querySelector('input')) return;
     watch.disconnect();
