@@ -40,10 +40,33 @@ export function dice(seed: number) {
 }
 export type Dice = ReturnType<typeof dice>;
 
+/**
+ * Tests that walk days at random, each on a clock of its own: so many by default. DAYS=500 walks more of them, DAY=7 begins with
+ * that one. `known` have shown a fault before.
+ */
+export function walkDays(
+  says: string,
+  walk: (day: number) => Promise<void>,
+  days: number,
+  known: number[] = [],
+) {
+  const { DAY, DAYS = days } = process.env;
+  const all = Array.from({ length: Number(DAYS) }, (_, at) => Number(DAY ?? 1) + at);
+  beforeEach(() => {
+    jest.useFakeTimers({
+      doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
+      now: new Date('2026-12-15T08:00:00'),
+    });
+  });
+  afterEach(() => jest.useRealTimers());
+  test.each([...(DAY ? [] : known), ...all])(`on day %i ${says}`, walk);
+}
+
 const never = new Promise<never>(() => {});
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 const LATE_MS = 20_000;
-const ODD: (Fault['kind'] | 'offline')[] = [
+/** What can become of a call. */
+export const ODD: (Fault['kind'] | 'offline')[] = [
   'silent',
   'cut',
   'cut',

@@ -7,6 +7,12 @@ const choose = async (app: App, row: string, entry: string) => {
   await app.press(entry);
 };
 
+const openStays = async (app: App) => {
+  await app.login('onburo');
+  await app.page.getByText('Otel', { exact: true }).click();
+  await app.page.getByText('Konaklama Listesi').click();
+};
+
 test('a guest comes, gets a room that is free, pays in dollars and leaves, though answers are lost', async ({
   app,
 }) => {
@@ -56,9 +62,7 @@ test('on a slow day the lira that were typed for a dollar charge are stored, and
   app,
 }) => {
   const { page, server } = app;
-  await app.login('onburo');
-  await page.getByText('Otel', { exact: true }).click();
-  await page.getByText('Konaklama Listesi').click();
+  await openStays(app);
   for (const method of ['sis_doviz_kuru_getir', 'ote_departman_listele'])
     server.set({ fault: { method, kind: 'slow', ms: 2000, times: 0 } });
   await choose(app, '10003', 'Folyo İşlemi');
@@ -79,9 +83,7 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
   app,
 }) => {
   const { page, server } = app;
-  await app.login('onburo');
-  await page.getByText('Otel', { exact: true }).click();
-  await page.getByText('Konaklama Listesi').click();
+  await openStays(app);
   const move = async () => {
     await app.press('Oda Değiştir');
     await page.getByTestId('10003').filter({ visible: true }).click();
@@ -102,9 +104,7 @@ test('whoever makes a stay longer and saves it in the same breath is asked about
   app,
 }) => {
   const { page, server } = app;
-  await app.login('onburo');
-  await page.getByText('Otel', { exact: true }).click();
-  await page.getByText('Konaklama Listesi').click();
+  await openStays(app);
   await page.getByTestId('10003').click();
   await page.getByRole('textbox', { name: 'Geceleme' }).fill('6');
   await page.getByRole('button', { name: 'Kaydet' }).tap();

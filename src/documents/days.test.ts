@@ -3,7 +3,7 @@ import { same } from '@/framework/delivery/same';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { company, dice, Phone } from '../../demo-server/testing.ts';
+import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenDocument } from './page/openDocument';
 
 /**
@@ -11,8 +11,6 @@ import type { OpenDocument } from './page/openDocument';
  * nothing that was typed goes without a word. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7
  * begins with that one.
  */
-const FIRST = Number(process.env.DAY ?? 1);
-const DAYS = Number(process.env.DAYS ?? 16);
 
 jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
@@ -418,15 +416,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-beforeEach(() => {
-  jest.useFakeTimers({
-    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
-    now: new Date('2026-12-15T08:00:00'),
-  });
-});
-afterEach(() => jest.useRealTimers());
-
-test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
-  'on day %i each document is stored once, as it was seen',
-  walk,
-);
+walkDays('each document is stored once, as it was seen', walk, 16);

@@ -3,15 +3,12 @@ import type { Call, Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import type { Fault } from '../../demo-server/switches.ts';
-import { company, dice } from '../../demo-server/testing.ts';
+import { company, dice, ODD, walkDays } from '../../demo-server/testing.ts';
 
 /**
  * Days of a technician at customers', walked at random: what is signed is what is stored, whatever the network, the app
  * or a colleague does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins with that one.
  */
-const FIRST = Number(process.env.DAY ?? 1);
-const DAYS = Number(process.env.DAYS ?? 24);
 
 jest.mock('expo-audio', () => ({}));
 /** It outlives the app, and hears nothing from one that was killed. */
@@ -64,17 +61,6 @@ interface Stored {
 const text = (key: unknown) => String((key as Values)?._key ?? key);
 const FORM = 'shy_servisformu';
 const STEP = '_key_shy_servisformu_tipi_sureci';
-const ODD: (Fault['kind'] | 'offline')[] = [
-  'silent',
-  'cut',
-  'cut',
-  'closed',
-  'refused',
-  'failed',
-  'lost',
-  'offline',
-];
-
 async function walk(seed: number): Promise<void> {
   const { chance, below, of: one } = dice(seed);
   const log: string[] = [];
@@ -407,18 +393,5 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...log, ...new Set(wrong)].join('\n'));
 }
 
-beforeEach(() => {
-  jest.useFakeTimers({
-    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
-    now: new Date('2026-12-15T08:00:00'),
-  });
-});
-afterEach(() => jest.useRealTimers());
-
-/** Once the app was closed over the message that a new form had arrived. */
-const KNOWN = process.env.DAY ? [] : [4052];
-
-test.each([...KNOWN, ...Array.from({ length: DAYS }, (_, day) => FIRST + day)])(
-  'on day %i each form has its own signature once',
-  walk,
-);
+// On the last one the app was closed over the message that a new form had arrived.
+walkDays('each form has its own signature once', walk, 24, [4052]);

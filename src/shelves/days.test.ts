@@ -2,7 +2,7 @@ import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { Big } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import type { LoggedRead } from '@/framework/barcode/queue';
-import { company, dice, Phone } from '../../demo-server/testing.ts';
+import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenSlip } from './slips/openSlip';
 
 /**
@@ -10,8 +10,6 @@ import type { OpenSlip } from './slips/openSlip';
  * network, the app or a colleague does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins
  * with that one.
  */
-const FIRST = Number(process.env.DAY ?? 1);
-const DAYS = Number(process.env.DAYS ?? 8);
 
 jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
@@ -501,15 +499,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-beforeEach(() => {
-  jest.useFakeTimers({
-    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
-    now: new Date('2026-12-15T08:00:00'),
-  });
-});
-afterEach(() => jest.useRealTimers());
-
-test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
-  'on day %i all that was read is on its shelf once',
-  walk,
-);
+walkDays('all that was read is on its shelf once', walk, 8);

@@ -157,6 +157,9 @@ const gone = (text: string): Outcome<any> => ({
   reasons: [text],
 });
 
+const growthOf = (touched: readonly Touched[]): Big =>
+  touched.reduce<Big>((sum, { added }) => sum.plus(added), new Big(0));
+
 /**
  * A record that the server holds while it is edited. All calls wait in one queue, since the server addresses
  * lines by position: an answer must be in the local copy before the next position is counted. A call without
@@ -248,8 +251,7 @@ export class EditingSession {
     });
   }
 
-  private grownSince = (before: Map<LineId, Row>): Big =>
-    this.touchedSince(before).reduce<Big>((sum, { added }) => sum.plus(added), new Big(0));
+  private grownSince = (before: Map<LineId, Row>): Big => growthOf(this.touchedSince(before));
 
   /** Runs a step when all earlier ones have their answers. A step must not call `inTurn` itself. */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
@@ -684,7 +686,7 @@ export class EditingSession {
     const sent = rows.reduce<Big>((sum, row) => sum.plus(amount(row.miktar)), new Big(0));
     if (outcome.state !== 'done' || sent.lte(0)) return outcome;
     const lines = this.touchedSince(before).filter(line => !line.added.eq(0));
-    const added = this.grownSince(before);
+    const added = growthOf(lines);
     if (added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
     return outcome;
   }

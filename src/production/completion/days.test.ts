@@ -3,7 +3,7 @@ import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { company, dice, Phone } from '../../../demo-server/testing.ts';
+import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
 import type { OpenOrder } from './openOrder';
 
 /**
@@ -11,8 +11,6 @@ import type { OpenOrder } from './openOrder';
  * what the order has, and what was typed is there again after the app was killed. A day that goes wrong tells its story.
  * DAYS=500 walks more of them, DAY=7 begins with that one.
  */
-const FIRST = Number(process.env.DAY ?? 1);
-const DAYS = Number(process.env.DAYS ?? 20);
 
 jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
@@ -170,15 +168,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-beforeEach(() => {
-  jest.useFakeTimers({
-    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
-    now: new Date('2026-12-15T08:00:00'),
-  });
-});
-afterEach(() => jest.useRealTimers());
-
-test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
-  'on day %i the order has what was seen when it was saved',
-  walk,
-);
+walkDays('the order has what was seen when it was saved', walk, 20);

@@ -1,10 +1,11 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { NuvListPageView } from '@/framework/list/ListView';
@@ -48,18 +49,16 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const work = useCell(open.work);
   const documents = useCell(open.documents);
 
-  const turn = useRef(0);
-  async function load() {
-    const mine = ++turn.current;
-    const refused = await open.load();
-    if (mine !== turn.current) return;
-    if (!refused) {
-      const isDone = open.ready.get() && open.slip.get().surec !== shelfStates.open;
-      return void (isDone && (await ask({ text: 'scf03197' })));
-    }
-    await ask({ type: 'Info', title: 'Raf Yeri Fişi', text: refused });
-    navigation.pop(componentId);
-  }
+  const newest = useNewest();
+  const load = () =>
+    newest(open.load(), async refused => {
+      if (!refused) {
+        const isDone = open.ready.get() && open.slip.get().surec !== shelfStates.open;
+        return void (isDone && (await ask({ text: 'scf03197' })));
+      }
+      await ask({ type: 'Info', title: 'Raf Yeri Fişi', text: refused });
+      navigation.pop(componentId);
+    });
   useEffect(() => {
     void load();
     return () => open.close();

@@ -1,7 +1,7 @@
 import { Big, total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import type { Scan } from '@/framework/barcode/queue';
-import { company, dice, Phone } from '../../../demo-server/testing.ts';
+import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
 import type { OpenCount } from './openCount';
 
 /**
@@ -9,8 +9,6 @@ import type { OpenCount } from './openCount';
  * person at the same count does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins with
  * that one.
  */
-const FIRST = Number(process.env.DAY ?? 1);
-const DAYS = Number(process.env.DAYS ?? 20);
 
 jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
@@ -276,15 +274,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-beforeEach(() => {
-  jest.useFakeTimers({
-    doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
-    now: new Date('2026-12-15T08:00:00'),
-  });
-});
-afterEach(() => jest.useRealTimers());
-
-test.each(Array.from({ length: DAYS }, (_, day) => FIRST + day))(
-  'on day %i all that was read is counted once',
-  walk,
-);
+walkDays('all that was read is counted once', walk, 20);
