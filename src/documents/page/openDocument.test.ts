@@ -67,6 +67,32 @@ describe('an order that becomes an invoice', () => {
   });
 });
 
+test('what is made from another document is offered again where it was begun, and nowhere else', async () => {
+  const order = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
+  const sold = there.find('scf_fatura', 'turu', '3');
+  const parameters = { sifType: 'FAT', sifTur: '3' };
+  const taken = { ...parameters, aktarType: 'SIP', fisTur: 'siparisfisi' };
+  const roads: Partial<DocumentProps>[] = [
+    { mod: 'New', data: order, parameters: taken },
+    { mod: 'Modify', isDataCopy: true, data: sold, parameters },
+  ];
+  for (const road of roads) {
+    await (await open(road)).document.session.change('aciklama', 'Yarım kaldı');
+    await kept(true);
+    for (const other of [{ mod: 'New', parameters }, ...roads.filter(one => one !== road)]) {
+      const { document, ask } = await open(other);
+      expect(ask).not.toHaveBeenCalled();
+      await document.leave();
+    }
+    const { document, ask } = await open(road);
+    expect(ask.mock.calls[0]![1]).toMatch(/Kaydedilmemiş veriler getirilsin mi/);
+    expect(document.session.document!.aciklama).toBe('Yarım kaldı');
+    expect(document.session.lines).toHaveLength(road.data!.kalemsayisi);
+    await document.leave();
+    await kept(false);
+  }
+});
+
 test('a line that was only looked at, or changed and taken back, is neither asked about nor offered again', async () => {
   const data = there.find('scf_fatura', 'turu', '3');
   const props = { mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '3' } };

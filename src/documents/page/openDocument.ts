@@ -126,9 +126,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return isUnsaved(this.of) ? undefined : openingFields(this.of).key;
   }
   protected stampOf = stampOf;
-  protected override get isOffered(): boolean {
-    const { mode, copy, parameters } = this.of;
-    return !isUnsaved(this.of) || (mode === 'New' && !copy && !parameters.aktarType);
+  protected override get source(): string | undefined {
+    const { copy, row, parameters } = this.of;
+    return copy || parameters.aktarType ? refText(row) || refText(parameters.dataScreen) : undefined;
   }
 
   // ---- opening ------------------------------------------------------------------------------------

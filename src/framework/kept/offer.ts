@@ -24,6 +24,8 @@ export interface About {
 }
 
 interface Offered<H> {
+  /** Whether it was begun here: else it waits until it is opened there. */
+  isHere?: (head: H) => boolean;
   /** Looks on the server for one that had been sent. */
   find?: (sent: any) => Promise<Traces | undefined>;
   /** It is stored: says so. */
@@ -39,7 +41,7 @@ interface Offered<H> {
 export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
   kind: string,
-  { declined, find, tell }: Offered<H>,
+  { isHere = () => true, declined, find, tell }: Offered<H>,
 ): Promise<Left<H> | 'left' | undefined> {
   let chosen: Left<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
@@ -59,7 +61,8 @@ export async function offerKept<H extends About>(
       changes.note();
       await tell?.(own, head);
       await draft.forget();
-    } else {
+    } else if (!isHere(head)) draft.release();
+    else {
       const isUnsure = !!head.sent && (!traces || !!traces.like);
       const text = [isUnsure ? UNSURE : QUESTION, head.about, state === 'whole' ? '' : CUT]
         .filter(Boolean)

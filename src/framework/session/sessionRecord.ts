@@ -72,6 +72,8 @@ interface Collection {
 
 /** What the device keeps beside the session's journal. */
 export interface KeptRecord extends About {
+  /** What it was begun from, where that is another record. */
+  source?: string;
   /** What the server would have heard when its field was left. */
   halfTyped?: Values;
   /** The same of the line that was open in its editor. */
@@ -158,7 +160,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract preset(): Promise<boolean>;
   /** Makes its form, with what an earlier visit has left of it. */
   protected abstract draw(left?: H): Promise<void> | void;
-  protected abstract about(): Omit<H, 'waiting' | 'sent' | 'collected' | 'halfTyped' | 'halfLine'>;
+  protected abstract about(): Omit<H, Exclude<keyof KeptRecord, 'about'>>;
   /**
    * Says what could not be built up again, or what others have changed; false: the user wants to look at it before going on.
    */
@@ -196,8 +198,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     isUnheard: boolean,
   ): Promise<void>;
 
-  protected get isOffered(): boolean {
-    return true;
+  /** Another record that this one is made from: what is begun there is offered there again. */
+  protected get source(): string | undefined {
+    return undefined;
   }
   /** The user doesn't want what an earlier visit has left; `isUnsure`: it may be stored. */
   protected async declined(_left: H, _isUnsure: boolean): Promise<void> {}
@@ -225,9 +228,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (opened === 'left' || this.isClosed) return this.leaveNow();
     if (opened) return this.stage.set({ at: 'failed', reasons: opened });
     const left =
-      since || this.isViewed || !this.isOffered
+      since || this.isViewed
         ? undefined
         : await offerKept<H>(this.io, this.kind, {
+            isHere: ({ source }) => source === this.source,
             find: this.find,
             tell: async (found, { sent }) => {
               await this.tellFound(found, sent!);
@@ -307,7 +311,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
       const codes = waiting.map(({ kind, entry }) => [kind, entry]);
       const half = { ...(isHalf && { halfTyped }), halfLine };
-      const more = { sent: this.sent, collected, ...half, waiting: codes };
+      const more = { source: this.source, sent: this.sent, collected, ...half, waiting: codes };
       return { head: { ...this.about(), ...more } as unknown as H, list: entriesOf(journal) };
     });
   };

@@ -132,6 +132,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { carikartkodu, [ACCOUNT]: account = carikartkodu } = this.props.parameters ?? {};
     return account;
   }
+  protected override get source(): string | undefined {
+    return this.isCopy ? keyText(this.props.data?._key) : undefined;
+  }
   protected get kind(): string {
     return ['SHY', this.storedKey, keyOf(this.given)].map(keyText).join(' ');
   }
