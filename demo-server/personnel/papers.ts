@@ -67,12 +67,20 @@ const contract = (person: Row): Lines => [
 ];
 const reason = (person: Row, { db }: Ctx): string =>
   String(db.find(person._key_per_istenayrilmanedenleri)?.aciklama ?? '');
+/** As it was stored for him, or else as it would come to now. */
 const severancePay = (person: Row, ctx: Ctx): Lines => {
-  const of = severance({ key: person._key }, ctx).result as Row;
+  const stored = ctx.db.table('per_tazminat').findLast(row => row._key_per_personel === person._key);
+  const now = stored ? {} : (severance({ key: person._key }, ctx).result as Row);
+  const {
+    kidemtazminatitutari = now.hakedilenkidemtutari,
+    ihbartazminattutari = now.ihbartazminattutari,
+    netodenenkidemtazminattutari = now.kidemnetodenen,
+    netodenenihbartazminattutari = now.ihbarnetodenen,
+  } = stored ?? {};
   return [
-    ['Kıdem tazminatı', amount(of.hakedilenkidemtutari)],
-    ['İhbar tazminatı', amount(of.ihbartazminattutari)],
-    ['Ödenecek', amount(Number(of.kidemnetodenen) + Number(of.ihbarnetodenen))],
+    ['Kıdem tazminatı', amount(kidemtazminatitutari)],
+    ['İhbar tazminatı', amount(ihbartazminattutari)],
+    ['Ödenecek', amount(Number(netodenenkidemtazminattutari) + Number(netodenenihbartazminattutari))],
   ];
 };
 

@@ -1,3 +1,4 @@
+import { showDay } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import { bringBack, stateOf } from '@/framework/form/kept';
 import { OpenLine } from '@/framework/form/openLine';
@@ -75,14 +76,35 @@ test('a new leave has its days counted and waits for approval as the company wan
   });
 });
 
+test('nobody has agreed to the copy of an approved leave', async () => {
+  const approved = {
+    _key: 1,
+    _key_per_personel: { _key: 5 },
+    _key_per_izinkarti: { _key: 7 },
+    izinligunsayisi: '3',
+    onaydurumu: 'O',
+    aciklama: 'Yıllık',
+  };
+  const replies = { per_izinler_getir: approved, per_izinler_ekle: 'Eklendi' };
+  const props = { mod: 'Modify', isDataCopy: true, data: { _key: 1 } };
+  const { body } = await save(Per1061, 'izinligunsayisi onaydurumu aciklama', props, {}, replies);
+  expect(body).toMatchObject({ izinligunsayisi: '3', onaydurumu: 'B', aciklama: 'Yıllık' });
+});
+
 test.each([
   ['takes over his wage', { maas: '50000', hakedilenkidemtutari: '12345.67' }, '50000', '12345.67'],
   ['keeps nothing of the one before when there is no answer', undefined, null, null],
 ])('another person in a stored severance %s', async (_, computed, maas, kidemtazminatitutari) => {
-  const stored = { _key: 1, _key_per_personel: { _key: 4 }, maas: '40000', kidemtazminatitutari: '9000' };
+  const stored = {
+    _key: 1,
+    _key_per_personel: { _key: 4 },
+    maas: '40000',
+    kidemhesapla: 'E',
+    kidemtazminatitutari: '9000',
+  };
   const { body } = await save(
     Per1031,
-    'maas kidemtazminatitutari',
+    'maas kidemhesapla kidemtazminatitutari',
     { mod: 'Modify', data: { _key: 1 } },
     { _key_per_personel: { _key: 5 } },
     {
@@ -114,7 +136,7 @@ test('a computation that was on its way when the app was closed is asked for aga
 
 test('severance: taxes stand in their fields, and a rate that the server doesn’t say stays empty', async () => {
   const names =
-    'ihbargelirvergisi ihbargelirvergisiorani ihbardamgavergisi ihbardamgavergisiorani kidemdamgavergisi kidemdamgavergisiorani';
+    'kidemhesapla ihbarhesapla ihbargelirvergisi ihbargelirvergisiorani ihbardamgavergisi ihbardamgavergisiorani kidemdamgavergisi kidemdamgavergisiorani';
   const computed = { ihbargelirvergisi: '9765.00', ihbardamgavergisi: '494.11', kidemdamgavergisi: '93.70' };
   const { does, save } = await openSlowly(
     Per1031.def,
@@ -127,13 +149,30 @@ test('severance: taxes stand in their fields, and a rate that the server doesn�
       },
     },
   );
-  await does(['_key_per_personel', { _key: 5 }]);
+  await does(['kidemhesapla', 'E'], ['ihbarhesapla', 'E'], ['_key_per_personel', { _key: 5 }]);
   expect(await save()).toMatchObject({
     ...computed,
     kidemdamgavergisiorani: '0.759',
     ihbargelirvergisiorani: null,
     ihbardamgavergisiorani: null,
   });
+});
+
+test('pay that is switched off isn’t payable; for which day the rest was computed stands beside another one', async () => {
+  const { send: server, result } = company();
+  const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
+  const { istenayrilmatarihi: day, netodenenihbartazminattutari: notice } = listed();
+  const props = { mod: 'Modify', data: listed() } as const;
+  const { does, form, save } = await openSlowly(Per1031.def, props, { server });
+  const title = () => form.field('istenayrilmatarihi').get().field.title;
+  expect(title()).toBe('İşten Ayrılma Tarihi');
+  await does(['kidemhesapla', 'H'], ['istenayrilmatarihi', '2027-01-31']);
+  expect(title()).toBe(`İşten Ayrılma Tarihi (tutarlar ${showDay(day)} içindir)`);
+  await save();
+  expect(listed()).toMatchObject({ kidemtazminatitutari: null, netihbarkidem: notice });
+  // The employee again, and the server computes anew.
+  await does(['_key_per_personel', form.v._key_per_personel]);
+  expect(title()).toBe('İşten Ayrılma Tarihi');
 });
 
 test.each([

@@ -1,6 +1,7 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
+import type { Form } from '@/framework/form/types';
 import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
 import { daysAway } from './days';
 
@@ -8,6 +9,7 @@ const NO_DAYS =
   'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür: bir günlük izin ertesi gün biter.';
 
 const setting = (name: string) => `per.personelizin.${name}`;
+const approval = (f: Form) => f.par(setting('ontanimlionaydurumu'));
 
 export const Per1061 = defineForm({
   code: 'Per1061',
@@ -19,7 +21,7 @@ export const Per1061 = defineForm({
   first: f => ({
     izindurumu: f.par(setting('ontanimliizindurumu')),
     izineklecikar: f.par(setting('ontanimliyillikizneetkisi')),
-    onaydurumu: f.par(setting('ontanimlionaydurumu')),
+    onaydurumu: approval(f),
     bodroyaaktar: f.par(setting('yillikizinhaketmedenkullanma')),
   }),
   // Only annual leave can count against what was earned, or not.
@@ -29,6 +31,8 @@ export const Per1061 = defineForm({
   }),
   rules: [
     numberFollows,
+    // Nobody has agreed to a copy yet.
+    { on: 'open', run: f => (f.copy ? { set: { onaydurumu: approval(f) ?? null } } : undefined) },
     {
       on: '_key_per_izinkarti',
       by: 'load',

@@ -1,8 +1,8 @@
+import { showDay } from '@/core/days';
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import type { Form, Values } from '@/framework/form/types';
 import { hasPerson } from '@/framework/records/person';
 
 /** What the server's computation fills; the rates only where it says them. */
@@ -31,11 +31,24 @@ const filledFrom = (computed: Values = {}): Values =>
   );
 
 const COMPUTE = 'per_tazminat_hesapla';
-const SEVERANCE =
-  'kidemtazminatitutari kidemdamgavergisiorani kidemdamgavergisi netodenenkidemtazminattutari';
-const NOTICE =
-  'ihbartazminattutari ihbargelirvergisiorani ihbardamgavergisiorani ihbardamgavergisi ihbargelirvergisi ' +
-  'netodenenihbartazminattutari';
+/** By the switch that says whether it is paid. */
+const PAY = {
+  kidemhesapla: 'kidemtazminatitutari kidemdamgavergisiorani kidemdamgavergisi netodenenkidemtazminattutari',
+  ihbarhesapla:
+    'ihbartazminattutari ihbargelirvergisiorani ihbardamgavergisiorani ihbardamgavergisi ihbargelirvergisi ' +
+    'netodenenihbartazminattutari',
+};
+const amounts = (f: Form): [name: string, isPaid: boolean][] =>
+  Object.entries(PAY).flatMap(([by, names]) =>
+    names.split(' ').map((name): [string, boolean] => [name, f.v[by] === 'E']),
+  );
+
+/** The server computes for the day on the employee's card, whichever is typed here. */
+function leavingTitle(f: Form): string | undefined {
+  const { $day = f.record.istenayrilmatarihi, istenayrilmatarihi: day } = f.v;
+  const isOther = $day && String(day ?? '').slice(0, 10) !== $day.slice(0, 10);
+  return isOther ? `İşten Ayrılma Tarihi (tutarlar ${showDay($day)} içindir)` : undefined;
+}
 
 export const Per1031 = defineForm({
   code: 'Per1031',
@@ -46,8 +59,8 @@ export const Per1031 = defineForm({
   clears: ['_key_per_personel'],
   first: () => ({ _key_sis_sube: 0 }),
   look: f => ({
-    ...each(SEVERANCE, { show: f.v.kidemhesapla === 'E' }),
-    ...each(NOTICE, { show: f.v.ihbarhesapla === 'E' }),
+    ...Object.fromEntries(amounts(f).map(([name, show]) => [name, { show }])),
+    istenayrilmatarihi: { title: leavingTitle(f) },
   }),
   rules: [
     {
@@ -55,9 +68,15 @@ export const Per1031 = defineForm({
       by: 'form',
       async run(_, io, { value }) {
         const key = keyOf(value);
-        return { set: filledFrom(hasKey(key) ? resultOf(await io.call(COMPUTE, { key })) : undefined) };
+        const set = filledFrom(hasKey(key) ? resultOf(await io.call(COMPUTE, { key })) : undefined);
+        return { set: { ...set, $day: set.istenayrilmatarihi } };
       },
     },
   ],
   checks: [hasPerson, 'must'],
+  // What isn't paid is hidden by now, and would be printed as payable.
+  send: (body, f) => ({
+    ...body,
+    ...Object.fromEntries(amounts(f).flatMap(([name, isPaid]) => (isPaid ? [] : [[name, null]]))),
+  }),
 });
