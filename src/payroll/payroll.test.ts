@@ -8,7 +8,7 @@ import { accessTo } from '@/framework/list/open';
 import { insuredFor } from './timesheets/checks';
 import { insuredDays, roundNumber } from './timesheets/days';
 import { monthChoices, settled } from './timesheets/lists';
-import { Per2001 } from './timesheets/Per2001';
+import { Per2001, Per2001EkKazancKalemleri } from './timesheets/Per2001';
 
 test.each([
   ['7', '7'],
@@ -68,7 +68,11 @@ test.each<[string, Values, string | undefined, string | undefined]>([
 const lookup = (name: string) => field(`per_personel_puantaj.${name}`, name, 'lookup');
 const numbers = 'toplamsigortagun toplamsigortasaat toplambordrogun toplamfazlamesaisaat maas'.split(' ');
 const lines = (tagname: string, card: string) => ({
-  ...page(tagname, [field(`x.${card}`, 'Kart', 'lookup'), field('x.saat', 'Saat', 'numeric')]),
+  ...page(tagname, [
+    field(`x.${card}`, 'Kart', 'lookup'),
+    field('x.saat', 'Saat', 'numeric'),
+    field('x.tutar', 'Tutar', 'numeric'),
+  ]),
   pagetype: 'Liste',
   tagname,
 });
@@ -297,4 +301,43 @@ test('a wage that may not be seen is neither read, told nor sent', async () => {
   for (const name of ['maas', 'sigortagrubu']) expect(body).not.toHaveProperty(name);
   expect(io.said.join()).not.toContain('8000');
   expect(io.calls.map(call => call.method)).not.toContain('per_personel_getir');
+});
+
+test.each<[string, Values, string[] | undefined, Values]>([
+  ['has the wage of now', {}, undefined, { maas: '50000', toplamsigortagun: '30.00' }],
+  ['keeps a wage that was typed', { maas: '61000' }, undefined, { maas: '61000' }],
+  ['names no wage that may not be seen', {}, [], { maas: undefined, sigortamatrahi: undefined }],
+])('a timesheet copied into another month %s', async (_, edits, rights, expected) => {
+  const template = [...pages, page('Ücret', [field('x.sigortamatrahi', 'Matrah', 'numeric')])];
+  const last = { _key: 1, _key_per_personel: { _key: 5 }, maas: '40000', sigortamatrahi: '40000' };
+  const replies = { sis_dinamik_ekran_getir: template, per_personel_puantaj_getir: last };
+  const { body } = await saveInTest(
+    Per2001.def,
+    { ...stored, isDataCopy: true },
+    around(replies, { rights }),
+    { ...edits, duzenlemetarihi: '2026-04-30' },
+  );
+  expect({ ...body, ...expected }).toEqual(body);
+});
+
+test.each<[string, Steps, string | null]>([
+  ['changes the hours leaves the pay to those who do', [['saat', '0']], null],
+  [
+    'puts the hours right again changes nothing',
+    [
+      ['saat', '0'],
+      ['saat', '11'],
+    ],
+    '3135',
+  ],
+])('overtime: who doesn’t see what is paid and %s', async (_, steps, tutar) => {
+  const line = { _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '11', tutar: '3135' };
+  const sheet = { _key: 1, _key_per_personel: { _key: 5 }, m_ekkazanckalemleri: [line] };
+  const replies = around({ per_personel_puantaj_getir: sheet }, { rights: [] });
+  const { form, line: edit, save } = await openSlowly(Per2001.def, { ...stored, mod: 'Modify' }, replies);
+  await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ...steps);
+  expect(form.lines('m_ekkazanckalemleri')[0]).toMatchObject({ tutar });
+  const [sent] = (await save())!.m_ekkazanckalemleri;
+  if (tutar) expect(sent).toBeUndefined();
+  else expect(sent).toMatchObject({ _key: 11, saat: '0', tutar });
 });

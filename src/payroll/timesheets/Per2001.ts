@@ -3,7 +3,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { amount, type Big, total } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { isMain, rateOf } from '@/framework/form/rates';
-import type { Form, Looks, Rule, Tab, Tie, Values } from '@/framework/form/types';
+import type { Form, LineDef, Looks, Rule, Tab, Tie, Values } from '@/framework/form/types';
 import { each, secretAmounts } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
@@ -66,7 +66,8 @@ function look(f: Form): Looks {
     ...each('per_personel.isebaslamatarihi per_personel.istenayrilmatarihi', { lock: true }),
     ...each('toplambordrogun toplamfazlamesaisaat', { lock: true }),
     toplamsigortagun: { show: true },
-    sigortamatrahi: { show: false },
+    // The server works it out, also for a copy.
+    sigortamatrahi: { show: 'drop' },
     'per_personel.sigortagrubu': {
       lock: true,
       ...(group.length && { choices: group }),
@@ -83,7 +84,8 @@ function look(f: Form): Looks {
       lock: isMain(f) || (!isNew && f.v.$dovizkuru !== null),
     },
     ...(isNew && { argefaaliyetgunsayisi: { show: true } }),
-    ...(!f.may(CARDS) && each(WAGE.join(' '), { show: false })),
+    // Nor does a copy take over the wage of its source unseen.
+    ...(!f.may(CARDS) && each(WAGE.join(' '), { show: 'drop' })),
   };
 }
 
@@ -148,12 +150,22 @@ export const Per2001 = defineForm({
   },
 });
 
+const secret = (f: Form): Looks => secretAmounts(f, CARDS, ['tutar']);
 /** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
-const line = (code: string, send?: (body: Values, f: Form) => Values) =>
-  defineLineForm({ code, checks: [], send, look: f => secretAmounts(f, CARDS, ['tutar']) });
+const line = (code: string, more?: Partial<LineDef>) =>
+  defineLineForm({ code, checks: [], look: secret, ...more });
 
-export const Per2001EkKazancKalemleri = line('Per2001EkKazancKalemleri');
-export const Per2001KesintiKalemleri = line('Per2001KesintiKalemleri', (body, f) =>
-  f.mode === 'New' ? { ...body, brutucretkesintisi: 'H' } : body,
-);
+/** Whoever changes the time and doesn't see what was paid for it leaves the pay to those who do, as in a new line. */
+const paidByTime: Rule = {
+  on: ['gun', 'saat'],
+  run(f) {
+    const isAsRead = ['gun', 'saat'].every(name => amount(f.v[name]).eq(amount(f.record[name])));
+    return 'tutar' in secret(f) ? { set: { tutar: isAsRead ? f.record.tutar : null } } : undefined;
+  },
+};
+
+export const Per2001EkKazancKalemleri = line('Per2001EkKazancKalemleri', { rules: [paidByTime] });
+export const Per2001KesintiKalemleri = line('Per2001KesintiKalemleri', {
+  send: (body, f) => (f.mode === 'New' ? { ...body, brutucretkesintisi: 'H' } : body),
+});
 export const Per2001YardimKalemleri = line('Per2001YardimKalemleri');

@@ -69,11 +69,11 @@ export const personStep: Rule = {
   async run(f, io, { field, by, value, row = value }) {
     const [person, month] = [keyOf(f.v._key_per_personel), f.v.duzenlemetarihi];
     const [isNew, isMonth, seesCard] = [f.mode === 'New', field === 'duzenlemetarihi', f.may(CARDS)];
-    // Another month changes no wage, unless it was chosen before the card had come.
-    const hasCard = isMonth && sameKey(f.v.$card ?? keyOf(f.record._key_per_personel), person);
-    if (!hasKey(person) || (isMonth && by !== 'user') || (hasCard && !isNew)) return undefined;
+    // The card is the same for every month; a copy begins with the wage of its source.
+    const hasCard = isMonth && sameKey(f.v.$card, person);
+    if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
     const readCard = () =>
-      seesCard ? io.call('per_personel_getir', { key: person }).then(resultOf) : isMonth ? {} : row;
+      seesCard ? io.call('per_personel_getir', { key: person }).then(resultOf) : isMonth ? f.v : row;
     const [set, card, fixed] = await Promise.all([
       constantsOf(f, io),
       hasCard ? f.v : readCard(),
@@ -93,7 +93,10 @@ export const personStep: Rule = {
     const chosen = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
     const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
     const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
-    const taken = seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card);
+    // What was typed for him stays.
+    const taken = (seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card)).filter(
+      name => f.typed('_key_per_personel', name) !== name,
+    );
     const branch = data.subeListIslem.find(one => sameKey(one._key, keyOf(card._key_sis_sube)));
     return {
       set: {
