@@ -98,6 +98,35 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
   await app.press('Kaydet', 'Tamam');
   await expect(page.getByLabel('Yeni Oda')).toHaveCount(0);
   await expect(page.getByTestId('10003')).toContainText('506');
+
+  // Another desk moves him back, and he moves once more: that has its own record.
+  const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
+  const { args } = server.calls('ote_rezervasyonkarti_guncelle_basit')[0]!;
+  const { _key_ote_oda: there, _key_ote_oda_eski: here } = args.kart as Record<string, unknown>;
+  const back = { ...(args.kart as object), _key_ote_oda: here, _key_ote_oda_eski: there };
+  server.answer('ote_rezervasyonkarti_guncelle_basit', { ...args, session_id, kart: back });
+  await app.press('Geri');
+  await page.getByText('Konaklama Listesi').click();
+  await expect(page.getByTestId('10003')).toContainText('105');
+  await choose(app, '10003', 'Oda Değiştir');
+  await page.getByTestId('506').click();
+  // He has just lived there.
+  await app.press('Tamam');
+  await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
+});
+
+test('a room that is set clean and left in the same breath is clean on the board as soon as that is stored', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('kat');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Görsel Oda Listesi').click();
+  await page.getByText('106', { exact: true }).click();
+  server.set({ fault: { method: 'ote_oda_durumtarihcesi_guncelle', kind: 'slow', ms: 1500 } });
+  await app.press('Temiz', 'Geri');
+  await expect(page.getByRole('button', { name: /^106, .*Kirli$/ })).toBeVisible();
+  await expect(page.getByRole('button', { name: /^106, .*Temiz$/ })).toBeVisible();
 });
 
 test('whoever makes a stay longer and saves it in the same breath is asked about its guests, and it is stored', async ({

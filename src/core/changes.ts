@@ -1,17 +1,21 @@
+import { Cell } from './cell';
+
 /**
  * Counts what was stored on the server. A list that comes back into view compares the count with the one of its
  * last load: it reloads once after any save above it, whoever saved and however many screens stood between.
  */
-let count = 0;
+const count = new Cell(0);
 let last: unknown;
 
 export const changes = {
   /** @param made key of a record that wasn't there before */
   note(made?: unknown): void {
-    count++;
     last = made;
+    count.set(count.get() + 1);
   },
-  count: (): number => count,
+  count: count.get,
+  /** For what stays in view while something is stored. */
+  watch: count.watch,
   /** The record that the last one has made, if it has made one. */
   made: (): unknown => last,
 };

@@ -6,7 +6,7 @@ import { toJson } from '@/core/json';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { toBig } from '@/core/numbers';
-import { resultOf } from '@/core/webservice';
+import { resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { lettersOf } from '@/framework/list/types';
 import { missSound } from '@/platform/sound';
@@ -484,8 +484,8 @@ export class ListModel {
     return Object.values(this.parts).some(part => part.filters?.length);
   }
 
-  /** The sum of all parts, in the order in which each kind of list sends them. */
-  request(wide = false): ListRequest | undefined {
+  /** The sum of all parts, in the order in which each kind of list sends them. `only`: in place of what was typed. */
+  request(wide = false, only?: Part): ListRequest | undefined {
     const { body, shared, state } = this;
     const { dialect, opening } = shared;
     const { options } = this;
@@ -496,6 +496,7 @@ export class ListModel {
     const text = state.search.trim();
     const fields = this.fieldsToSearch();
     const search =
+      only ??
       (wide ? this.widely() : this.scanned) ??
       (text && body.searchBy
         ? body.searchBy(text, { fields, types: state.types }, this.context)
@@ -579,13 +580,22 @@ export class ListModel {
   private signature = (): string =>
     JSON.stringify(this.request(), (_, v) => (typeof v === 'bigint' ? `${v}n` : v)) ?? 'none';
 
+  private async meant(): Promise<Row[]> {
+    const condition = !this.scanned && this.body.meant?.(this.state.search.trim());
+    const request = condition && this.request(false, { filters: [condition] });
+    return (request && rowsOf(await this.service.page(this.body.method, request, PAGE, 0))) || [];
+  }
+
   private async page(run: number): Promise<void> {
     const { offset } = this;
     const first = offset === 0;
     const request = this.request(this.wide);
     this.asked = this.signature();
     if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
-    const answer = await this.service.page(this.body.method, request, PAGE, offset);
+    const [answer, meant] = await Promise.all([
+      this.service.page(this.body.method, request, PAGE, offset),
+      first ? this.meant() : [],
+    ]);
     if (first) await inTime(this.ready);
     if (run !== this.run) return;
     // A server that doesn't let itself be searched so widely has answered already: there is nothing.
@@ -600,12 +610,12 @@ export class ListModel {
     }
     const result = resultOf(answer);
     const page = Array.isArray(result) ? result : [];
-    if (first && !page.length && !this.wide && this.widely()) {
+    if (first && !page.length && !meant.length && !this.wide && this.widely()) {
       this.wide = true;
       return this.page(run);
     }
     this.offset = offset + PAGE;
-    const next = this.fresh(page, first ? new Set() : this.known);
+    const next = this.fresh([...meant, ...page], first ? new Set() : this.known);
     // Some lists give all their rows whatever page is asked for. While others add records, a page can hold only known
     // rows: that is no end.
     const answered = page.map(row => this.idOf(row) || toJson(row)).join();

@@ -1,5 +1,6 @@
 import { useCallback, useEffect, useEffectEvent, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
@@ -49,6 +50,9 @@ export function Ote1050({ componentId }: { componentId: string }) {
   });
   useEffect(() => void onOpen(), []);
   useAppeared(componentId, () => void load());
+  // A room that was left at once is stored when the board is back already.
+  const onChange = useEffectEvent(() => void load());
+  useEffect(() => changes.watch(() => onChange()), []);
 
   function select(wanted: Selection) {
     setSelection(wanted);

@@ -73,6 +73,8 @@ export const Ote1000 = defineList<Row, Hotel>({
     },
   ],
   search: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
+  // At a reception a number is first of all a room.
+  meant: text => (/^\d{1,5}$/.test(text) ? ['odano', '=', text] : undefined),
   row: {
     name: 'rezno',
     words: { konaklamatipi: { N: 'Normal' } },

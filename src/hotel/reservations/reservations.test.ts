@@ -1,13 +1,40 @@
 import { data } from '@/core/data';
-import type { Outcome } from '@/core/webservice';
+import { type Outcome, webservice } from '@/core/webservice';
 import { stateOf } from '@/framework/form/kept';
 import { OpenForm } from '@/framework/form/open';
 import { saveInTest, slowIo, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { openList } from '../../../demo-server/opened.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { balancesOf, movementsOf, remaining } from './checkOut';
+import { Ote1000 } from './Ote1000';
 import { Ote1000Cout } from './Ote1000Cout';
 import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+
+test('a number finds whoever is in that room, before all whose reservation has it in its number', async () => {
+  const there = company();
+  const { _key, ...guest } = there.find('ote_rezervasyonkarti', 'odano', '105');
+  for (let i = 0; i < 30; i++)
+    there.send('ote_rezervasyonkarti_ekle', {
+      kart: { ...guest, _key_ote_oda: 0, durum: 'R', rezno: `${20 + i}105` },
+    });
+  const calls = jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (name, args) => there.send(name, args));
+  const title = 'Rez + Kon + Ayrıldı Listesi';
+  const [list] = await openList('Ote1000', Ote1000.def, { title });
+  await list!.choose({ gosterim: title });
+  list!.search('105');
+  await new Promise(setImmediate);
+  await list!.more();
+  const found = list!.state.rows.map(row => row.rezno);
+  expect([found[0], new Set(found).size]).toEqual([guest.rezno, 31]);
+  calls.mockRestore();
+});
 
 test.each([
   ['2020-03-01', '2021-03-01', 1],

@@ -24,13 +24,16 @@ async function livesIn(room: Row, card: Row): Promise<boolean> {
   return Boolean(stay) && sameKey(keyOf(stay?._key_ote_oda), room._key);
 }
 
-/** By guest, the last move that was reported: a try that took too long finds out later that another one went through. */
-const reported = new Map<string, string>();
+/** Counts what happens here: tries, and moves that were reported. */
+let clock = 0;
+/** When a guest's move into a room was reported last. */
+const reported = new Map<string, number>();
 
-function isNews(card: Row, room: Row): boolean {
-  const [guest, move] = [keyText(card._key), [card._key_ote_oda, room._key].map(keyText).join('>')];
-  if (reported.get(guest) === move) return false;
-  reported.set(guest, move);
+/** A try that took too long finds out that another one of the same time went through: that one has reported it. */
+function isNews(card: Row, room: Row, begun: number): boolean {
+  const move = [card._key, room._key].map(keyText).join('>');
+  if ((reported.get(move) ?? 0) > begun) return false;
+  reported.set(move, ++clock);
   return true;
 }
 
@@ -45,6 +48,7 @@ async function chooseGuest(c: Ctx): Promise<Row | undefined> {
 
 /** One road: who moves, into which room, and for a stay the record of it. Back at any step ends it unchanged. */
 async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
+  const begun = ++clock;
   const card = guest ?? (await chooseGuest(c));
   if (!card) return;
   if (!MOVABLE.includes(card.durum))
@@ -71,7 +75,7 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
   };
   const moved = await c.send('ote_rezervasyonkarti_guncelle_basit', { kart });
   if (!moved && !(await livesIn(room, card))) return;
-  if (!isNews(card, room)) return;
+  if (!isNews(card, room, begun)) return;
   const compares = Number(zxcommon.getScreenParameterValue('ote', 'ote.rezkart.odatipikontrol')) === 2;
   if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');
   if (!living) return;
