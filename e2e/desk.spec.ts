@@ -1,7 +1,10 @@
-import { expect, test } from './app.ts';
+import { type App, expect, test } from './app.ts';
 import { newInvoice } from './roads.ts';
 
 test.use({ viewport: { width: 1280, height: 800 }, hasTouch: false });
+
+/** Without the button of each row's menu, which holds no text. */
+const rowsOf = ({ page }: App) => page.getByTestId('list-page').getByRole('button').filter({ hasText: /./ });
 
 test('on a desk the keyboard leads through a list into a record and back, and saves it', async ({ app }) => {
   const { page } = app;
@@ -11,7 +14,7 @@ test('on a desk the keyboard leads through a list into a record and back, and sa
   await expect(search).toBeFocused();
   await expect(page.getByRole('button', { name: 'Filtreler' })).toBeVisible();
   // One record per row.
-  const rows = page.getByTestId('list-page').getByRole('button');
+  const rows = rowsOf(app);
   const [first, second] = [(await rows.nth(0).boundingBox())!, (await rows.nth(1).boundingBox())!];
   expect(second.x).toBe(first.x);
   expect(second.y).toBeGreaterThan(first.y);
@@ -78,7 +81,7 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await expect(page.getByTestId('list-page-search').last()).toBeFocused();
   await page.keyboard.type('GRV00002');
   await page.keyboard.press('Enter');
-  const rows = page.getByTestId('list-page').getByRole('button');
+  const rows = rowsOf(app);
   await expect(rows).toHaveCount(1);
   await page.keyboard.press('ArrowDown');
   await expect(rows).toBeFocused();

@@ -114,13 +114,45 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   const remove = async () => {
     await row(app, 'OVAKES').click({ button: 'right' });
     await page.getByTestId('list-sil-btn').click();
-    await expect(page.getByText('OVAKES Silmek')).toBeVisible();
+    await expect(page.getByText('Marka: OVAKES · Ovakesen Yeni Silmek')).toBeVisible();
     await page.getByRole('button', { name: 'Sil', exact: true }).click();
   };
   server.set({ fault: { method: 'scf_marka_sil', kind: 'refused', text: 'Bu marka kullanılıyor' } });
   await remove();
   await expect(page.getByTestId('info-panel')).toHaveText('Bu marka kullanılıyor');
   await expect(row(app, 'OVAKES')).toBeVisible();
+});
+
+test('whoever is about to delete a slip reads whose it is and what it comes to', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Scf3100');
+  await row(app, 'KS000021').click({ button: 'right' });
+  await page.getByTestId('list-sil-btn').click();
+  const slip = 'Kasa Fişi: KS000021 · Gökserpin Market Zinciri A.Ş. · 730,50';
+  await expect(page.getByRole('dialog')).toContainText(slip);
+});
+
+test('a phone says where a row’s menu is until it was opened once; a tablet has a button for it', async ({
+  app,
+}) => {
+  const { page } = app;
+  const hint = page.getByText('Diğer işlemler için satıra basılı tutun.');
+  await app.login();
+  await app.open('Scf2190');
+  await expect(hint).toBeVisible();
+  await row(app, 'OVAKES').click({ delay: 700 });
+  await page.getByRole('button', { name: 'Kapat' }).click();
+  await expect(hint).toBeHidden();
+  await page.reload();
+  await app.login();
+  await page.setViewportSize({ width: 820, height: 1180 });
+  await app.open('Scf2190');
+  await page.getByRole('button', { name: /^OVAKES .*: İşlemler$/ }).click();
+  await expect(page.getByTestId('list-sil-btn')).toBeVisible();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(row(app, 'OVAKES')).toBeVisible();
+  await expect(hint).toBeHidden();
 });
 
 test('a row is laid out anew, and stays so for this user', async ({ app }) => {

@@ -121,7 +121,7 @@ const user = () => ({
   testUser: false,
 });
 
-/** Switched in the settings, kept on the device under "@erp:" and the name. */
+/** Switched in the settings, or by what the user has found; kept on the device under "@erp:" and the name. */
 export const options = {
   isFavMenuDefaultEnabled: false,
   isListMenuDesignDefaultEnabled: false,
@@ -129,6 +129,7 @@ export const options = {
   isDepoMiktarScreenDefaultEnabled: false,
   isStokBilgiGöstermeModu: false,
   isUpcBarcodeMode: false,
+  isRowMenuFound: false,
 };
 export type OptionName = keyof typeof options;
 

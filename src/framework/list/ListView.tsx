@@ -9,23 +9,26 @@ import {
   View,
 } from 'react-native';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { toggleOption, useOption } from '@/shell/options';
 import { Icon } from '@/ui/buttons/Icon';
+import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Awaited, useLongWait } from '@/ui/page/Awaited';
 import { columnsOf, isDesk } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { currencyBeside } from '../records/currencies';
+import { currencyIn } from '../records/currencies';
 import { DesignedRow, tableColumns } from '../rows/DesignedRow';
 import { nameOf, plainFields } from '../rows/fields';
 import { SwipeRow } from '../rows/SwipeRow';
 import { cellText } from '../rows/text';
-import { addEntries, menuEntries, pressRow, showMenu, showReports } from './actions';
+import { addEntries, menuEntries, nameOfRow, pressRow, showMenu, showReports } from './actions';
 import { CountRow } from './CountRow';
-import { allowed, showPhotos } from './entries';
+import { allowed, rowMenu, showPhotos } from './entries';
 import type { ListModel, ListState } from './model';
 import { mayChange } from './open';
 import { type Row, resolve, type Words } from './types';
@@ -45,25 +48,43 @@ export function NuvListPageView({ model, state }: Props) {
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
     return <Instead model={model} state={state} />;
   // Rows draw anew for these alone, not for every page that arrives.
-  const look = { design, types, words, selected, c, columns };
+  const isWide = columnsOf(width) > 1;
+  const look = { design, types, words, selected, c, columns, isWide };
   return (
-    <VirtualList
-      testID="list-page"
-      recycle
-      columns={columns ? 1 : columnsOf(width)}
-      data={rows}
-      extraData={look}
-      keyOf={(row, index) => model.idOf(row) || String(index)}
-      renderItem={row => <ListRow model={model} look={look} row={row} />}
-      onEndReached={() => void model.more()}
-      onRefresh={() => void model.reload()}
-      refreshing={state.refreshing}
-      focusedIndex={state.added}
-      footer={<Foot model={model} foot={state.foot} />}
-      style={styles.list}
-      contentContainerStyle={styles.content}
-    />
+    <>
+      {isWide ? null : <MenuHint model={model} row={rows[0]!} />}
+      <VirtualList
+        testID="list-page"
+        recycle
+        columns={columns ? 1 : columnsOf(width)}
+        data={rows}
+        extraData={look}
+        keyOf={(row, index) => model.idOf(row) || String(index)}
+        renderItem={row => <ListRow model={model} look={look} row={row} />}
+        onEndReached={() => void model.more()}
+        onRefresh={() => void model.reload()}
+        refreshing={state.refreshing}
+        focusedIndex={state.added}
+        footer={<Foot model={model} foot={state.foot} />}
+        style={styles.list}
+        contentContainerStyle={styles.content}
+      />
+    </>
   );
+}
+
+/** A phone has no room for a button in each row: until somebody has found the menu, it is told where it is. */
+function MenuHint({ model, row }: { model: ListModel; row: Row }) {
+  const isFound = useOption('isRowMenuFound');
+  const { body, context: c } = model;
+  if (isFound || c.opening.mode !== 'list' || body.tap === rowMenu || !menuEntries(model, row).length)
+    return null;
+  return <Text style={styles.hint}>{translate._('Diğer işlemler için satıra basılı tutun.')}</Text>;
+}
+
+function openMenu(model: ListModel, row: Row): void {
+  if (!data.isRowMenuFound) toggleOption('isRowMenuFound');
+  void showMenu(model, row);
 }
 
 /** So many rows say how wide the columns are; those that come later don't move them. */
@@ -83,7 +104,7 @@ function useColumns({ body }: ListModel, { rows, design, types, words, c }: List
           cellText(item, inWords(row, words), types, {
             currency: currencyIn(body.method, row),
           }),
-        width - (c.opening.mode === 'pickMany' ? TICK : 0),
+        width - ({ list: MORE, pick: 0, pickMany: TICK }[c.opening.mode] ?? 0),
         hasPicture,
       )
     : undefined;
@@ -93,16 +114,18 @@ function useColumns({ body }: ListModel, { rows, design, types, words, c }: List
   return columns;
 }
 
-const currencyIn = (method: string | undefined, row: Row) => (column: string) =>
-  currencyBeside(`${method}.${column}`, row);
-
 interface RowProps {
   model: ListModel;
-  look: Pick<ListState, 'design' | 'types' | 'words' | 'selected' | 'c'> & { columns?: readonly number[] };
+  look: Pick<ListState, 'design' | 'types' | 'words' | 'selected' | 'c'> & {
+    columns?: readonly number[];
+    /** There is room for the menu's button. */
+    isWide: boolean;
+  };
   row: Row;
 }
 
-function ListRow({ model, look: { design, types, words, selected, c: context, columns }, row }: RowProps) {
+function ListRow({ model, look: given, row }: RowProps) {
+  const { design, types, words, selected, c: context, columns, isWide } = given;
   const { body } = model;
   const look = body.row;
   const picking = context.opening.mode !== 'list';
@@ -113,7 +136,10 @@ function ListRow({ model, look: { design, types, words, selected, c: context, co
   const shown = inWords(row, words);
   const photos = typeof look.picture === 'function' ? look.picture() : look.picture;
   const { below: Below, thumb: Thumb } = look;
-  const menu = () => void showMenu(model, row);
+  const hasMenu = !picking && menuEntries(model, row).length > 0;
+  const menu = () => openMenu(model, row);
+  const hasButton = isWide && hasMenu;
+  const ground = ticked ? TICKED : (look.ground?.(row) ?? GROUND);
   const content = (press: (run: () => void) => void) => (
     <Pressable
       role={ticks ? 'checkbox' : 'button'}
@@ -130,7 +156,9 @@ function ListRow({ model, look: { design, types, words, selected, c: context, co
       onAccessibilityAction={menu}
       style={({ pressed }) => [
         styles.row,
-        { backgroundColor: ticked ? TICKED : (look.ground?.(row) ?? GROUND) },
+        { backgroundColor: ground },
+        !hasButton && styles.edges,
+        hasButton && styles.fill,
         counts && styles.joined,
         pressed && styles.pressed,
       ]}
@@ -147,7 +175,7 @@ function ListRow({ model, look: { design, types, words, selected, c: context, co
           row={shown}
           columns={columns}
           currency={currencyIn(body.method, row)}
-          taken={(ticks ? TICK : 0) + (mark ? 28 : 0)}
+          taken={(ticks ? TICK : 0) + (mark ? 28 : 0) + (hasButton ? MORE : 0)}
           picture={Thumb && <Thumb row={row} />}
           plain={typeof look.picture === 'function' && !photos}
           onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
@@ -193,12 +221,21 @@ function ListRow({ model, look: { design, types, words, selected, c: context, co
               onPress: () => context.open('Modify', row),
             }
           : undefined,
-        menuEntries(model, row).length
+        hasMenu
           ? { icon: 'ellipsis-horizontal-outline', label: 'İşlemler', testID: 'islemler-btn', onPress: menu }
           : undefined,
       ]}
     >
-      {content}
+      {press =>
+        hasButton ? (
+          <View style={[styles.row, styles.edges, { backgroundColor: ground }]}>
+            {content(press)}
+            <MoreButton name={nameOfRow(model, row)} onPress={() => press(menu)} />
+          </View>
+        ) : (
+          content(press)
+        )
+      }
     </SwipeRow>
   );
 }
@@ -291,13 +328,14 @@ function Foot({ model, foot }: { model: ListModel; foot: ListState['foot'] }) {
 const GROUND = '#E0E2E9';
 const TICKED = '#CFE8D8';
 const TICK = 44;
+const MORE = 44;
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
   // The round button reaches a little over the list's edge.
   content: { paddingBottom: 16 },
-  row: {
-    flexDirection: 'row',
+  row: { flexDirection: 'row' },
+  edges: {
     borderBottomWidth: 1,
     borderRightWidth: 1,
     borderColor: colors.PAGEBACKGROUNDLIGHT,
@@ -313,6 +351,13 @@ const styles = StyleSheet.create({
   center: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 16, padding: 24 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'center' },
   places: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, textAlign: 'center' },
+  hint: {
+    paddingHorizontal: 12,
+    paddingBottom: 8,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    color: colors.LISTGRAYDARK,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+  },
   foot: { minHeight: 56, flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 12 },
   footText: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
 });

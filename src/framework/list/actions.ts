@@ -1,27 +1,45 @@
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayRemove, outside } from '../io';
-import type { RowDesign } from '../rows/design';
+import { currencyIn } from '../records/currencies';
+import { linesOf, type RowDesign, SLOTS } from '../rows/design';
 import { nameOf, plainFields } from '../rows/fields';
-import { allowed, copy, remove, rowDesign, view } from './entries';
+import { cellText } from '../rows/text';
+import { allowed, copy, remove, rowDesign, view, whoIn } from './entries';
 import { chooseEntry } from './menu';
 import { hasVariants, type ListModel } from './model';
 import { hasForm, mayChange, openRecord, recordOf } from './open';
 import type { Action, Ctx, Menu, Row } from './types';
 
-/** What a row is called when people are asked about it. */
-function nameOfRow({ body }: ListModel, row: Row): string {
+/** What a row is called: rows are narrow, and a code alone is easily another one's. */
+export function nameOfRow({ body }: ListModel, row: Row): string {
   const { name = '', called = name } = body.row;
-  return String(row[called] ?? '');
+  return [row[called], whoIn(row, row[called])].filter(Boolean).join(' · ');
+}
+
+const AMOUNT = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak))$/;
+
+/** What a slip comes to, as its row says it; a balance belongs to an account and moves on. */
+function amountOfRow({ body, state: { types } }: ListModel, row: Row): string {
+  if ('bakiye' in row) return '';
+  const cell = linesOf(body.row.design)
+    .flat()
+    .find(({ field }) =>
+      SLOTS.map(slot => field[`label${slot}`]).some(name => AMOUNT.test(name) && !amount(row[name]).eq(0)),
+    );
+  const text = cell && cellText(cell, row, types, { currency: currencyIn(body.method, row) });
+  // Without what stands before it: "B: 730,50".
+  return text?.replace(/^[^\d-]+/, '') ?? '';
 }
 
 async function removeRow(model: ListModel, row: Row): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
   const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
-  const about = [translate._(entity), nameOfRow(model, row)].filter(Boolean).join(': ');
-  if (!(await mayRemove(outside, about))) return;
+  const about = [nameOfRow(model, row), amountOfRow(model, row)].filter(Boolean).join(' · ');
+  if (!(await mayRemove(outside, [translate._(entity), about].filter(Boolean).join(': ')))) return;
   const params = how.ask ? await how.ask(row, model.context) : '';
   if (params !== undefined) await model.delete(row, params);
 }

@@ -176,8 +176,14 @@ export const to = <R extends Row>(
 export const ofSlip = ({ _key, fisno }: Row): Params => ({ fisno: { _key, fisno } });
 
 /** How lists name a record to people; the first column that is filled counts. */
-const NAMES =
-  'unvan cariunvan __cariunvan adsoyad adisoyadi misafiradisoyadi misafiradsoyadlari aciklama adi'.split(' ');
+const NAMES = (
+  'unvan cariunvan __cariunvan __carifirma kasacaribanka adsoyad adisoyadi personeladisoyadi ' +
+  'misafiradisoyadi misafiradsoyadlari misafirsoyadiadi rezmisafiradi aciklama stokaciklama adi hesapadi marka'
+).split(' ');
+
+/** Whose or what a row is, unless that is what it is called by anyway. */
+export const whoIn = (row: Row, called: unknown): string =>
+  String(NAMES.map(name => row[name]).find(text => text && text !== called) ?? '');
 
 /** The row's record with its name: who gets a report sees whose it is, not only a code. */
 function named(value: any, row: Row): unknown {

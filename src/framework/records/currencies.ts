@@ -40,3 +40,7 @@ export function currencyBeside(amount: string, row: Values): string {
   const name = nameIn(row, currency);
   return name && name !== data.anadovizadi ? zxcommon.getDovizSymbol(String(name)) : '';
 }
+
+/** The same for the columns of a row that a method lists. */
+export const currencyIn = (method: string | undefined, row: Values) => (column: string) =>
+  currencyBeside(`${method}.${column}`, row);
