@@ -92,8 +92,6 @@ interface Kind {
     /** The account's currency counts even where another was chosen before. */
     leads?: true;
     day: string;
-    /** New lines begin with today's rates, whatever the voucher's day. */
-    today?: true;
     rate?: string;
   };
 }
@@ -354,10 +352,9 @@ function judge({ stored: record, deeds, told, mode }: Run, kind: Kind): string[]
   const typedRates = all.filter(({ name, beside }) => name === rate && sameKey(beside, currency));
   // Lines keep the rates that they have where those of another day don't come.
   const daily = (key: unknown) =>
-    (tag && told.some(one => /^lost: rate/.test(one) && one.endsWith(date))
-      ? DAYS
-      : [date, ...(money.today ? [DAYS[0]] : [])]
-    ).map(day => rateOn(key, day));
+    (tag && told.some(one => /^lost: rate/.test(one) && one.endsWith(date)) ? DAYS : [date]).map(day =>
+      rateOn(key, day),
+    );
   const rates = [...daily(currency), ...typedRates.map(({ value }) => value)];
   must(
     rates.some(one => is(rate, one)),
@@ -491,7 +488,7 @@ const kinds: Record<string, Kind> = {
     head: 'tarih',
     line: ['m_kalemler', Muh1201Kalemler.line, '_key_muh_hesapkarti _key_sis_doviz borc yerelborc dovizkuru'],
     rest: { _key_muh_hesapkarti: ledger[0], borc: '88' },
-    money: { own: 'borc', local: 'yerelborc', customer: '_key_muh_hesapkarti', day: 'tarih', today: true },
+    money: { own: 'borc', local: 'yerelborc', customer: '_key_muh_hesapkarti', day: 'tarih' },
   },
   'a slip of customers': {
     def: Scf1301.def,

@@ -72,9 +72,9 @@ export const Prj3001 = defineForm({
   rules: [
     moved,
     unlinked,
-    // A stored slip keeps the rates that it was booked with.
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: f => f.my.today }),
+    // A stored slip keeps the rates that it was booked with, as long as it keeps its day.
+    rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { dated: true }),
   ],
   checks: [f => (hasKey(keyOf(f.v._key_prj_proje)) ? undefined : 'Proje bilgisi girilmelidir!'), 'must'],
 });

@@ -90,6 +90,15 @@ describe('a project slip', () => {
       '50',
     ],
     [
+      'another day’s',
+      [
+        ['rate', '51.2'],
+        ['tarih', '2026-02-02'],
+        ['rate', '49'],
+      ],
+      '49',
+    ],
+    [
       'back to lira before it comes',
       [
         ['_key_sis_doviz', LIRA],

@@ -1,5 +1,5 @@
-import { today } from '@/core/days';
 import { keyText } from '@/core/keys';
+import { firstDay, latestDay } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { five, form, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
@@ -47,13 +47,13 @@ const costCentre: Option = {
   part: key => (key ? { params: { _key_muh_masrafmerkezi: key } } : {}),
 };
 
-/** The chart of accounts, with what was booked this year until today. */
+/** The chart of accounts, with what was booked in this period until today. */
 export const Muh1000 = defineList<AccountRow>({
   code: 'Muh1000',
   title: 'Muhasebe Hesap Planı',
   method: 'muh_hesapkarti_listele',
   rights: five('muh.muh1000'),
-  base: () => ({ params: { baslangictarihi: `${today().slice(0, 4)}-01-01`, tarih: today() } }),
+  base: () => ({ params: { baslangictarihi: firstDay(), tarih: latestDay() } }),
   options: [status('Aktif-Pasif'), voucherState('A', 'B', 'A+B'), costCentre],
   search: ['hesapkodu', 'aciklama'],
   row: {

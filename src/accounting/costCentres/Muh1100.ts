@@ -1,4 +1,4 @@
-import { today } from '@/core/days';
+import { firstDay, latestDay } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { five, form, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
@@ -13,13 +13,13 @@ const movements = to(
   { key: 'masrafmerkezihareketleri', right: 'muh.muh1100.05' },
 );
 
-/** What the company's departments, branches and vehicles cost, this year until today. */
+/** What the company's departments, branches and vehicles cost in this period until today. */
 export const Muh1100 = defineList({
   code: 'Muh1100',
   title: 'Masraf Merkezi Listesi',
   method: 'muh_masrafmerkezi_listele',
   rights: five('muh.muh1100'),
-  base: () => ({ params: { tarihbaslangic: `${today().slice(0, 4)}-01-01`, tarihbitis: today() } }),
+  base: () => ({ params: { tarihbaslangic: firstDay(), tarihbitis: latestDay() } }),
   options: [
     status('Aktif-Pasif'),
     voucherState('A', 'B'),

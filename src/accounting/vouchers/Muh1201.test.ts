@@ -10,6 +10,7 @@ import type { Values } from '@/framework/form/types';
 import { writeJson } from '../../../demo-server/json.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { createWorld } from '../../../demo-server/world.ts';
+import { Muh1000 } from '../accounts/Muh1000';
 import * as lineForms from './lines';
 import { Muh1201 } from './Muh1201';
 
@@ -157,6 +158,16 @@ test.each([false, true])(
     expect(sent).toMatchObject({ yerelborc: '3200.000', m_masrafkalemleri: [{ borc: '60.0000000000' }] });
   },
 );
+
+test('in spring accountants work in last year’s books: what they enter and look at is of that year', async () => {
+  const { donem_baslangic_tarihi, donem_bitis_tarihi } = data;
+  Object.assign(data, { donem_baslangic_tarihi: '2025-01-01', donem_bitis_tarihi: '2025-12-31' });
+  const [plain, opening] = [await open(fresh('4')), await open(fresh('6'))];
+  expect([plain, opening].map(({ form }) => form.v.tarih)).toEqual(['2025-12-31', '2025-01-01']);
+  const { params } = (Muh1000.def.base as () => Values)();
+  expect(params).toEqual({ baslangictarihi: '2025-01-01', tarih: '2025-12-31' });
+  Object.assign(data, { donem_baslangic_tarihi, donem_bitis_tarihi });
+});
 
 test('a rate that comes while a cost centre gets its part counts for it', async () => {
   const slip = await open(fresh('4'));

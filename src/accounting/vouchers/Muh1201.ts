@@ -5,7 +5,15 @@ import { balance } from '@/framework/form/Balance';
 import { defineForm } from '@/framework/form/define';
 import { isMain, rateOf } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
-import { each, firsts, mayOpen, printAfter, redate, unbalanced } from '@/framework/form/vouchers';
+import {
+  each,
+  firsts,
+  mayOpen,
+  openingMoment,
+  printAfter,
+  redate,
+  unbalanced,
+} from '@/framework/form/vouchers';
 import { voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
@@ -16,9 +24,9 @@ export * from './lines';
 
 const LINES = 'm_kalemler';
 
-/** An opening voucher stands at the year's first moment, a closing one at the period's last. */
+/** A closing voucher stands at the period's last moment. */
 function fixedMoment(f: Form): Values | undefined {
-  if (kindOf(f) === OPENING) return { tarih: `${f.my.today.slice(0, 4)}-01-01`, saat: '00:00:00' };
+  if (kindOf(f) === OPENING) return openingMoment(f);
   if (kindOf(f) === CLOSING) return { tarih: data.donem_bitis_tarihi.slice(0, 10), saat: '23:59:59' };
   return undefined;
 }
@@ -127,7 +135,7 @@ export const Muh1201 = defineForm({
       },
     },
     redate(LINES, { title: 'Döviz Kur Değişikliği!' }),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { day: f => f.my.today }),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     closingLines,
   ],
   actions: [{ key: 'kapanisfisihazirla', text: 'Kapanış Fişi Hazırla', when: f => kindOf(f) === CLOSING }],

@@ -104,7 +104,7 @@ export const Muh1201Kalemler = defineLineForm({
   }),
   ties: [twoSides],
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }),
+    rateOf('_key_sis_doviz', 'dovizkuru'),
     {
       on: ['borc', 'alacak'],
       by: 'form',

@@ -10,6 +10,7 @@ import {
   each,
   firsts,
   mayOpen,
+  openingMoment,
   ownSalesPerson,
   printAfter,
   projectTo,
@@ -82,7 +83,7 @@ export const Scf1301 = defineForm({
   first: f => ({
     ...firsts(f),
     turu: kindOf(f),
-    ...(kindOf(f) === 'AF' && { tarih: `${f.my.today.slice(0, 4)}-01-01`, saat: '00:00:00' }),
+    ...(kindOf(f) === 'AF' && openingMoment(f)),
   }),
   look: f => (kindOf(f) === 'AF' ? each('tarih saat', { lock: true }) : {}),
   rules: [

@@ -17,6 +17,7 @@ import {
   DATE_RIGHT,
   each,
   firsts,
+  openingMoment,
   ownSalesPerson,
   projectTo,
   redate,
@@ -86,7 +87,7 @@ export const Bcs1101 = defineForm({
   first: f => ({
     ...firsts(f, AUTHORITY),
     turu: kindOf(f),
-    ...(kindOf(f) === 'ACLS' && { tarih: `${f.my.today.slice(0, 4)}-01-01`, saat: '00:00:00' }),
+    ...(kindOf(f) === 'ACLS' && openingMoment(f)),
   }),
   look: f => ({
     turu: { lock: true },
