@@ -5,7 +5,7 @@ import { foldTurkish } from '@/core/text';
 import { type Args, webservice } from '@/core/webservice';
 import { menuEntries, withScreen } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
-import type { ListDef, Row } from '@/framework/list/types';
+import { inWords, type ListDef, type Row } from '@/framework/list/types';
 import { emptyDesignCell, LITERAL, linesOf, NONE, SLOTS } from '@/framework/rows/design';
 import { nameOf, plainFields } from '@/framework/rows/fields';
 import { cellText } from '@/framework/rows/text';
@@ -44,10 +44,7 @@ function textsOf({ state }: ListModel, row: Row): Map<string, string> {
       const name = cell.field[`label${slot}`];
       if (name === NONE || name === LITERAL) return [];
       const field = { ...emptyDesignCell().field, labelOne: name };
-      const words = state.words[name];
-      // What is worked out on the device, such as people's names for their keys, stands in no field of the server.
-      if (typeof words === 'function') return [];
-      const value = words?.[String(row[name])] ?? row[name];
+      const value = inWords(row[name], state.words[name]);
       return [[name, cellText({ ...cell, field }, { [name]: value }, state.types).trim()]];
     }),
   );
@@ -73,6 +70,16 @@ test.each(names)('%s', async name => {
     }
   }
   expect(missed).toEqual([]);
+});
+
+test('who looks for names only finds a colleague’s tasks by his', async () => {
+  const [list] = (await open('Gts1000')) as [ListModel];
+  const key = 'ilgilikullanicikeys';
+  await list.searchIn([key], [key]);
+  list.search('narsöken');
+  await settled(list);
+  const names = list.state.rows.map(row => inWords(row[key], list.state.words[key]));
+  expect([...new Set(names)]).toEqual(['Oğuz Narsöken']);
 });
 
 test('photos are kept with the code of their record', async () => {

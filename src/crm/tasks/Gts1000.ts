@@ -68,12 +68,10 @@ function colleagues(): Choice[] {
 }
 
 /** Who is to do it. */
-const namesOf = (keys: unknown): string =>
-  keysOf(keys)
-    .map(key => data.kullaniciList.find(user => sameKey(user._key, key)))
-    .map(user => user?.gercekadi || user?.kullaniciadi)
-    .filter(Boolean)
-    .join(', ');
+const people = (): Record<string, string> =>
+  Object.fromEntries(
+    data.kullaniciList.map(user => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
+  );
 
 const note = (row: Task, c: C, more = {}) =>
   launch(
@@ -265,7 +263,7 @@ export const Gts1000 = defineList<Task, Loaded>({
   ],
   row: {
     name: 'gorevno',
-    words: { ilgilikullanicikeys: namesOf },
+    words: { ilgilikullanicikeys: people },
     design: design(
       ['gorevno #FF6D00 12 left 3', 'yok', 'planlamatarihi1+"-"+planlamasaati1 #00994C 14 right 5'],
       ['durum_txt black 14 left 3', 'yok', 'planlamatarihi2+"-"+planlamasaati2 red 14 right 5'],

@@ -31,7 +31,7 @@ import { CountRow } from './CountRow';
 import { allowed, rowMenu, showPhotos } from './entries';
 import type { ListModel, ListState } from './model';
 import { mayChange } from './open';
-import { type Row, resolve, type Words } from './types';
+import { inWords, type Row, resolve, type Words } from './types';
 
 interface Props {
   model: ListModel;
@@ -101,7 +101,7 @@ function useColumns({ body }: ListModel, { rows, design, types, words, c }: List
         design,
         rows.slice(0, MEASURED),
         (item, row) =>
-          cellText(item, inWords(row, words), types, {
+          cellText(item, rowInWords(row, words), types, {
             currency: currencyIn(body.method, row),
           }),
         width - ({ list: MORE, pick: 0, pickMany: TICK }[c.opening.mode] ?? 0),
@@ -133,7 +133,7 @@ function ListRow({ model, look: given, row }: RowProps) {
   const ticks = context.opening.mode === 'pickMany' && !counts;
   const ticked = ticks && model.isIn(selected, row);
   const mark = look.mark?.(row);
-  const shown = inWords(row, words);
+  const shown = rowInWords(row, words);
   const photos = typeof look.picture === 'function' ? look.picture() : look.picture;
   const { below: Below, thumb: Thumb } = look;
   const hasMenu = !picking && menuEntries(model, row).length > 0;
@@ -241,12 +241,8 @@ function ListRow({ model, look: given, row }: RowProps) {
 }
 
 /** Letters as words, in the drawing only: the row that is opened or picked keeps its letters. */
-function inWords(row: Row, words: Record<string, Words | undefined>): Row {
-  const said = Object.entries(words).map(([field, texts]) => {
-    if (typeof texts === 'function') return [field, texts(row[field])];
-    const word = texts?.[String(row[field])];
-    return [field, word === undefined ? row[field] : translate._(word)];
-  });
+function rowInWords(row: Row, words: Record<string, Words | undefined>): Row {
+  const said = Object.entries(words).map(([field, texts]) => [field, inWords(row[field], texts)]);
   return { ...row, ...Object.fromEntries(said) };
 }
 

@@ -458,11 +458,12 @@ export class ListModel {
 
   /**
    * For a text that the usual fields don't hold: all that the rows show, as far as the server knows these fields.
-   * Nothing where that says no more, and for whoever has chosen where to search.
+   * Nothing where that says no more. Whoever has chosen where to search finds there what the rows say in words.
    */
   private widerFields(): string[] | undefined {
-    const { search, searched, design, fields } = this.state;
-    if (!search.trim() || this.scanned || searched.length || this.body.searchBy) return undefined;
+    const { search, searched, design, fields, words } = this.state;
+    if (!search.trim() || this.scanned || this.body.searchBy) return undefined;
+    if (searched.length) return searched.some(name => words[name]) ? searched : undefined;
     const known = plainFields(fields).map(nameOf);
     const usual = this.fieldsToSearch();
     const all = [...new Set([...usual, ...fieldsOf(design).filter(field => known.includes(field))])];
@@ -475,6 +476,7 @@ export class ListModel {
       name,
       type: types[name],
       words: lettersOf(words[name]),
+      several: typeof words[name] === 'function',
     }));
     return fields && wideSearch(search, fields);
   }

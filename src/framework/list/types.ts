@@ -137,12 +137,27 @@ export interface Action<R = Row, L = any> {
 }
 export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);
 
-export type Words = Record<string, string> | ((value: unknown) => string);
-/** The letters that stand for words, as the user reads them; texts that are worked out have none. */
+/** Words for letters. A function has people's names and the like: a value holds several of their keys. */
+export type Words = Record<string, string> | (() => Record<string, string>);
+/** The letters that stand for words, as the user reads them. */
 export const lettersOf = (words: Words | undefined): Record<string, string> | undefined =>
-  words && typeof words !== 'function'
-    ? Object.fromEntries(Object.entries(words).map(([letter, word]) => [letter, translate._(word)]))
-    : undefined;
+  typeof words === 'function'
+    ? words()
+    : words && Object.fromEntries(Object.entries(words).map(([letter, word]) => [letter, translate._(word)]));
+
+/** A value as the user reads it. */
+export function inWords(value: unknown, words: Words | undefined): unknown {
+  if (typeof words !== 'function') {
+    const word = words?.[String(value)];
+    return word === undefined ? value : translate._(word);
+  }
+  const names = words();
+  return String(value ?? '')
+    .split(',')
+    .map(key => names[key])
+    .filter(Boolean)
+    .join(', ');
+}
 
 interface RowLook<R extends Row = Row> {
   /** The row as it looks until the user lays it out anew. */

@@ -10,6 +10,8 @@ interface Searchable {
   type?: string;
   /** What is shown in place of its values. */
   words?: Record<string, string>;
+  /** Its values hold several keys. */
+  several?: boolean;
 }
 
 /** "10 600,00 TL" and "10 600,00 (B)" are one amount, typed or copied from a row, where its spaces don't break. */
@@ -46,11 +48,11 @@ function spelled(field: string, word: string): Tree[] {
   return pieces.length === 1 ? pieces[0]! : [{ AND: pieces.map(ways => ({ OR: ways })) }];
 }
 
-function inField(word: string, { name, type, words = {} }: Searchable): Tree[] {
+function inField(word: string, { name, type, words = {}, several }: Searchable): Tree[] {
   const letters = Object.keys(words).filter(letter =>
     foldTurkish(words[letter]!).includes(foldTurkish(word)),
   );
-  const said = letters.map((letter): Tree => ({ AND: [[name, '=', letter]] }));
+  const said = letters.map((letter): Tree => ({ AND: [several ? [name, letter] : [name, '=', letter]] }));
   const day = readDay(word);
   if (type === 'date') return day ? [...said, { AND: [[name, day]] }] : said;
   if (type === 'numeric') return [...said, ...near(name, word)];
