@@ -13,6 +13,7 @@
  *   { clear: true }         no faults any more, the log is empty, clock, parameters and numbers are as usual
  *   { reset: true }         the company as on the first day (logins stay)
  *   { stock: 20000 }        so many stock cards
+ *   { users: 400 }          so many users
  *   { numbers: true }       amounts come as JSON numbers instead of texts
  *   { parameters: { 'sms.sms.cari_yenialici': 'E' } }   company parameters, for the next choice of company
  *   { clock: '2026-03-01 09:05' }   the server's time stands still there
@@ -35,6 +36,7 @@ export type Settings = {
   clear?: boolean;
   reset?: boolean;
   stock?: number;
+  users?: number;
   clock?: string;
   numbers?: boolean;
   parameters?: Record<string, string | number>;

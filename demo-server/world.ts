@@ -17,6 +17,7 @@ import { createSessions } from './logins.ts';
 import { reports } from './reports/reports.ts';
 import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
+import { manyUsers } from './system/company.ts';
 import { dictionary } from './system/dictionary.ts';
 import { parameters } from './system/parameters.ts';
 import { addRights, mayCall } from './system/rights.ts';
@@ -161,6 +162,7 @@ export function createWorld() {
         sessions.renew(companies[0]!);
       }
       if (settings.stock) manyStocks(companies[0]!, settings.stock);
+      if (settings.users) manyUsers(companies[0]!, settings.users);
       if (settings.numbers !== undefined) numbers = settings.numbers;
       if (settings.fault) faults.add(settings.fault);
       if (settings.logins) sessions.dropAll(settings.logins === 'taken');

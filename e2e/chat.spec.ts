@@ -68,6 +68,23 @@ test('colleagues write to each other, and what was typed stays until it has arri
   expect(server.calls('sis_chatekran_guncelle')).toHaveLength(asked);
 });
 
+test('back from a conversation, the many colleagues stand where they stood', async ({
+  page,
+  app,
+  server,
+}) => {
+  server.set({ users: 400 });
+  await app.login();
+  await app.press('Sohbet');
+  await page.getByText('İlker Gülbükmez').hover();
+  await page.mouse.wheel(0, 3000);
+  const one = page.getByRole('button', { name: 'Kişi 50 kisi50' });
+  await one.click();
+  await expect(page.getByLabel('Mesaj', { exact: true })).toBeVisible();
+  await app.press('Geri');
+  await expect(one).toBeInViewport();
+});
+
 test('what one has written is in view, however long it is', async ({ page, app, server }) => {
   const store = await colleague(server, 'depo');
   for (let number = 1; number <= 15; number++) await store.write('demo', `${number}. palet geldi.`);

@@ -33,6 +33,17 @@ const currencies: [string, string, number, bigint][] = [
   ['GBP', 'İngiliz Sterlini', 55.4, 1839n],
 ];
 
+export function manyUsers(db: Db, count: number) {
+  const rows = db.table('sis_kullanici');
+  for (let i = rows.length + 1; i <= count; i++)
+    db.add('sis_kullanici', {
+      ...rows[1]!,
+      _key: undefined,
+      kullaniciadi: `kisi${i}`,
+      gercekadi: `Kişi ${i}`,
+    });
+}
+
 export function seedCompany(db: Db) {
   for (const [adi, uzunadi, kur, _key] of currencies)
     db.add('sis_doviz', {

@@ -1,6 +1,7 @@
 import { LegendList, type LegendListRef, type LegendListRenderItemProps } from '@legendapp/list/react-native';
-import { type ReactElement, useEffect, useRef } from 'react';
+import { memo, type ReactElement, useContext, useEffect, useRef } from 'react';
 import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { ScreenId, useFrontScreen } from '@/core/navigation';
 
 interface VirtualListProps<T> {
   data: readonly T[];
@@ -30,20 +31,35 @@ interface VirtualListProps<T> {
 }
 
 /** Long lists: only the rows near the view are drawn, however many there are. */
-export function VirtualList<T>({
+export function VirtualList<T>({ style, testID, ...rows }: VirtualListProps<T>) {
+  const screen = useContext(ScreenId);
+  const front = useFrontScreen();
+  return (
+    <View testID={testID} style={[styles.fill, style]}>
+      <Rows {...(rows as VirtualListProps<unknown>)} covered={Boolean(screen && front && screen !== front)} />
+    </View>
+  );
+}
+
+/**
+ * A browser doesn't lay out a covered screen: drawn anew there, a list would find its rows 0 high, and draw them all. What
+ * has changed meanwhile is drawn when the screen is seen again.
+ */
+const Rows = memo(AllRows, (_, { covered }) => Platform.OS === 'web' && covered);
+
+function AllRows({
   data,
   renderItem,
   keyOf,
   footer,
   header,
   rowHeight = 64,
-  style,
-  testID,
   recycle = false,
   focusedIndex = -1,
   columns = 1,
+  covered: _,
   ...rest
-}: VirtualListProps<T>) {
+}: VirtualListProps<unknown> & { covered: boolean }) {
   const list = useRef<LegendListRef>(null);
   useEffect(() => {
     // In the middle; before the first one there is nothing to be shown.
@@ -51,25 +67,23 @@ export function VirtualList<T>({
     if (focusedIndex >= 0) void list.current?.scrollToIndex({ index: focusedIndex, viewPosition });
   }, [focusedIndex]);
   return (
-    <View testID={testID} style={[styles.fill, style]}>
-      <LegendList
-        ref={list}
-        recycleItems={recycle}
-        {...rest}
-        // In the browser its props end up on a plain element.
-        {...(Platform.OS !== 'web' && { keyboardShouldPersistTaps: 'handled' })}
-        data={data as T[]}
-        renderItem={({ item, index }: LegendListRenderItemProps<T>) => renderItem(item, index)}
-        keyExtractor={keyOf}
-        estimatedItemSize={rowHeight}
-        numColumns={columns}
-        drawDistance={300}
-        onEndReachedThreshold={1}
-        ListFooterComponent={footer ?? undefined}
-        ListHeaderComponent={header ?? undefined}
-        style={styles.fill}
-      />
-    </View>
+    <LegendList
+      ref={list}
+      recycleItems={recycle}
+      {...rest}
+      // In the browser its props end up on a plain element.
+      {...(Platform.OS !== 'web' && { keyboardShouldPersistTaps: 'handled' })}
+      data={data}
+      renderItem={({ item, index }: LegendListRenderItemProps<unknown>) => renderItem(item, index)}
+      keyExtractor={keyOf}
+      estimatedItemSize={rowHeight}
+      numColumns={columns}
+      drawDistance={300}
+      onEndReachedThreshold={1}
+      ListFooterComponent={footer ?? undefined}
+      ListHeaderComponent={header ?? undefined}
+      style={styles.fill}
+    />
   );
 }
 
