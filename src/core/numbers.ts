@@ -52,6 +52,13 @@ export const cut = (value: Big, decimals: number): string =>
 
 export const decimalMark = (): ',' | '.' => (data.lang === 'tr' ? ',' : '.');
 
+/** The decimals to show of a value: `most` of them, where those beyond `least` aren't all 0. */
+export function decimalsOf(value: unknown, most: number | undefined, least = most): number | undefined {
+  if (most === undefined || least === undefined) return most;
+  const [, part = ''] = amount(value).round(most).toFixed().split('.');
+  return Math.max(least, part.length);
+}
+
 interface NumberLook {
   /** Between groups of three digits; "" for none. */
   separator?: string;

@@ -84,6 +84,7 @@ function NumberControl({ field, ...p }: ControlProps) {
       {...p}
       unit={currencyBeside(field.fieldname, p.form.v)}
       decimals={field.precision === undefined ? undefined : Number(field.precision)}
+      least={field.leastprecision}
       limit={Number(field.limit) || undefined}
       maxLength={Number(field.minMaxlen) || undefined}
     />

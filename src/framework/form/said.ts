@@ -1,6 +1,6 @@
 import { showDay } from '@/core/days';
 import { keyOf, sameKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { decimalsOf, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { choicesOf, type FieldDefinition, isSet } from './template';
 
@@ -17,7 +17,14 @@ export function said(field: FieldDefinition, value: any): string {
       return choice ? translate._(String(choice[1])) : '';
     }
     case 'numeric':
-      return showNumber(value, field.precision === undefined ? undefined : Number(field.precision));
+      return showNumber(
+        value,
+        decimalsOf(
+          value,
+          field.precision === undefined ? undefined : Number(field.precision),
+          field.leastprecision,
+        ),
+      );
     case 'date':
     case 'datetime':
       return showDay(value);

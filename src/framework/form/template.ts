@@ -20,6 +20,8 @@ export interface FieldDefinition {
   filter?: any[];
   fieldname_x?: string;
   fieldname_y?: string;
+  /** Of a number: decimals that are always shown; those from there to its precision only where they aren't 0. */
+  leastprecision?: number;
   /** Of a button: changes nothing, and so is also there when the record is only looked at. */
   views?: boolean;
   [more: string]: any;

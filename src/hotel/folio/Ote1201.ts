@@ -14,6 +14,7 @@ import {
   branches,
   currencyLooks,
   homeCurrency,
+  IN_LIRA,
   isFixed,
   ON_DAY,
   openedStay,
@@ -115,7 +116,7 @@ export const Ote1201 = defineForm({
       }
       const own = alanlar.filter(one => !['borc', 'alacak', 'yereltutar'].includes(valueName(one.fieldname)));
       const number = (name: string, title: string) =>
-        field(`ote_folyoislem.${name}`, title, 'numeric', { precision: 3 });
+        field(`ote_folyoislem.${name}`, title, 'numeric', IN_LIRA);
       const after = (name: string) => own.findIndex(one => valueName(one.fieldname) === name) + 1;
       own.splice(
         8,

@@ -52,10 +52,13 @@ export const openedStay = ({ opener }: Form): Values =>
       }
     : {};
 
+/** Rates give a third decimal: it is kept, and only shown where there is one. */
+export const IN_LIRA = { precision: 3, leastprecision: 2 };
+
 /** An amount in some currency, its rate, and what it is in lira. The server's form has no field for the last. */
 export const total = (page: string, table: string) => (pages: Page[]) => {
   for (const one of pages.filter(({ pagename }) => pagename === page))
-    one.alanlar.push(field(`${table}.toplamtutar`, 'Toplam Tutar', 'numeric', { precision: 3 }));
+    one.alanlar.push(field(`${table}.toplamtutar`, 'Toplam Tutar', 'numeric', IN_LIRA));
 };
 
 /** The hotel's day gives a rate below 2: nobody agrees on another one at the desk. */

@@ -8,7 +8,7 @@ import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
-import { beginsOnDay, currencyLooks, workingDay } from '../folio/money';
+import { beginsOnDay, currencyLooks, IN_LIRA, workingDay } from '../folio/money';
 import { nights } from '../folio/nights';
 import { namedKeys } from '../guests/keys';
 import { contractChoices, contractKey, contractRules } from './contracts';
@@ -18,7 +18,7 @@ import { ageOn, FOLLOWED, GUESTS, isPriced, pricedAs, priceRequest, storedTotals
 /** Where the page of prices gets its two totals. */
 const TOTALS_AT = 25;
 const total = (name: string, title: string) =>
-  field(`ote_rezervasyonkarti.${name}`, title, 'numeric', { default: '0.0', precision: 3, readonly: true });
+  field(`ote_rezervasyonkarti.${name}`, title, 'numeric', { default: '0.0', ...IN_LIRA, readonly: true });
 
 const isStored = (f: Form): boolean => f.mode !== 'New' && !f.copy;
 const floors: [string, string][] = ['', ...Array.from({ length: 20 }, (_, i) => String(i + 1))].map(one => [

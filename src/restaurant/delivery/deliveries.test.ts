@@ -1,6 +1,8 @@
 import { data } from '@/core/data';
+import { keyOf } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
+import { company } from '../../../demo-server/testing.ts';
 import type { Row } from '../house/types';
 import { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, FINISHED, isOnTab, MINE, WAITING, withNumber } from './rules';
@@ -52,6 +54,24 @@ function board(orders: DeliveryOrder[], answers: Record<string, Outcome | (() =>
     io.calls.filter(({ method, args }) => method.includes(part) || args.params?.[part]);
   return { deliveries: new Deliveries(io), io, sent };
 }
+
+test('a bag that waits is on the board, however many were brought before it', async () => {
+  const there = company();
+  const at = (time: string) => there.at(`2030-01-01 ${time}`);
+  const known = there
+    .result('rst_siparis_listele', { limit: 500 })
+    .find((one: Row) => one.siparisturu === 'P');
+  const { _key, fisno, ...delivery } = there.result('rst_siparis_getir', { key: known._key });
+  const brought = { ...delivery, durum: 'K', _key_rst_garson: ME };
+  at('10:00:00');
+  for (let i = 0; i < 500; i++) there.send('rst_siparis_ekle', { kart: { ...brought, fisno: `E${i}` } });
+  at('11:00:00');
+  there.send('rst_siparis_ekle', { kart: { ...delivery, durum: 'A', _key_rst_garson: 0, fisno: 'YENI' } });
+  Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: keyOf(delivery._key_sis_sube) });
+  const deliveries = new Deliveries(testIo({ server: there.send }));
+  await deliveries.refresh();
+  expect(deliveries.orders.get()!.map(one => one.fisno)).toContain('YENI');
+});
 
 test('ten orders are taken over in one request, by their exact keys', async () => {
   const ten = Array.from({ length: 10 }, (_, at) => order({}, at));

@@ -87,7 +87,9 @@ export class Deliveries {
     };
     const dayAgo = `${addDays(today(), -1)} ${timeOf(clock())}`;
     const recent = { filterDefault: [{ field: '_date', operator: '>', value: dayAgo }] };
-    const query = { ...ALL, params, ...(tab === FINISHED && recent) };
+    // There are more than one answer holds: what is still to be brought is among the newest.
+    const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
+    const query = { ...ALL, sorts, params, ...(tab === FINISHED && recent) };
     const outcome = await this.io.call('rst_siparis_listele', query);
     if (outcome.state !== 'done') return undefined;
     const orders: DeliveryOrder[] = outcome.reply.result ?? [];

@@ -74,8 +74,8 @@ export const commands = (io: Io) => {
       }),
 
     /** `person` 0: everybody's. */
-    takeBill: (order: Key, person: number) =>
-      send({ [restaurantBills.take]: true, _key: order, kisino: person, fromMobile }),
+    takeBill: (order: Key, person: number, print: Row) =>
+      send({ [restaurantBills.take]: true, _key: order, kisino: person, fromMobile, ...print }),
     cancelBill: (order: Key, person: number) =>
       send({ [restaurantBills.cancel]: true, _key: order, kisino: person, fromMobile }),
     amounts: (order: Key) =>
@@ -83,8 +83,8 @@ export const commands = (io: Io) => {
         { [restaurantBills.amounts]: true, _key: order },
         { ms: 20_000 },
       ),
-    callCourse: (order: Key, mars: number) =>
-      send({ [restaurantBills.course]: true, _key: order, mars, fromMobile }),
+    callCourse: (order: Key, mars: number, print: Row) =>
+      send({ [restaurantBills.course]: true, _key: order, mars, fromMobile, ...print }),
 
     /** One order as it was read, or the keys of several: [[key], [key]]. */
     takeOver: (courier: Key, orders: Row) =>

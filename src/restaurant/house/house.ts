@@ -92,8 +92,11 @@ export async function choosePrinter(house: House, printer: PrinterClient): Promi
   await storage.set(PRINTER, toJson(printer)).catch(() => {});
 }
 
-/** For every request that prints. */
-export const printerClient = (house: House): Key => house.printer.get()?._key ?? '0';
+/** For every request after which the server prints: where to. */
+export const prints = (house: House) => ({
+  printFromMobile: true,
+  printerClient: house.printer.get()?._key ?? '0',
+});
 
 /**
  * Undefined when the menu or the currencies couldn't be read: without them nothing can be sold. What else is missing

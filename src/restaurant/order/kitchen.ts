@@ -5,7 +5,7 @@ import type { Sent, Traces } from '@/framework/delivery/deliver';
 import { isOwn, NOBODY, onServer } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
-import { ALL, printerClient } from '../house/house';
+import { ALL, prints } from '../house/house';
 import type { Row, TableLine } from '../house/types';
 import { readHouseLines, readTable } from '../table/read';
 import type { Choices, OrderOpening } from './dishes';
@@ -103,8 +103,7 @@ export class Kitchen {
       kisisayisi: isUnpayable ? 1 : Number(guests),
       kullaniciyatanimlisube: data.ontanimli_sube_key,
       fromMobile: true,
-      printFromMobile: true,
-      printerClient: printerClient(house),
+      ...prints(house),
       ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';

@@ -5,7 +5,7 @@ import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { ask } from '@/ui/dialogs/dialogs';
 import { PATIENCE } from '../house/commands';
-import { type House, printerClient } from '../house/house';
+import { type House, prints } from '../house/house';
 import type { Hall, Row } from '../house/types';
 import { type OrderLine, sent } from '../order/lines';
 import type { OpenTable } from '../table/openTable';
@@ -65,8 +65,7 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
     kisisayisi: 1,
     kullaniciyatanimlisube: data.ontanimli_sube_key,
     siparisturu: isSale ? 'S' : p.isDelivery ? 'P' : 'M',
-    printFromMobile: true,
-    printerClient: printerClient(house),
+    ...prints(house),
   };
 }
 

@@ -28,13 +28,14 @@ export interface Bill {
   change: string;
 }
 
+/** Grey for cash, salmon for plans, green for the room, and cyan for the rest: pale, for eyes in a dark bar. */
 const colors: Record<Kind, string> = {
-  P: 'gainsboro',
-  X: 'lightsalmon',
-  A: 'cyan',
-  İ: 'cyan',
-  O: 'lawngreen',
-  B: 'cyan',
+  P: '#E9ECEF',
+  X: '#FFDCCD',
+  A: '#CDF3F3',
+  İ: '#CDF3F3',
+  O: '#DDF3C6',
+  B: '#CDF3F3',
 };
 export const colorOf = (way: Way): string => colors[way.turu];
 

@@ -1,7 +1,32 @@
+import { Cell } from '@/core/cell';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import { OpenTable } from './openTable';
+import { bill, callCourse } from './steps';
+
+jest.mock('expo-audio', () => ({}));
+
+test('a bill and a course are printed where this device prints', async () => {
+  const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+  const order = { _key: 77, _key_rst_masa: 21 };
+  const io = testIo({
+    server: method =>
+      done(method === 'rst_menu_getir' ? { __siparisler: [order] } : [tableLine('Pide', 275)]),
+  });
+  const house = testHouse({}, { printer: new Cell({ _key: 8, name: 'Bar' }) });
+  const opening = { house, hall: testHall, table: testTable(order), title: '', halls: [] };
+  const open = new OpenTable(opening, io, jest.fn());
+  await open.load();
+  await bill(open, true);
+  await callCourse(open);
+  const orders = io.calls.flatMap(({ args }) => (args.params._key === 77 ? [args.params] : []));
+  const print = { fromMobile: true, printFromMobile: true, printerClient: 8 };
+  expect(orders).toMatchObject([
+    { hesapal: true, ...print },
+    { marsyazdir: true, ...print },
+  ]);
+});
 
 test('each bill shows its own dishes, also while nobody answers; who has paid has none', async () => {
   const soup = tableLine('Çorba', 95);

@@ -15,7 +15,7 @@ test('a discount is no dish of the first course', () => {
   expect(nextCourse(undefined, lines)).toBe(1);
 });
 
-const print = { _key_rst_salon: 11, printerClient: '0' };
+const print = { _key_rst_salon: 11, printFromMobile: true, printerClient: '0' };
 const usual = { deletes: false, quantity: '2', reason: 'Çok bekledi', ...print };
 test.each([
   ['two of three', { miktar: '3' }, usual, { iptalmiktari: 2, iptalnedeni: 'Çok bekledi' }],
@@ -29,7 +29,6 @@ test('what isn’t a dish goes as a whole, as does everything where lines are de
   expect(returnOf(tableLine('Pide', 1, { kalemturu: 'K' }), usual)).toEqual(own);
   expect(returnOf(tableLine('Pide', 1, { kalemturu: 'O' }), usual)).toEqual({
     ...own,
-    printFromMobile: true,
     ...print,
   });
   expect(returnOf(tableLine('Pide', 1), { ...usual, deletes: true })).toEqual({ ...own, _direksil: true });

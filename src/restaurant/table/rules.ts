@@ -29,13 +29,14 @@ interface Return {
   quantity: string;
   reason: string;
   _key_rst_salon: Key;
+  printFromMobile: boolean;
   printerClient: Key;
 }
 
 /** What the server wants to know to take a line off a table; it depends on what the line is. */
 export function returnOf(line: TableLine, { deletes, quantity, reason, ...print }: Return): Row {
   const own = { _key: line._key, fromMobile: true };
-  const printed = { ...own, printFromMobile: true, ...print };
+  const printed = { ...own, ...print };
   if (line.kalemturu === 'O') return printed;
   if (line.kalemturu !== 'S') return own;
   if (deletes) return { ...own, _direksil: true };

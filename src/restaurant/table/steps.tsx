@@ -7,7 +7,7 @@ import { ask, warn } from '@/ui/dialogs/dialogs';
 import { alone } from '../house/alone';
 import { askReason } from '../house/askReason';
 import { commands, PATIENCE } from '../house/commands';
-import { may, printerClient } from '../house/house';
+import { may, prints } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import type { TableLine } from '../house/types';
 import { tills } from '../payment/tills';
@@ -61,7 +61,7 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
     quantity,
     reason,
     _key_rst_salon: opening.hall._key,
-    printerClient: printerClient(house),
+    ...prints(house),
   });
   await open.change(() => io.call('rst_satir_iade', { params }, PATIENCE));
 }
@@ -115,12 +115,17 @@ export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
   const names = [opening.hall.salonadi, opening.table.masano];
   const said = translate._(isTaken ? 'rst00043' : 'rst00044').replace(/%s/g, () => names.shift() ?? '');
   const { takeBill, cancelBill } = commands(io);
-  await open.change(() => (isTaken ? takeBill : cancelBill)(order._key, person.get()), said);
+  await open.change(
+    () =>
+      isTaken ? takeBill(order._key, person.get(), prints(open.house)) : cancelBill(order._key, person.get()),
+    said,
+  );
 }
 
 export async function callCourse(open: OpenTable): Promise<void> {
   const course = nextCourse(open.order, open.all.get());
-  if (course !== undefined) await open.change(() => commands(open.io).callCourse(open.order._key, course));
+  if (course !== undefined)
+    await open.change(() => commands(open.io).callCourse(open.order._key, course, prints(open.house)));
 }
 
 const nowText = () => {

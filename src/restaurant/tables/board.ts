@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { mayBeDone } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
-import { type House, printerClient, readHouse, renewHouse } from '../house/house';
+import { type House, prints, readHouse, renewHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
 import { orders } from '../order/orders';
 import { questions } from '../order/questions';
@@ -153,8 +153,7 @@ export class Board {
       _key_rst_masa: table._key,
       iptalnedeni,
       siparisturu: 'M',
-      printFromMobile: true,
-      printerClient: printerClient(this.house),
+      ...prints(this.house),
       _key_rst_salon: table._key_rst_salon,
     };
     const outcome = await whileSending(this.io.call('rst_masa_iptal', { params }, PATIENCE));

@@ -59,5 +59,12 @@ test('a stored number is read grouped and rounded, as in lists, and edited plain
   expect(viewText('1234567.89', { decimals: 2, mark: '.' })).toBe('1 234 567.89');
   expect(viewText(7.6, { decimals: 0, mark: ',' })).toBe('8');
   expect(viewText(null, rules)).toBe('');
+  // Where a rate can give a third decimal, it only shows when there is one.
+  const third = { decimals: 3, least: 2, mark: ',' } as const;
+  expect(['6400', '6400.5001', '155.152'].map(value => viewText(value, third))).toEqual([
+    '6 400,00',
+    '6 400,50',
+    '155,152',
+  ]);
   expect(editText('1234.50', rules)).toBe('1234,5');
 });

@@ -1,8 +1,10 @@
-import { decimalMark, readNumber, showNumber, toBig } from '@/core/numbers';
+import { decimalMark, decimalsOf, readNumber, showNumber, toBig } from '@/core/numbers';
 
 interface NumberRules {
   /** Digits after the decimal mark; not cut without it. */
   decimals?: number;
+  /** So many are always shown, further ones only where they aren't 0; all of them if not given. */
+  least?: number;
   /** Upper bound; 0 is none. */
   limit?: number;
   mark: ',' | '.';
@@ -64,8 +66,8 @@ export const editText = (value: unknown, { mark }: NumberRules): string =>
   showNumber(value, undefined, { separator: '', mark });
 
 /** A stored number as it is read, by the same rule as in lists; a whole one is a name as often as an amount. */
-export const viewText = (value: unknown, { decimals, mark }: NumberRules): string =>
-  showNumber(value, decimals, { separator: decimals === 0 ? '' : ' ', mark });
+export const viewText = (value: unknown, { decimals, least, mark }: NumberRules): string =>
+  showNumber(value, decimalsOf(value, decimals, least), { separator: decimals === 0 ? '' : ' ', mark });
 
 /** A text that somebody typed elsewhere, read as an amount's field does it: "5.000" are five thousand. */
 export const readAmount = (text: string): string | undefined =>
