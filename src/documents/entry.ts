@@ -64,6 +64,7 @@ export function readEntry(props: EntryProps, company: Company): Entry {
     opened === 'View' &&
     type === 'SIP' &&
     company.par('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme') === 'E' &&
+    company.may('scf.scf2200.03') &&
     parameters.birimFiyatGosterProps !== 'H';
   return {
     ...company,

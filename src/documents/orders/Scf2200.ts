@@ -30,10 +30,16 @@ const approval = (rest: (row: Row) => string) =>
 
 const linked = (row: Row) => ({ parameters: { sifTur: row.turu, sifType: 'SIP' } });
 
+/** Who wants to correct the prices of what has left taps the order. */
+const look: Action = {
+  ...view,
+  run: (row, c) => c.open('View', row, { birimFiyatGosterProps: 'H' }),
+};
+
 const menu = (row: Row, c: Ctx, change = approval(() => 'Değiştirme yapılamaz.')): Action[] => [
   remove,
   copyDocument('SIP'),
-  view,
+  look,
   convert('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
   convert('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),
   convert('teslimatfisi', 'Teslimat Fişi Oluştur', 'scf.scf2520.02', order.deliver),

@@ -153,6 +153,8 @@ test.each<[Entry, Row, { locked: boolean; reason?: string }]>([
     { locked: false },
   ],
   [open('SIP', '2'), { _key_scf_siparis_kalemi: { _key: 4 } }, { locked: false }],
+  // An accepted offer becomes an order.
+  [{ ...open('SIP', '2'), parameters: { aktarType: 'TEK', fisTur: 'tekliffisi' } }, {}, { locked: true }],
 ])('a line that others depend on is locked (%#)', (of, row, state) => {
   expect(lineLook(of, line(row), settings)).toMatchObject(state);
 });
@@ -232,4 +234,12 @@ test('the account is bound to the document that the lines came from', () => {
 test('only a transfer has to say which warehouse gets the goods', () => {
   const target = (turu: string) => headerLook(open('MAL', turu), {}, settings)._key_sis_depo_dest;
   expect(['1', '3'].map(target)).toEqual([{ must: true }, { show: false }]);
+});
+
+test.each([
+  ['by whoever may change orders', [], 'Modify'],
+  ['by nobody else', ['scf.scf2200.03'], 'View'],
+])('unit prices of a shipped order are corrected %s', (_, without, mode) => {
+  const par = { 'scf.siparis.sevkedilmissiparis.birimfiyatdegistirme': 'E' };
+  expect(open('SIP', '2', { mod: 'View', par, without }).mode).toBe(mode);
 });

@@ -209,7 +209,9 @@ function lockOf(of: Entry, line: Row): Omit<LineState, 'looks'> {
     (of.type === 'FAT' || of.type === 'IRS') &&
     hasRef(line._key_scf_siparis_kalemi) &&
     of.par('scf.siparis.aktarilansatirlaridegistirme') !== 'E';
-  return { locked: promoted || transferred };
+  // The customer has agreed to its prices.
+  const offered = of.parameters.aktarType === 'TEK';
+  return { locked: promoted || transferred || offered };
 }
 
 /** What a line's fields look like for this user and this line. Later rules win over earlier ones. */
