@@ -55,6 +55,28 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
   await expect(page.getByText(net, { exact: false })).toBeVisible();
 });
 
+test('the lines of a document are laid out anew, and its seller finds them so the next time', async ({
+  app,
+}) => {
+  const { page } = app;
+  const line = page.getByRole('button', { name: /^1\. / }).first();
+  await app.login();
+  await newInvoice(app);
+  await scan(app, codes(1));
+  await line.click({ delay: 700 });
+  await page.getByText('Liste Tasarımı').click();
+  await pick(app, '2. Değer', 'Depo');
+  await page.getByTestId('Kaydet').last().click();
+  await page.getByTestId('Tamam').click();
+  await expect(line).toContainText('KRT-001 Merkez Depo');
+
+  await app.login();
+  await newInvoice(app);
+  await page.getByTestId('Vazgeç').click();
+  await scan(app, codes(1));
+  await expect(line).toContainText('KRT-001 Merkez Depo');
+});
+
 test('thirty lines survive the end of the app', async ({ app }) => {
   const { page } = app;
   await app.login();

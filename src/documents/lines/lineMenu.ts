@@ -3,12 +3,14 @@ import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
+import { showLineMenu } from '@/framework/form/lineMenu';
 import { mayRemove } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { cardOf, unitsOf } from '@/framework/session/lineCard';
+import { cardName, cardOf, unitsOf } from '@/framework/session/lineCard';
 import { depotField, promotionsApply, refText } from '../entry';
+import { lineLook } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 import { deleteLine } from './lineSteps';
 import { removePromotion } from './promotions';
@@ -26,17 +28,14 @@ export interface MenuEntry {
 export const openLine = (document: OpenDocument, id: LineId) =>
   navigation.push('Scf2201Kalemler', { document, id });
 
-async function deleteAfterQuestion(document: OpenDocument, id: LineId) {
-  const line = document.session.lineOf(id);
-  if (!(await mayRemove(document.road.io, line && cardOf(line).aciklama))) return;
+async function deleteAfterQuestion(document: OpenDocument, id: LineId, name: string) {
+  if (!(await mayRemove(document.road.io, name))) return;
   if (await deleteLine(document.road, id)) document.marked.set(undefined);
 }
 
-/** What can be done with one line, and what the system knows about its stock. */
-function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
-  const { of, session, road, linesLocked } = document;
-  const line = session.lineOf(id);
-  if (!line) return [];
+/** What the system knows about a line's stock or service. */
+function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[] {
+  const { of, session, road } = document;
   const { _key, stokkartkodu, hizmetkartkodu, aciklama } = cardOf(line);
   const dataScreen = { _key: refText(_key), stokkartkodu, aciklama };
   const birimadi = unitsOf(line).units[0]?.[1];
@@ -113,13 +112,7 @@ function lineEntries(document: OpenDocument, id: LineId): MenuEntry[] {
       parameters: { hizmet: { _key: refText(_key), hizmetkartkodu } },
     }),
   ];
-  const change: MenuEntry[] = linesLocked
-    ? [{ key: 'incele', text: 'İncele', run: () => openLine(document, id) }]
-    : [
-        { key: 'sil', text: 'Sil', run: () => deleteAfterQuestion(document, id) },
-        { key: 'duzenle', text: 'Düzenle', run: () => pressLine(document, id) },
-      ];
-  return [...(line.kalemturu === 'HZMT' ? service : material), ...change]
+  return (line.kalemturu === 'HZMT' ? service : material)
     .filter(isOffered)
     .filter(({ right }) => !right || of.may(right));
 }
@@ -173,6 +166,23 @@ export async function pressLine(document: OpenDocument, id: LineId): Promise<voi
   await (await chooseEntry('İşlemler', tracked))?.run();
 }
 
-export async function showLineMenu(document: OpenDocument, id: LineId): Promise<void> {
-  await (await chooseEntry('İşlemler', lineEntries(document, id)))?.run();
+/** `design` lays out the cards by the example of one line. */
+export async function openLineMenu(
+  document: OpenDocument,
+  id: LineId,
+  design: (line: Row) => unknown,
+): Promise<void> {
+  const { of, session, settings, linesLocked } = document;
+  const line = session.lineOf(id);
+  if (!line) return;
+  const name = cardName(line);
+  const looks = linesLocked || lineLook(of, line, settings).locked;
+  await showLineMenu({
+    name,
+    open: () => (looks ? openLine : pressLine)(document, id),
+    looks,
+    own: cardEntries(document, id, line),
+    remove: linesLocked ? undefined : () => deleteAfterQuestion(document, id, name),
+    design: () => design(line),
+  });
 }

@@ -5,8 +5,8 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { AddLine } from '@/framework/form/LineTab';
+import { showLineMenu } from '@/framework/form/lineMenu';
 import { mayRemove } from '@/framework/io';
-import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
@@ -22,19 +22,18 @@ export function FootersTab({ document }: { document: OpenDocument }) {
   const { footers } = useSession(session);
   const open = (index?: number) => navigation.push('Scf2201Altlar', { document, index });
 
-  async function menu(index: number) {
-    const name = textOf(footers[index]!);
-    const entry = await chooseEntry(name, [
-      { key: 'duzenle', text: 'Düzenle' },
-      { key: 'sil', text: 'Sil' },
-    ]);
-    if (entry?.key === 'duzenle') open(index);
-    if (entry?.key === 'sil' && (await mayRemove(road.io, name))) await deleteFooter(road, index);
-  }
-
   const textOf = (item: Row) => {
     const kind = footerKinds[item.kalemturu]?.find(([key]) => key === item.turu)?.[1] ?? item.turu;
     return [translate._(kind), item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
+  };
+
+  const menu = (index: number) => {
+    const name = textOf(footers[index]!);
+    return showLineMenu({
+      name,
+      open: () => open(index),
+      remove: async () => (await mayRemove(road.io, name)) && deleteFooter(road, index),
+    });
   };
 
   return (

@@ -1,20 +1,19 @@
-import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { amount, Big, over, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { useCards } from '@/framework/form/lineCards';
 import { withoutPrices } from '@/framework/records/amounts';
-import { design as designOf, type RowDesign } from '@/framework/rows/design';
-import { getListDesign } from '@/framework/rows/stored';
+import { design as designOf } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
-import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { SessionLines } from '@/framework/session/SessionLines';
+import { lineColumns, shownLine } from '@/framework/session/shownLine';
 import { useSession } from '@/framework/session/useSession';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { maySeeAmounts } from '../entry';
-import { pressLine, showLineMenu } from '../lines/lineMenu';
+import { openLineMenu, pressLine } from '../lines/lineMenu';
 import { offerPromotions } from './actions';
 import { EntryBar } from './EntryBar';
 import type { OpenDocument } from './openDocument';
@@ -33,25 +32,13 @@ const withoutAmounts = designOf(
   ['aciklama black 14 left 1'],
 );
 
-/** What a card shows beside the line's own fields: service and stock lines read alike. */
-function shown(line: Row): Row {
-  const card = cardOf(line);
-  const { units, chosen } = unitsOf(line);
+/** After discounts, in the line's own currency and with as much VAT as its price. */
+function lineTotal(line: Row): string {
   const rate = amount(line.dovizkuru);
-  const kod = card.stokkartkodu ?? card.hizmetkartkodu ?? '';
-  return {
-    ...line,
-    kod,
-    aciklama: card.aciklama ?? '',
-    birim: units.find(([key]) => String(key) === String(chosen))?.[1] ?? '',
-    doviz: line._key_sis_doviz?.adi ?? '',
-    // After discounts, in the line's own currency and with as much VAT as its price.
-    satirtutari: over(amount(line.tutari), rate.gt(0) ? rate : new Big(1))
-      .times(new Big(100).minus(amount(line.indirimtoplam)))
-      .div(100)
-      .toFixed(),
-    _key_kalemturu: { ...card, stokkartkodu: kod },
-  };
+  return over(amount(line.tutari), rate.gt(0) ? rate : new Big(1))
+    .times(new Big(100).minus(amount(line.indirimtoplam)))
+    .div(100)
+    .toFixed();
 }
 
 const END: Record<string, string> = { MAL: 'MAL', TLP: 'TLP' };
@@ -61,12 +48,18 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   const { of, linesLocked } = document;
   const { lines, busy } = useSession(document.session);
   const marked = useCell(document.marked);
-  const [own, setOwn] = useState<RowDesign | null>(null);
-  useEffect(() => {
-    void getListDesign(`Scf2201m_kalemler${END[of.type] ?? ''}`).then(stored => setOwn(stored.design));
-  }, [of.type]);
   const seesAmounts = maySeeAmounts(of);
-  const design = own ?? (seesAmounts ? withAmounts : withoutAmounts);
+  const { types, titles } = lineColumns(document.linePage!);
+  const columns = {
+    types: { ...types, satirtutari: 'numeric' },
+    titles: { ...titles, satirtutari: 'Satır Tutarı' },
+  };
+  const standard = seesAmounts ? withAmounts : withoutAmounts;
+  const [design, layOut] = useCards(document, `Scf2201m_kalemler${END[of.type] ?? ''}`, standard, columns);
+  const shown = (line: Row): Row => {
+    const card = { ...shownLine(line), satirtutari: lineTotal(line) };
+    return seesAmounts ? card : withoutPrices(card);
+  };
 
   return (
     <View style={styles.tab}>
@@ -83,10 +76,11 @@ export function LinesTab({ document }: { document: OpenDocument }) {
       <SessionLines
         session={document.session}
         design={design}
+        types={columns.types}
         marked={marked}
-        shown={line => (seesAmounts ? shown(line) : withoutPrices(shown(line)))}
+        shown={shown}
         onPress={id => void pressLine(document, id)}
-        onMenu={id => void showLineMenu(document, id)}
+        onMenu={id => void openLineMenu(document, id, line => layOut(shown(line)))}
       />
     </View>
   );

@@ -1,4 +1,3 @@
-import { useEffect, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -9,70 +8,30 @@ import { firstText } from '@/framework/rows/text';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { chooseEntry } from '../list/menu';
 import { currencyBeside } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
 import { defaultDetailDesign, type RowDesign } from '../rows/design';
-import type { FieldTypeMap } from '../rows/fields';
-import { getListDesign } from '../rows/stored';
 import { editLine } from './formRoad';
+import { cardColumns, cardName, useCards } from './lineCards';
 import { isGiven, type Line } from './lineList';
+import { showLineMenu } from './lineMenu';
 import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
-import { choicesOf, type FieldDefinition, isSet, type Page, valueName } from './template';
+import { isSet, type Page } from './template';
 import type { Tab, Values } from './types';
-
-/** A lookup's card shows its code: "_key_sis_doviz.adi". */
-const cardName = (field: FieldDefinition) =>
-  field.widgettype === 'lookup' && field.targetresultkey
-    ? `${valueName(field.fieldname)}.${field.targetresultkey}`
-    : valueName(field.fieldname);
-
-function typesOf(page: Page, { words }: Tab): FieldTypeMap {
-  const types: FieldTypeMap = {};
-  for (const field of page.alanlar) {
-    types[cardName(field)] = field.widgettype;
-    if (field.widgettype !== 'combo') continue;
-    const own = words?.[valueName(field.fieldname)];
-    const choices = choicesOf(field).map(([key, text]) => [key, own?.[key] ?? text]);
-    types[`${cardName(field)}Combo`] = choices as unknown as string;
-  }
-  return types;
-}
 
 function designOf(tab: Tab, page: Page): RowDesign {
   if (tab.card && !Array.isArray(tab.card)) return tab.card;
   return defaultDetailDesign(tab.card ?? page.alanlar.filter(field => isSet(field.show)).map(cardName));
 }
 
-/** Asked once for each opened form, not at each change of tab. */
-const stored = new WeakMap<FormModel, Record<string, ReturnType<typeof getListDesign>>>();
-
-function useDesign(form: FormModel, tab: Tab, page: Page) {
-  const [own, setOwn] = useState<RowDesign | null>(null);
-  useEffect(() => {
-    const known = stored.get(form) ?? {};
-    stored.set(form, known);
-    let current = true;
-    known[tab.tag] ??= getListDesign(form.def.code + tab.tag);
-    void known[tab.tag]!.then(({ design }) => current && setOwn(design));
-    return () => {
-      current = false;
-    };
-  }, [form, tab.tag]);
-  const take = (design: RowDesign) => {
-    stored.get(form)![tab.tag] = Promise.resolve({ design, key: null });
-    setOwn(design);
-  };
-  return [own ?? designOf(tab, page), take] as const;
-}
-
 export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: Page }) {
   const lines = useCell(form.tabLines(tab.tag).cell);
   const viewOnly = useCell(form.viewOnly);
-  const [design, takeDesign] = useDesign(form, tab, page);
+  const columns = cardColumns(page, tab.words);
+  const { types } = columns;
+  const [design, layOut] = useCards(form, form.def.code + tab.tag, designOf(tab, page), columns);
   const locked = viewOnly || form.linesLocked;
-  const types = typesOf(page, tab);
   const tables = Object.fromEntries(page.alanlar.map(field => [cardName(field), field.fieldname]));
   const title = lineTitle(page.pagename);
   const hidden = Object.entries(tab.hidden ?? {}).flatMap(([right, names]) => (form.may(right) ? [] : names));
@@ -93,43 +52,27 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
     if (tab.gone) outside.say(tab.gone, 'Warning');
   }
 
-  async function designCards(line: Line) {
-    const saved: RowDesign | undefined = await outside.open('NuvListDesigner', {
-      screenName: form.def.code + tab.tag,
-      labels: page.alanlar.map(field => ({ [cardName(field)]: translate._(field.title ?? '') })),
-      prototypeData: shown(line.values),
-      fieldTypeDict: types,
-      currentDesign: design,
-      defaultDesign: designOf(tab, page),
-      line: true,
-    });
-    if (saved) takeDesign(saved);
-  }
-
   function press(line: Line, index: number) {
     if (tab.tap) form.fire(`press:${tab.tap}`, line.values, index);
     else void editLine(outside, form, tab.tag, line.id);
   }
 
-  async function menu(line: Line, index: number) {
-    const open = () => editLine(outside, form, tab.tag, line.id);
-    const looks = locked || tab.fixed?.(line.values);
+  function menu(line: Line, index: number) {
     const own = (tab.actions ?? []).filter(
       ({ views, when }) => (views || !locked) && (!when || when(line.values, form)),
     );
-    const entries = [
-      ...(tab.form
-        ? [{ key: looks ? 'incele' : 'duzenle', text: looks ? 'İncele' : 'Düzenle', run: open }]
-        : []),
-      ...own.map(({ key, text }) => ({
+    return showLineMenu({
+      name: called(line),
+      open: tab.form ? () => editLine(outside, form, tab.tag, line.id) : undefined,
+      looks: locked || tab.fixed?.(line.values),
+      own: own.map(({ key, text }) => ({
         key,
         text,
         run: () => form.fire(`press:${key}`, line.values, index),
       })),
-      ...(locked ? [] : [{ key: 'sil', text: 'Sil', run: () => remove(line, index) }]),
-      { key: 'liste_tasarimi', text: 'Liste Tasarımı', run: () => designCards(line) },
-    ];
-    await (await chooseEntry(called(line), entries))?.run();
+      remove: locked ? undefined : () => remove(line, index),
+      design: () => layOut(shown(line.values)),
+    });
   }
 
   return (

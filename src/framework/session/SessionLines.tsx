@@ -10,18 +10,10 @@ import type { EditingSession, LineId, Row } from './editingSession';
 import { cardName } from './lineCard';
 import { useSession } from './useSession';
 
-const TYPES: FieldTypeMap = {
-  miktar: 'numeric',
-  birimfiyati: 'numeric',
-  tutari: 'numeric',
-  satirtutari: 'numeric',
-  indirimtoplam: 'numeric',
-  kdv: 'numeric',
-};
-
 interface Props {
   session: EditingSession;
   design: RowDesign;
+  types: FieldTypeMap;
   /** The line to point out. */
   marked?: LineId;
   /** What a card shows of a line. */
@@ -31,14 +23,14 @@ interface Props {
 }
 
 /** The lines of an open record, as the server has them. */
-export function SessionLines({ session, design, marked, shown, onPress, onMenu }: Props) {
+export function SessionLines({ session, design, types, marked, shown, onPress, onMenu }: Props) {
   const { ids, lines } = useSession(session);
   const entries = useMemo(() => lines.map((line, index) => ({ id: ids[index]!, line })), [ids, lines]);
   return (
     <VirtualList
       data={entries}
       keyOf={({ id }) => String(id)}
-      extraData={marked}
+      extraData={{ marked, design }}
       focusedIndex={marked === undefined ? undefined : ids.indexOf(marked)}
       recycle
       rowHeight={84}
@@ -49,6 +41,7 @@ export function SessionLines({ session, design, marked, shown, onPress, onMenu }
           name={`${index + 1}. ${cardName(line)}`}
           row={shown(line)}
           design={design}
+          types={types}
           marked={id === marked}
           onPress={() => onPress(id)}
           onMenu={() => onMenu(id)}
@@ -62,12 +55,13 @@ interface RowProps {
   name: string;
   row: Row;
   design: RowDesign;
+  types: FieldTypeMap;
   marked: boolean;
   onPress: () => void;
   onMenu: () => void;
 }
 
-function LineRow({ name, row, design, marked, onPress, onMenu }: RowProps) {
+function LineRow({ name, row, design, types, marked, onPress, onMenu }: RowProps) {
   return (
     <View style={[styles.row, marked && styles.marked]}>
       <Pressable
@@ -77,7 +71,7 @@ function LineRow({ name, row, design, marked, onPress, onMenu }: RowProps) {
         onLongPress={onMenu}
         style={({ pressed }) => [styles.line, pressed && styles.pressed]}
       >
-        <DesignedRow taken={48} design={design} row={row} types={TYPES} />
+        <DesignedRow taken={48} design={design} row={row} types={types} line />
       </Pressable>
       <MoreButton name={name} onPress={onMenu} />
     </View>

@@ -213,6 +213,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** What somebody has to know who leaves now. */
   warning = async (): Promise<string | undefined> => undefined;
 
+  /** The page of its lines. */
+  get linePage(): Page | undefined {
+    return this.pages.find(({ tagname }) => tagname === this.session.names.lines);
+  }
+
   get form(): FormModel | undefined {
     const stage = this.stage.get();
     return stage.at === 'ready' ? stage.form : undefined;

@@ -6,10 +6,10 @@ import { fonts } from '@/core/fonts';
 import { sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { showLineMenu } from '@/framework/form/lineMenu';
 import { entryOf } from '@/framework/form/offered';
 import type { Saved } from '@/framework/form/open';
 import { mayRemove, outside } from '@/framework/io';
-import { chooseEntry } from '@/framework/list/menu';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { FieldChain } from '@/ui/fields/FieldChain';
@@ -52,13 +52,8 @@ export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
     if (await mayRemove(outside, nameOf(line))) open.remove(line.id);
   }
 
-  async function menu(line: OrderLine) {
-    const entry = await chooseEntry(nameOf(line) || 'İşlemler', [
-      { key: 'duzenle', text: 'Düzenle', run: edit },
-      { key: 'sil', text: 'Sil', run: remove },
-    ]);
-    await entry?.run(line);
-  }
+  const menu = (line: OrderLine) =>
+    showLineMenu({ name: nameOf(line), open: () => edit(line), remove: () => remove(line) });
 
   return (
     <View style={styles.group}>

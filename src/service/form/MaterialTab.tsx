@@ -7,15 +7,17 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
+import { useCards } from '@/framework/form/lineCards';
+import { showLineMenu } from '@/framework/form/lineMenu';
 import { mayRemove } from '@/framework/io';
-import { chooseEntry } from '@/framework/list/menu';
-import { design } from '@/framework/rows/design';
+import { design as designOf } from '@/framework/rows/design';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { cardOf } from '@/framework/session/lineCard';
+import { cardName } from '@/framework/session/lineCard';
 import { correctRead } from '@/framework/session/reads';
 import { SessionLines } from '@/framework/session/SessionLines';
+import { lineColumns, shownLine } from '@/framework/session/shownLine';
 import { useSession } from '@/framework/session/useSession';
-import { type OpenService, shownLine } from './openService';
+import type { OpenService } from './openService';
 
 const CODES = ['B', 'H'];
 const like = (key: string, kind: string): Mode => ({ ...MODES.find(one => one.key === key)!, kind });
@@ -34,7 +36,7 @@ const modes: Mode[] = [
   },
 ];
 
-const card = design(
+const card = designOf(
   ['kod #1E8CCC 14 left 2', 'miktar+birim black 16 bold right 2 miktar'],
   ['aciklama black 14 left 1'],
   ['birimfiyati+doviz black 13 left 2 para', 'tutari black 15 bold right 2 para'],
@@ -94,15 +96,21 @@ export function MaterialTab({ service }: { service: OpenService }) {
   const marked = useCell(service.marked);
   const locked = service.isViewed || !!service.form?.linesLocked;
   const open = (id: LineId) => navigation.push('Shy1001MalzemeHizmet', { service, id });
+  const columns = lineColumns(service.linePage!);
+  const [design, layOut] = useCards(service, 'Shy1001m_malzemehizmet', card, columns);
   async function menu(id: LineId) {
     const line = service.session.lineOf(id);
-    const name = line ? String(cardOf(line).aciklama ?? '') : '';
-    const entry = await chooseEntry(name || 'İşlemler', [
-      { key: 'open', text: locked ? 'İncele' : 'Düzenle' },
-      ...(locked ? [] : [{ key: 'sil', text: 'Sil' }]),
-    ]);
-    if (entry?.key === 'open') open(id);
-    if (entry?.key === 'sil' && (await mayRemove(service.road.io, name))) await service.deleteLine(id);
+    if (!line) return;
+    const name = cardName(line);
+    await showLineMenu({
+      name,
+      open: () => open(id),
+      looks: locked,
+      remove: locked
+        ? undefined
+        : async () => (await mayRemove(service.road.io, name)) && service.deleteLine(id),
+      design: () => layOut(shownLine(line)),
+    });
   }
   return (
     <View style={styles.tab}>
@@ -123,7 +131,8 @@ export function MaterialTab({ service }: { service: OpenService }) {
       )}
       <SessionLines
         session={service.session}
-        design={card}
+        design={design}
+        types={columns.types}
         marked={marked}
         shown={shownLine}
         onPress={open}

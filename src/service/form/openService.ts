@@ -20,7 +20,6 @@ import type { Sheet, Values } from '@/framework/form/types';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { State } from '@/framework/kept/draft';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
-import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { patientCall } from '@/framework/session/patientCall';
 import { readOf } from '@/framework/session/reads';
 import {
@@ -514,16 +513,3 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (this.storedKey) await this.foundLater(this.props.data!);
   }
 }
-
-/** Services show their code where stocks do. */
-export const shownLine = (line: Row): Row => {
-  const item = cardOf(line);
-  const { units, chosen } = unitsOf(line);
-  return {
-    ...line,
-    kod: item.stokkartkodu ?? item.hizmetkartkodu ?? '',
-    aciklama: item.aciklama ?? '',
-    birim: units.find(([key]) => sameKey(key, chosen))?.[1] ?? '',
-    doviz: line._key_sis_doviz?.adi ?? '',
-  };
-};

@@ -1,0 +1,70 @@
+import { useEffect, useState } from 'react';
+import { translate } from '@/core/translate';
+import { outside } from '@/framework/io';
+import type { RowDesign } from '../rows/design';
+import type { FieldTypeMap } from '../rows/fields';
+import { getListDesign } from '../rows/stored';
+import { choicesOf, type FieldDefinition, type Page, valueName } from './template';
+import type { Tab } from './types';
+
+/** What the cards of a line tab can show. */
+export interface Columns {
+  titles: Record<string, string>;
+  types: FieldTypeMap;
+}
+
+/** A lookup's card shows its code: "_key_sis_doviz.adi". */
+export const cardName = (field: FieldDefinition) =>
+  field.widgettype === 'lookup' && field.targetresultkey
+    ? `${valueName(field.fieldname)}.${field.targetresultkey}`
+    : valueName(field.fieldname);
+
+export function cardColumns(page: Page, words: Tab['words'] = {}): Columns {
+  const types: FieldTypeMap = {};
+  for (const field of page.alanlar) {
+    types[cardName(field)] = field.widgettype;
+    if (field.widgettype !== 'combo') continue;
+    const own = words[valueName(field.fieldname)];
+    const choices = choicesOf(field).map(([key, text]) => [key, own?.[key] ?? text]);
+    types[`${cardName(field)}Combo`] = choices as unknown as string;
+  }
+  return { types, titles: Object.fromEntries(page.alanlar.map(one => [cardName(one), one.title ?? ''])) };
+}
+
+/** Asked once for each opened record, not at each change of tab. */
+const stored = new WeakMap<object, Record<string, ReturnType<typeof getListDesign>>>();
+
+/**
+ * The cards of a line tab as the user has laid them out, until then as `standard` says; and the way to lay them out anew,
+ * by the example of one line. `name`: under which the design is kept.
+ */
+export function useCards(record: object, name: string, standard: RowDesign, columns: Columns) {
+  const [own, setOwn] = useState<RowDesign | null>(null);
+  useEffect(() => {
+    const known = stored.get(record) ?? {};
+    stored.set(record, known);
+    let current = true;
+    known[name] ??= getListDesign(name);
+    void known[name]!.then(({ design }) => current && setOwn(design));
+    return () => {
+      current = false;
+    };
+  }, [record, name]);
+  const design = own ?? standard;
+
+  async function layOut(sample: object) {
+    const saved: RowDesign | undefined = await outside.open('NuvListDesigner', {
+      screenName: name,
+      labels: Object.entries(columns.titles).map(([column, title]) => ({ [column]: translate._(title) })),
+      prototypeData: sample,
+      fieldTypeDict: columns.types,
+      currentDesign: design,
+      defaultDesign: standard,
+      line: true,
+    });
+    if (!saved) return;
+    stored.get(record)![name] = Promise.resolve({ design: saved, key: null });
+    setOwn(saved);
+  }
+  return [design, layOut] as const;
+}
