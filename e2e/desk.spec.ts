@@ -54,7 +54,7 @@ test('the keyboard leads from the search to a new document of any kind', async (
   await expect(page.getByRole('heading', { name: 'Fatura - Alınan Hizmet' })).toBeVisible();
 });
 
-test('a table keeps its columns whatever its rows hold', async ({ app }) => {
+test('a table keeps its columns whatever its rows hold, and says what stands in them', async ({ app }) => {
   const { page } = app;
   await app.login();
   await app.open('Gts1000');
@@ -62,6 +62,11 @@ test('a table keeps its columns whatever its rows hold', async ({ app }) => {
   await expect(days.nth(5)).toBeVisible();
   const places = await days.evaluateAll(all => all.map(one => Math.round(one.getBoundingClientRect().left)));
   expect(new Set(places).size).toBe(1);
+  await app.open('Scf2190');
+  const leftOf = async (text: string) =>
+    Math.round((await page.getByText(text, { exact: true }).last().boundingBox())!.x);
+  await expect(page.getByText('Kod', { exact: true })).toBeVisible();
+  expect(await leftOf('Kod')).toBe(await leftOf('OVAKES'));
 });
 
 test('the keyboard leads from the menu to the beginning of a record', async ({ app }) => {

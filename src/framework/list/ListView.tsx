@@ -22,7 +22,7 @@ import { Awaited, useLongWait } from '@/ui/page/Awaited';
 import { columnsOf, isDesk } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyIn } from '../records/currencies';
-import { DesignedRow, tableColumns } from '../rows/DesignedRow';
+import { DesignedRow, headsOf, TableHead, tableColumns } from '../rows/DesignedRow';
 import { nameOf, plainFields } from '../rows/fields';
 import { SwipeRow } from '../rows/SwipeRow';
 import { cellText } from '../rows/text';
@@ -42,7 +42,9 @@ interface Props {
 export function NuvListPageView({ model, state }: Props) {
   const { rows, phase, design, types, words, selected, c } = state;
   const { width } = useWindowDimensions();
-  const columns = useColumns(model, state, width);
+  const hasPicture = showsPictures(model, rows);
+  const heads = headsOf(design, titlesIn(state));
+  const columns = useColumns(model, state, width, hasPicture, heads);
   if (phase === 'first')
     return <Awaited text={resolve(model.body.title, state.c)} onRetry={() => void model.retry()} />;
   if (phase === 'noRight' || phase === 'failed' || !rows.length)
@@ -53,6 +55,9 @@ export function NuvListPageView({ model, state }: Props) {
   return (
     <>
       {isWide ? null : <MenuHint model={model} row={rows[0]!} />}
+      {columns ? (
+        <TableHead {...{ design, columns, heads, hasPicture }} style={HEADS[c.opening.mode]} />
+      ) : null}
       <VirtualList
         testID="list-page"
         recycle
@@ -90,12 +95,24 @@ function openMenu(model: ListModel, row: Row): void {
 /** So many rows say how wide the columns are; those that come later don't move them. */
 const MEASURED = 50;
 
+const showsPictures = ({ body: { row } }: ListModel, rows: Row[]): boolean =>
+  Boolean(row.thumb || 'aws_url' in (rows[0] ?? {})) &&
+  (typeof row.picture !== 'function' || !!row.picture());
+
+const titlesIn =
+  ({ fields }: ListState) =>
+  (name: string) =>
+    translate._(plainFields(fields).find(field => nameOf(field) === name)?.title ?? '');
+
 /** On a desk a list is a table. */
-function useColumns({ body }: ListModel, { rows, design, types, words, c }: ListState, width: number) {
+function useColumns(
+  { body }: ListModel,
+  { rows, design, types, words, c }: ListState,
+  width: number,
+  hasPicture: boolean,
+  heads: readonly string[],
+) {
   const [kept, keep] = useState<readonly number[]>();
-  const { picture, thumb } = body.row;
-  const hasPicture =
-    Boolean(thumb || 'aws_url' in (rows[0] ?? {})) && (typeof picture !== 'function' || !!picture());
   const columns = isDesk(width)
     ? tableColumns(
         design,
@@ -104,8 +121,9 @@ function useColumns({ body }: ListModel, { rows, design, types, words, c }: List
           cellText(item, rowInWords(row, words), types, {
             currency: currencyIn(body.method, row),
           }),
-        width - ({ list: MORE, pick: 0, pickMany: TICK }[c.opening.mode] ?? 0),
+        width - BESIDE[c.opening.mode],
         hasPicture,
+        heads,
       )
     : undefined;
   // The same ones again don't have the rows drawn anew.
@@ -325,6 +343,9 @@ const GROUND = '#E0E2E9';
 const TICKED = '#CFE8D8';
 const TICK = 44;
 const MORE = 44;
+/** What stands beside the columns of a table. */
+const BESIDE = { list: MORE, pick: 0, pickMany: TICK };
+const HEADS = { list: { marginRight: MORE }, pick: {}, pickMany: { marginLeft: TICK } };
 
 const styles = StyleSheet.create({
   list: { flex: 1 },

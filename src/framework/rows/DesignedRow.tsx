@@ -10,6 +10,7 @@ import {
   type ViewStyle,
 } from 'react-native';
 import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import { Icon } from '@/ui/buttons/Icon';
 import { columnWidth } from '@/ui/page/columns';
 import { textWidth } from '@/ui/page/textWidth';
@@ -113,6 +114,39 @@ function sideBySide(lines: RowDesignCell[][]): RowDesignCell[] {
   });
 }
 
+/** What stands in the columns of a table, by the titles of their fields. */
+export const headsOf = (design: RowDesign, titleOf: (field: string) => string): string[] =>
+  sideBySide(linesOf(design)).map(
+    ({ field }) => SLOTS.map(slot => titleOf(field[`label${slot}`])).find(Boolean) ?? '',
+  );
+
+/** Above a table. */
+export function TableHead(p: {
+  design: RowDesign;
+  columns: readonly number[];
+  heads: readonly string[];
+  hasPicture: boolean;
+  style?: ViewStyle;
+}) {
+  if (!p.heads.some(Boolean)) return null;
+  return (
+    <View style={[styles.head, p.style]}>
+      {p.hasPicture ? <View style={styles.noPicture} /> : null}
+      <View style={[styles.lines, styles.line, styles.table]}>
+        {sideBySide(linesOf(p.design)).map(({ style: { textAlign } }, at, { length }) => (
+          <Text
+            key={at}
+            numberOfLines={1}
+            style={[styles.headText, { textAlign, flexGrow: p.columns[at], paddingRight: edge(at, length) }]}
+          >
+            {p.columns[at]! < LETTERS ? '' : p.heads[at]}
+          </Text>
+        ))}
+      </View>
+    </View>
+  );
+}
+
 /** What each cell needs: for its whole text, and for its longest word, which can't go on below. */
 const roomFor = (cells: readonly { text: string; style: TextStyle }[]) => {
   const widthOf = (text: string, { fontSize, fontWeight }: TextStyle) =>
@@ -125,6 +159,8 @@ const roomFor = (cells: readonly { text: string; style: TextStyle }[]) => {
 
 const sharesOf = (cells: readonly RowDesignCell[]) => cells.map(({ style }) => Number(style.flex) || 0);
 
+const headWidth = (text = '') => (text ? textWidth(text, fonts.FONTSIZESMALLTEXT, true) + GAP : 0);
+
 /**
  * The columns of a table, wide enough for all of these rows: dates and amounts stand below one another, whatever else
  * a row holds.
@@ -135,6 +171,7 @@ export function tableColumns(
   textOf: (item: RowDesignCell, row: Record<string, any>) => string,
   window: number,
   hasPicture: boolean,
+  heads: readonly string[],
 ): number[] {
   const cells = sideBySide(linesOf(design));
   const rooms = rows.map(row =>
@@ -143,7 +180,16 @@ export function tableColumns(
   const most = (kind: 'needs' | 'words') =>
     cells.map((_, at) => Math.max(0, ...rooms.map(room => room[kind][at]!)));
   const width = window - cells.length * APART - besides(hasPicture);
-  return shareOut(sharesOf(cells), most('needs'), width, most('words')).map(Math.round);
+  // A title is shown whole where that takes no room from the rows.
+  const needs = most('needs');
+  let free = width - needs.reduce((sum, need) => sum + need, 0);
+  const titled = needs.map((need, at) => {
+    const more = Math.max(0, headWidth(heads[at]) - need);
+    if (more > free) return need;
+    free -= more;
+    return need + more;
+  });
+  return shareOut(sharesOf(cells), titled, width, most('words')).map(Math.round);
 }
 
 /** The cells of one line with their texts and widths. */
@@ -173,8 +219,7 @@ function drawn(
     : shareOut(columns ?? sharesOf(cells), needs, width, words);
   return result.map((cell, at) => ({
     ...cell,
-    // A text that just fits would touch the next one.
-    style: { ...cell.style, flexGrow: shares[at], paddingRight: at < result.length - 1 ? GAP - 2 : 0 },
+    style: { ...cell.style, flexGrow: shares[at], paddingRight: edge(at, result.length) },
     // A long name goes on below, and a code is never cut.
     lines: words[at]! > shares[at]! + 1 ? 3 : needs[at]! > shares[at]! + 1 ? 2 : 1,
   }));
@@ -183,7 +228,11 @@ function drawn(
 /** The picture or the row's edges. */
 const besides = (hasPicture: boolean) => (hasPicture ? 80 : 16);
 const GAP = 6;
+/** A text that just fits would touch the next one. */
+const edge = (at: number, count: number) => (at < count - 1 ? GAP - 2 : 0);
 const LEAST = 0.8;
+/** A column that holds nothing in any row has no room to say so. */
+const LETTERS = 30;
 /** Between the columns of a table. */
 const APART = 14;
 
@@ -209,6 +258,16 @@ const styles = StyleSheet.create({
   lines: { flex: 1, justifyContent: 'center' },
   line: { flexDirection: 'row', paddingHorizontal: 5 },
   table: { columnGap: APART, alignItems: 'center' },
+  head: { flexDirection: 'row', paddingHorizontal: 3, paddingVertical: 6 },
+  noPicture: { width: 64 },
+  headText: {
+    flexBasis: 0,
+    minWidth: 0,
+    flexShrink: 1,
+    fontSize: fonts.FONTSIZESMALLTEXT,
+    fontWeight: '600',
+    color: colors.TEXTDARK,
+  },
   picture: { width: 60, height: 60, borderRadius: 30, margin: 2, alignSelf: 'center' },
   empty: { backgroundColor: colors.LISTGRAYDARK, alignItems: 'center', justifyContent: 'center' },
   center: { justifyContent: 'center' },

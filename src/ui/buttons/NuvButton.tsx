@@ -5,6 +5,7 @@ import {
   StyleSheet,
   Text,
   type TextStyle,
+  useWindowDimensions,
   View,
   type ViewStyle,
 } from 'react-native';
@@ -12,6 +13,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { finishEditing } from '../fields/editing';
+import { isDesk } from '../page/columns';
 import { Icon } from './Icon';
 
 interface NuvButtonProps {
@@ -50,6 +52,7 @@ export function NuvButton({
   testID,
   children,
 }: NuvButtonProps) {
+  const atDesk = isDesk(useWindowDimensions().width);
   const textColor = disabled ? colors.LISTGRAYDARK : given;
   return (
     <Pressable
@@ -64,6 +67,7 @@ export function NuvButton({
       }}
       style={({ pressed }) => [
         styles.button,
+        atDesk && styles.atDesk,
         { backgroundColor: disabled ? colors.BUTTONDISABLE : color },
         style,
         pressed && (underlayColor ? { backgroundColor: underlayColor } : styles.pressed),
@@ -93,6 +97,8 @@ const styles = StyleSheet.create({
     justifyContent: 'center',
     gap: 8,
   },
+  // As wide as a field: what fills a phone's width would be a beam there.
+  atDesk: { maxWidth: 412 },
   pressed: { opacity: 0.75 },
   text: { fontSize: fonts.FONTSIZEBUTTON, fontWeight: 'bold', textAlign: 'center', flexShrink: 1 },
   right: { marginLeft: 'auto' },
