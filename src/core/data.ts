@@ -101,6 +101,8 @@ export const emptyCompany = () => ({
   yetkiliSubelerHareketJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
   sistemParametreleri: {} as Record<string, Record<string, Record<string, { degeri: any }>>>,
   firmaYetkiListesi: {} as Record<string, boolean>,
+  /** As the server sent it. */
+  menu: undefined as unknown,
   isAlwaysUpperCharacter: false,
   dovizKurList: [] as CurrencyRateRow[],
 });

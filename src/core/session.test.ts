@@ -1,3 +1,4 @@
+import * as Updates from 'expo-updates';
 import { storage } from '@/platform/storage';
 import { data } from './data';
 import { infoPanel } from './info';
@@ -8,6 +9,7 @@ import {
   changePassword,
   loadLanguage,
   login,
+  logout,
   rememberChoice,
   rememberedChoice,
   rememberedLogin,
@@ -20,6 +22,13 @@ jest.mock('@/platform/network', () => ({
   isHasNetwork: async () => true,
 }));
 jest.mock('expo-notifications', () => ({}));
+jest.mock('expo-updates', () => ({
+  isEnabled: true,
+  setUpdateRequestHeadersOverride: jest.fn(),
+  checkForUpdateAsync: jest.fn(async () => ({ isAvailable: false })),
+  fetchUpdateAsync: async () => ({}),
+  reloadAsync: jest.fn(async () => {}),
+}));
 
 const dictionary = { sis00250: 'Çıkmak istiyor musunuz?', sis00264: 'Parola değişti.' };
 const method = methods.ceviri;
@@ -80,6 +89,7 @@ describe('the way in', () => {
     [methods.firmaDonem]: { code: 200, msg: 'server', result: companies },
     sis_parametreler_getir: { code: 200, result: [null] },
     sis_firma_yetki_listesi_getir: { code: 200, result: [] },
+    sis_mobile_menu_getir: { code: 200, result: [] },
     [methods.ceviri]: { code: 200, msg: '', result: dictionary },
   };
   const form = { uye_kodu: 'ege', user_name: 'ayse', password: 'x', remember: false, disconnect: false };
@@ -117,8 +127,8 @@ describe('the way in', () => {
 
   test('nothing that nobody waits for holds it up: member info, user list and rates may stay silent', async () => {
     answering({});
-    // The client proof has a few seconds, twice.
-    expect(await enter(10_000)).toBe('menu');
+    // The client proof has a few seconds.
+    expect(await enter(5000)).toBe('menu');
     expect(data.firma_adi).toBe('Ege');
   });
 
@@ -141,6 +151,57 @@ describe('the way in', () => {
     cancelLogin();
     expect(await enter(10_000)).toBe('menu');
     expect(open).toBe(1);
+  });
+
+  /** What the server hears, each answered after `ms`. */
+  function answeringIn(ms: number, more: Record<string, unknown> = {}) {
+    const heard: string[] = [];
+    global.fetch = jest.fn(async (_url: string, init?: { body?: string }) => {
+      const method = init?.body ? Object.keys(parseJson(init.body) as object)[0]! : 'contact';
+      heard.push(method);
+      await new Promise(resolve => setTimeout(resolve, ms));
+      const reply = { ...replies, ...more }[method] ?? { code: 200, msg: 'server', result: [] };
+      return { status: 200, text: async () => toJson(reply) };
+    }) as never;
+    return heard;
+  }
+
+  test('on a slow line the first contact may take its time, and six answers lead to the menu', async () => {
+    answeringIn(3000);
+    const said = jest.spyOn(infoPanel, 'updatePanel');
+    expect(await enter(2900)).toBe('waits');
+    expect(said).not.toHaveBeenCalled();
+    cancelLogin();
+    expect(await enter(18_100)).toBe('menu');
+  });
+
+  test('who logs out is out at once, and the next login waits until the server knows', async () => {
+    answeringIn(0);
+    expect(await enter(100)).toBe('menu');
+    const heard = answeringIn(2000);
+    void logout();
+    expect(data.session_id).toBe('');
+    answeringIn(0);
+    const before = (global.fetch as jest.Mock).mock;
+    expect(await enter(1900)).toBe('waits');
+    expect(heard).toEqual([methods.logout]);
+    expect(before.calls).toHaveLength(1);
+    await jest.advanceTimersByTimeAsync(500);
+    expect(data.session_id).toBe('S1');
+  });
+
+  test('an update closes the session before it restarts the app', async () => {
+    jest.mocked(Updates.checkForUpdateAsync).mockResolvedValueOnce({ isAvailable: true } as never);
+    const heard = answeringIn(10, {
+      login: { code: 200, msg: 'S1', mobile_version_keys: { ios: 'live', android: 'live' } },
+    });
+    let closed = false;
+    jest.mocked(Updates.reloadAsync).mockImplementationOnce(async () => {
+      closed = heard.includes(methods.logout);
+    });
+    await enter(100);
+    expect(Updates.reloadAsync).toHaveBeenCalled();
+    expect(closed).toBe(true);
   });
 
   test('a company list that couldn’t be read leaves the remembered company for the next try', async () => {

@@ -14,7 +14,6 @@ import { deepCopy, readStored, toJson } from './json';
 import { keyText, sameKey } from './keys';
 import { methods } from './methods';
 import { anythingUnsaved, navigation } from './navigation';
-import { noAnswerIn } from './post';
 import { type Dictionary, translate } from './translate';
 import {
   mayBeDone,
@@ -67,7 +66,6 @@ export interface LoginForm {
   endOther?: boolean;
 }
 
-const PROBE_MS = 2000;
 const LOGOUT_MS = 5000;
 
 /** Counts the attempts to log in: an answer to an earlier one is nobody's any more. */
@@ -75,23 +73,13 @@ let attempt = 0;
 /** An attempt has opened a session and is still loading what belongs to it. */
 let entering = false;
 
-/**
- * Whether the member code leads to a server, before any password is sent there. A late answer still counts,
- * `onLate` tells the user meanwhile.
- */
-async function serverAnswers(uye_kodu: string, onLate: () => void): Promise<boolean> {
+/** Whether the member code leads to a server, before any password is sent there. However late, an answer counts. */
+async function serverAnswers(uye_kodu: string): Promise<boolean> {
   const server = serverUrl(uye_kodu);
-  const late = setTimeout(() => {
-    onLate();
-    void noteFailure(server, noAnswerIn(PROBE_MS));
-  }, PROBE_MS);
   try {
     await fetch(server, { method: 'GET' });
-    clearTimeout(late);
     return true;
   } catch (error) {
-    clearTimeout(late);
-    onLate();
     void noteFailure(server, error);
     return false;
   }
@@ -114,6 +102,7 @@ async function othersClosed(): Promise<void> {
 
 /** An attempt that was given up may be answered only now: its session is no reason to keep the user out. */
 async function openDoor(endOther: boolean, mine: number): Promise<Outcome> {
+  await left;
   const outcome = await track(sendLogin(endOther));
   const isConnected = outcome.state === 'refused' && outcome.reply.msg === 'ALREADY_CONNECTED';
   if (!isConnected || !underWay.size) return outcome;
@@ -121,15 +110,21 @@ async function openDoor(endOther: boolean, mine: number): Promise<Outcome> {
   return mine === attempt ? track(sendLogin(endOther)) : outcome;
 }
 
-export async function login(form: LoginForm, onLate: () => void = () => {}): Promise<LoginStep> {
+/** @param onAnswer hears of each answer on the way: the server is there, though more has to come */
+export async function login(form: LoginForm, onAnswer: () => void = () => {}): Promise<LoginStep> {
   const mine = ++attempt;
-  if (!(await webservice.networkState())) return 'failed';
-  const sayLate = () => {
-    if (mine !== attempt) return;
-    infoPanel.updatePanel('Yanlış Sunucu Adı veya Zaman Aşımı', 'Error');
-    onLate();
+  /** Asked after each answer. */
+  const isGivenUp = () => {
+    if (mine === attempt) onAnswer();
+    return mine !== attempt;
   };
-  if (!(await serverAnswers(form.uye_kodu, sayLate)) || mine !== attempt) return 'failed';
+  if (!(await webservice.networkState())) return 'failed';
+  const answers = await serverAnswers(form.uye_kodu);
+  if (isGivenUp()) return 'failed';
+  if (!answers) {
+    infoPanel.updatePanel('Yanlış Sunucu Adı veya Zaman Aşımı', 'Error');
+    return 'failed';
+  }
 
   const { uye_kodu, user_name, password, twoFactorCode } = form;
   data.datalogin = {
@@ -146,7 +141,8 @@ export async function login(form: LoginForm, onLate: () => void = () => {}): Pro
   const { reply } = outcome as { reply: WsReply };
   data.session_id = String(reply.msg);
   entering = true;
-  const step = await readable(() => enter(form, reply, () => mine !== attempt), 'failed');
+  onAnswer();
+  const step = await readable(() => enter(form, reply, isGivenUp), 'failed');
   if (mine !== attempt) return 'failed';
   if (step === 'failed') cancelLogin();
   entering = false;
@@ -181,10 +177,8 @@ function refusalOf(outcome: Outcome, mine: number): LoginStep | undefined {
 async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean): Promise<LoginStep> {
   void serverKind.read();
   await rememberLogin(form).catch(() => {});
-  await updateApp(reply);
-
   const remembered = await rememberedChoice();
-  await webservice.getFirmaDonem();
+  await Promise.all([updateApp(reply), webservice.getFirmaDonem()]);
   if (isGivenUp()) return 'failed';
   let step: LoginStep = 'company';
   if (remembered) {
@@ -225,20 +219,24 @@ const sendLogout = (session_id: string) =>
     { silent: true, ms: LOGOUT_MS, checkNetwork: false },
   );
 
-const endSession = (id: string): void => void track(sendLogout(id));
+/** The latest logout: until it has arrived, the server takes the user for somebody else. */
+let left: Promise<unknown> = Promise.resolve();
+function endSession(id: string): void {
+  left = track(sendLogout(id));
+}
 
 /** Trying the product out: a fixed account, nothing of it is remembered. */
 export async function loginDemo(endOther = false): Promise<LoginStep> {
   const mine = ++attempt;
   data.datalogin = { ...appinfo.demo, twoFactorCode: undefined };
-  const outcome = await sendLogin(endOther);
+  const outcome = await openDoor(endOther, mine);
   const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
   const { reply } = outcome as { reply: WsReply };
   data.session_id = String(reply.msg);
   infoPanel.removeLogs();
   infoPanel.updatePanel('Demo sisteme giriş yapıldı.', 'Success');
-  void updateApp(reply);
+  await updateApp(reply);
   return 'company';
 }
 
@@ -248,8 +246,11 @@ function buildIsAccepted(reply: WsReply): boolean {
 }
 
 const updateApp = (reply: WsReply): Promise<void> =>
-  synchronise(reply.mobile_version_keys?.[Platform.OS], () =>
-    infoPanel.updatePanel('Uygulama güncelleniyor lütfen bekleyiniz !', 'Info'),
+  synchronise(
+    reply.mobile_version_keys?.[Platform.OS],
+    () => infoPanel.updatePanel('Uygulama güncelleniyor lütfen bekleyiniz !', 'Info'),
+    // A session left open would keep the user out of the new version.
+    () => sendLogout(data.session_id),
   );
 
 function greet(reply: WsReply): void {
@@ -369,7 +370,7 @@ export async function loadCompanies(): Promise<CompanyRow[] | undefined> {
   });
   const rows = resultOf(outcome);
   if (outcome.state !== 'done' || !Array.isArray(rows)) return undefined;
-  await webservice.getFirmaDonem(outcome.reply.msg);
+  void webservice.getFirmaDonem(outcome.reply.msg);
   return rows.filter(Boolean).map(row => ({ ...row, donemler: (row.donemler ?? []).filter(Boolean) }));
 }
 
@@ -468,9 +469,10 @@ async function setUp(
   const { firmakodu: firma_kodu } = company;
   const ask = (method: string) =>
     webservice.call(method, { ...withoutCompany, firma_kodu }, { ms: SHORT_LIMIT });
-  const [parameters, rights] = await Promise.all([
+  const [parameters, rights, menu] = await Promise.all([
     ask('sis_parametreler_getir'),
     ask('sis_firma_yetki_listesi_getir'),
+    ask('sis_mobile_menu_getir'),
   ]);
   if (serial !== data.loginSerial || isGivenUp()) return 'Vazgeçildi.';
   if (parameters.state !== 'done') return reasonOf(parameters);
@@ -496,6 +498,7 @@ async function setUp(
     ontanimli_sube_key: company.ontanimli__key_sis_sube ?? 0,
     ontanimliyetkikodlari: authorityCodes(company.ontanimliyetkikodlari),
     sistemParametreleri,
+    menu: resultOf(menu),
     firmaYetkiListesi: Object.fromEntries((rights.reply.result ?? []).map((key: string) => [key, true])),
     isAlwaysUpperCharacter:
       sistemParametreleri[company.firmakodu]?.sis?.['sis.sistem.herzamanbuyukharf']?.degeri === 'E',
@@ -613,12 +616,13 @@ function leave(): void {
   navigation.setRoot('Sis2102');
 }
 
+/** The login form is there at once; who restarts the app waits until the server knows. */
 export async function logout(): Promise<void> {
-  const { user_name } = data;
-  await sendLogout(data.session_id);
+  endSession(data.session_id);
   infoPanel.removeLogs();
-  infoPanel.updatePanel(`${user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
+  infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
   leave();
+  await left;
 }
 
 /** Somebody else works under this name now. */

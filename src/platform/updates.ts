@@ -15,13 +15,18 @@ const within = <T>(ms: number, step: Promise<T>): Promise<T> =>
  * Fetches a newer bundle of the app and restarts with it. The build names the server and the certificate
  * that every package must be signed with; without them there are no updates.
  */
-export async function synchronise(channel: string | undefined, onDownload: () => void): Promise<void> {
+export async function synchronise(
+  channel: string | undefined,
+  onDownload: () => void,
+  beforeRestart: () => Promise<unknown>,
+): Promise<void> {
   if (!channel || !Updates.isEnabled) return;
   try {
     Updates.setUpdateRequestHeadersOverride({ 'expo-channel-name': channel });
     if (!(await within(LIMIT_MS.check, Updates.checkForUpdateAsync())).isAvailable) return;
     onDownload();
     await within(LIMIT_MS.fetch, Updates.fetchUpdateAsync());
+    await beforeRestart();
     await Updates.reloadAsync();
   } catch {
     // No update today; the installed bundle goes on.

@@ -1,5 +1,9 @@
 /** A page is as new as its host was when it was opened. */
-export const synchronise = async (_channel: string | undefined, _onDownload: () => void): Promise<void> => {};
+export const synchronise = async (
+  _channel: string | undefined,
+  _onDownload: () => void,
+  _beforeRestart: () => Promise<unknown>,
+): Promise<void> => {};
 
 const LOOK_EVERY_MS = 10 * 60_000;
 /** The build's main file: its name changes with everything in the build. */

@@ -52,7 +52,9 @@ const mayEndOther = async (): Promise<boolean> => {
 export function Sis2102() {
   const [form, setForm] = useState(EMPTY);
   const [lang, setLang] = useState(() => languageOf(data.lang));
-  const [busy, setBusy] = useState(false);
+  /** The answers waited for so far, with the one to come; 0 while nothing is tried. */
+  const [waits, setWaits] = useState(0);
+  const busy = waits > 0;
   const [problem, setProblem] = useState('');
   const user = useRef<TextBox>(null);
   const password = useRef<TextBox>(null);
@@ -60,7 +62,7 @@ export function Sis2102() {
   const attempts = useRef(0);
   /** What is being tried, to be tried anew. */
   const again = useRef(() => {});
-  const long = useLongWait(busy);
+  const long = useLongWait(waits);
   const word = words[lang];
   const low = useLow();
 
@@ -87,39 +89,37 @@ export function Sis2102() {
     return cancelLogin;
   }, []);
 
-  async function run(attempt: (late: () => void) => Promise<LoginStep>) {
+  async function run(attempt: (onAnswer: () => void) => Promise<LoginStep>) {
     const mine = ++attempts.current;
     again.current = () => {
       cancelLogin();
       void run(attempt);
     };
-    const rest = () => {
-      setBusy(false);
+    Keyboard.dismiss();
+    setProblem('');
+    setWaits(1);
+    // Needed by the menu: fetched while the server answers.
+    allScreens().catch(() => {});
+    const step = await attempt(() => mine === attempts.current && setWaits(count => count + 1));
+    if (mine !== attempts.current) return;
+    setWaits(0);
+    if (step === 'company') navigation.setRoot('Sis2101');
+    else if (step === 'menu') navigation.setRoot('Sis2100');
+    else if (step === 'outdated') void warn('Lütfen uygulamayı güncelleyiniz!');
+    else {
       const { msg } = infoPanel;
       // Beside the button it stays; the bar needn't say it too.
       if (msg) setProblem(msg);
       infoPanel.takeBack(msg);
-    };
-    Keyboard.dismiss();
-    setProblem('');
-    setBusy(true);
-    // Needed by the menu: fetched while the server answers.
-    allScreens().catch(() => {});
-    const step = await attempt(() => mine === attempts.current && rest());
-    if (mine !== attempts.current) return;
-    setBusy(false);
-    if (step === 'company') navigation.setRoot('Sis2101');
-    else if (step === 'menu') navigation.setRoot('Sis2100');
-    else if (step === 'outdated') void warn('Lütfen uygulamayı güncelleyiniz!');
-    else rest();
+    }
   }
 
   async function enter() {
     if (busy) return;
     if (!form.uye_kodu.trim() || !form.user_name.trim()) return void warn('Gerekli alanları doldurun.');
-    await run(async late => {
+    await run(async onAnswer => {
       let sent = form;
-      let step = await login(sent, late);
+      let step = await login(sent, onAnswer);
       while (step === 'twoFactor' || step === 'connected') {
         if (step === 'connected') {
           if (!(await mayEndOther())) return 'failed';
@@ -129,7 +129,7 @@ export function Sis2102() {
           if (!twoFactorCode) return 'failed';
           sent = { ...sent, twoFactorCode };
         }
-        step = await login(sent, late);
+        step = await login(sent, onAnswer);
       }
       return step;
     });
@@ -223,7 +223,7 @@ export function Sis2102() {
                 onPress={() => {
                   cancelLogin();
                   attempts.current++;
-                  setBusy(false);
+                  setWaits(0);
                 }}
                 style={styles.button}
               />

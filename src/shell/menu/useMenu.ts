@@ -28,12 +28,11 @@ import {
 const FAVOURITES = 'Favoriler';
 const favouritesKey = () => `@erp:favorites${data.user_name}`;
 
+/** It has come with the company's rights, or is asked for once more. */
 async function loadMenu(): Promise<MenuItem[] | undefined> {
-  const [outcome] = await Promise.all([
-    webservice.call<MenuItem[]>('sis_mobile_menu_getir', { donem_kodu: undefined }, { ms: SHORT_LIMIT }),
-    allScreens(),
-  ]);
-  const menu = resultOf(outcome);
+  const ask = () =>
+    webservice.call('sis_mobile_menu_getir', { donem_kodu: undefined }, { ms: SHORT_LIMIT }).then(resultOf);
+  const [menu] = await Promise.all([data.menu ?? ask(), allScreens()]);
   return Array.isArray(menu) ? whatOpens(menu).filter(section => section.submenu) : undefined;
 }
 

@@ -7,8 +7,11 @@ import { NuvSpinnerWithoutModal } from './NuvSpinner';
 
 const PATIENCE_MS = 5000;
 
-/** Whether one has been waiting for a while: then the user may ask anew, or turn back. */
-export function useLongWait(waits = true): boolean {
+/**
+ * Whether one has been waiting for a while: then the user may ask anew, or turn back.
+ * @param waits counts the waits where one follows the other, each with a while of its own
+ */
+export function useLongWait(waits: boolean | number = true): boolean {
   const [long, setLong] = useState(false);
   useEffect(() => {
     setLong(false);
