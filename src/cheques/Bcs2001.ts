@@ -1,5 +1,5 @@
 import { defineForm } from '@/framework/form/define';
-import { atPar, atRate, rateOf } from '@/framework/form/rates';
+import { atPar, atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -51,6 +51,7 @@ export const Bcs2001 = defineForm({
     };
   },
   ties: [atRate('tutar', 'toplamtutar')],
+  whole: [SLIP_RATE],
   rules: [
     {
       on: 'open',

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { atPar, rateOf } from '@/framework/form/rates';
+import { atPar, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 
@@ -69,6 +69,7 @@ export const Prj3001 = defineForm({
       raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },
+  whole: [SLIP_RATE, REPORTING_RATE],
   rules: [
     moved,
     unlinked,

@@ -3,7 +3,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { balance } from '@/framework/form/Balance';
 import { defineForm } from '@/framework/form/define';
-import { isMain, rateOf } from '@/framework/form/rates';
+import { isMain, REPORTING_RATE, rateOf } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import {
   each,
@@ -123,6 +123,7 @@ export const Muh1201 = defineForm({
       lock: isMain(f, '_key_sis_doviz_raporlama') || Number(f.v.$raporlamadovizkuru) === 1,
     },
   }),
+  whole: [REPORTING_RATE],
   rules: [
     mayOpen,
     {

@@ -1,7 +1,7 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineLineForm } from '@/framework/form/define';
-import { atPar, rateOf, twoSides } from '@/framework/form/rates';
+import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
@@ -103,6 +103,7 @@ export const Muh1201Kalemler = defineLineForm({
     ...(kindOf(f.up ?? f) === RATE_DIFFERENCE && each('borc alacak', { show: false })),
   }),
   ties: [twoSides],
+  whole: [SLIP_RATE],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru'),
     {

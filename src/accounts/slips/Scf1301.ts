@@ -2,7 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { atPar, rateOf, twoSides } from '@/framework/form/rates';
+import { atPar, REPORTING_RATE, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import {
@@ -152,6 +152,7 @@ export const Scf1301Kalemler = defineLineForm({
     };
   },
   ties: [twoSides],
+  whole: [SLIP_RATE, REPORTING_RATE],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru'),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { parameter: 'sis.doviz.raporlama' }),

@@ -9,7 +9,9 @@ import {
   isConverted,
   isMain,
   localSides,
+  REPORTING_RATE,
   rateOf,
+  SLIP_RATE,
 } from '@/framework/form/rates';
 import { valueName } from '@/framework/form/template';
 import type { Form, Rule, Tie, Values } from '@/framework/form/types';
@@ -96,6 +98,7 @@ export const Bcs1101 = defineForm({
     ...(f.mode !== 'New' && !f.copy && f.par('bcs.fisno.enabled') !== 'E' && { fisno: { lock: true } }),
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
   }),
+  whole: [REPORTING_RATE],
   rules: [
     projectTo(LINES),
     redate(LINES, { title: 'Döviz Kur Değişikliği!', ties }),
@@ -210,6 +213,7 @@ export const Bcs1101Kalemler = defineLineForm({
     },
   }),
   ties,
+  whole: [SLIP_RATE, REPORTING_RATE],
   rules: [
     {
       on: 'open',

@@ -134,6 +134,26 @@ test.each<[string, Steps, string]>([
     [...sold, usd, typed('tutari2', '100'), typed('tutari', '4200'), typed('tutari2', '200')],
     '8400 1 200 42',
   ],
+  [
+    'dollars are sold for lira that were put down: these follow the day’s rate',
+    [...sold, usd, typed('tutari', '10000'), typed('tutari2', '240')],
+    '9899.95 1 240 41.2498',
+  ],
+  [
+    'also when that comes late',
+    [...sold, typed('tutari', '10000'), typed('tutari2', '240'), usd],
+    '9899.95 1 240 41.2498',
+  ],
+  [
+    'and when they are bought',
+    [...bought, usd, typed('tutari2', '10000'), typed('tutari', '240')],
+    '240 41.2498 9899.95 1',
+  ],
+  [
+    'lira typed for the dollars set their rate',
+    [...sold, usd, typed('tutari2', '240'), typed('tutari', '10000')],
+    '10000 1 240 41.6666666667',
+  ],
   ['another rate', [...bought, usd, typed('tutari', '100'), typed('dovizkuru', '40')], '100 40 4000 1'],
   ['lira first', [...sold, typed('tutari', '4125'), usd], '4125 1 100 41.2498'],
   [
@@ -141,8 +161,8 @@ test.each<[string, Steps, string]>([
     [
       ...sold,
       usd,
-      typed('tutari', '4000'),
       typed('tutari2', '100'),
+      typed('tutari', '4000'),
       ['tarih', '2026-02-01'],
       ['rate', [DOLLAR, '39']],
     ],

@@ -1,5 +1,5 @@
 import { defineForm } from '@/framework/form/define';
-import { headRate, isMain, rateOf } from '@/framework/form/rates';
+import { headRate, isMain, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { balanced } from './exchange';
@@ -25,6 +25,7 @@ export const Scf3201 = defineForm({
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
   }),
   ties: [balanced],
+  whole: [SLIP_RATE, '_key_sis_doviz2 dovizkuru2', REPORTING_RATE],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
     rateOf('_key_sis_doviz2', 'dovizkuru2', { dated: true }),

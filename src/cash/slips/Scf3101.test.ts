@@ -13,9 +13,9 @@ const template = [
     ...['turu', 'fisno', 'belgeno', 'aciklama', 'kdvdurum', 'tevkifatorani', 'saat'].map(named('text')),
     ...['_key_scf_kasa', '_key_scf_carikart', '_key_scf_hizmetkart'].map(named('lookup')),
     ...['_key_sis_doviz', '_key_sis_doviz_cari', '_key_sis_sube'].map(named('combo')),
-    ...['borc', 'alacak', 'borc_cari', 'dovizkuru', 'matrah', 'kdvoran', 'kdvtutari', 'stopajorani'].map(
-      named('numeric'),
-    ),
+    ...'borc alacak borc_cari dovizkuru matrah kdvoran kdvtutari stopajorani ovtutari'
+      .split(' ')
+      .map(named('numeric')),
     named('date')('tarih'),
   ]),
 ];
@@ -295,4 +295,47 @@ test.each<[string, Steps, string]>([
   await does(...steps);
   const { matrah, kdvtutari, alacak } = form.v;
   expect([matrah, kdvtutari, alacak].join(' ')).toBe(expected);
+});
+
+test.each<[string, Steps, string]>([
+  ['the VAT', [['kdvoran', '20']], '1000 200.00 1200.00'],
+  ['what is withheld of it', [['tevkifatorani', '5/10']], '1000 50.00 1050.00'],
+  ['the stoppage', [['stopajorani', '20']], '1000 100.00 900.00'],
+  ['a special tax', [['ovtutari', '50']], '1000 100.00 1150.00'],
+  [
+    'a special tax that VAT is paid on',
+    [
+      ['ovtutari', '50'],
+      ['kdvdurum', 'E'],
+    ],
+    '1000 105.00 1155.00',
+  ],
+  [
+    'what was paid, and then the VAT',
+    [
+      ['alacak', '2200'],
+      ['kdvoran', '20'],
+    ],
+    '1833.33 366.67 2200',
+  ],
+])('a stored expense keeps its net amount when somebody corrects %s', async (_, steps, expected) => {
+  const slip = { _key: 7, turu: 'HZMT', matrah: '1000', kdvoran: '10', kdvtutari: '100', alacak: '1100' };
+  const replies = { ...around.replies, scf_kasaislemleri_getir: slip };
+  const stored = { mod: 'Modify', data: { _key: 7 } };
+  const { does, form } = await slow('HZMT', { server: undefined, replies }, stored);
+  await does(...steps);
+  const { matrah, kdvtutari, alacak } = form.v;
+  expect([matrah, kdvtutari, alacak].join(' ')).toBe(expected);
+});
+
+test('money that is paid into a bank account is in the account’s currency, whichever box it comes from', async () => {
+  const { does, form } = await slow('YAT');
+  await does(
+    ['_key_scf_kasa', box('K01')],
+    ['_key_bcs_bankahesabi', { _key: 3, _key_sis_doviz: DOLLAR }],
+    rate,
+    ['alacak', '2000'],
+    ['_key_scf_kasa', box('K02')],
+  );
+  expect(form.v).toMatchObject({ _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', alacak: '2000' });
 });

@@ -9,6 +9,8 @@ import {
   headRate,
   isConverted,
   isMain,
+  REPORTING_RATE,
+  SLIP_RATE,
   sharesCurrency,
 } from '@/framework/form/rates';
 import type { Form, Looks, Rule, Tie, Values } from '@/framework/form/types';
@@ -66,9 +68,10 @@ const owed: Tie = {
   },
 };
 
-/** An expense was entered by its net amount, or by what was paid: that stays when a tax changes. */
+/** An expense was entered by its net amount, or by what was paid: that stays when a tax changes. Stored, it keeps its net amount. */
 const taxed: Tie = {
   of: ['matrah', 'alacak'],
+  stands: ['matrah', 'alacak'],
   by: ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'],
   when: f => codeOf(f) === 'HZMT',
   follow: (f, [last]) => (last ? (last === 'alacak' ? fromTotal : fromNet)(f.v, decimals(f)) : undefined),
@@ -164,6 +167,7 @@ export const Scf3101 = defineForm({
     };
   },
   ties: [withAccount('borc'), withAccount('alacak'), owed, taxed],
+  whole: [SLIP_RATE, REPORTING_RATE],
   rules: [
     headRate('_key_sis_doviz', 'dovizkuru'),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
@@ -187,11 +191,12 @@ export const Scf3101 = defineForm({
       run(f, _, { row, value }) {
         const box = row ?? value;
         const [branch, currency] = [keyText(keyOf(box?._key_sis_sube)), keyOf(box?._key_sis_doviz)];
+        // A box holds one currency. That of a bank account goes before it, and whoever has chosen another knows better.
+        const isOpen = !hasKey(keyOf(f.v._key_bcs_bankahesabi)) && !f.typed('_key_sis_doviz');
         return {
           set: {
             ...(branch && { _key_sis_sube: branch }),
-            // A box holds one currency; whoever has chosen another knows better.
-            ...(hasKey(currency) && !f.typed('_key_sis_doviz') && { _key_sis_doviz: currency }),
+            ...(hasKey(currency) && isOpen && { _key_sis_doviz: currency }),
           },
         };
       },

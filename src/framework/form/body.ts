@@ -60,7 +60,7 @@ export function bodyOf(form: FormModel): Values {
 export function lineResult(form: FormModel): LineResult {
   const plain = plainBody(form);
   const sent = form.def.send?.({ ...plain }, form) ?? plain;
-  const values: Values = { ...form.v, ...(form.def.ties && form.givenLast) };
+  const values: Values = { ...form.v, ...form.remembered };
   // Lookups keep their names for the line's card; only what the last word changed replaces them.
   for (const [name, value] of Object.entries(sent)) if (!isSame(value, plain[name])) values[name] = value;
   const inner = Object.fromEntries(form.tags.map(tag => [tag, form.tabLines(tag)]));

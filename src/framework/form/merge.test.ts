@@ -112,7 +112,7 @@ test.each([
   ['Sunucudaki Kalsın', '300', ['3', '3'], []],
 ])('lines that were worked out from an amount go with it: %s', async (answer, tutar, amounts, gone) => {
   const worked = { tutar: '300', m_kalemler: [line(7, 'Çay', '3'), line(8, 'Su', '3')] };
-  const whole = { ...def, tabs: [{ tag: 'm_kalemler', send: 'all' as const, with: ['tutar'] }] };
+  const whole = { ...def, whole: ['tutar m_kalemler'], tabs: [{ tag: 'm_kalemler', send: 'all' as const }] };
   const { body, texts } = await together(lineTo(0, { miktar: '9' }), worked, answer, whole);
   expect(texts).toHaveLength(1);
   expect(body.tutar).toBe(tutar);

@@ -239,3 +239,45 @@ test('a line still knows which amount was typed, when it is opened again and at 
   await does(['tarih', '2026-06-01'], ['tarih', '2026-07-01']);
   expect(form.typedSoFar.asked).toHaveLength(1);
 });
+
+test('what the release before has kept on a device still knows which amounts were typed', async () => {
+  const names = { _key_sis_doviz: DOLLAR, dovizkuru: '41.2498' };
+  const line = {
+    ...names,
+    ...{ borc: '121.213', alacak: '0.00', yerelborc: '5000', yerelalacak: '0.00' },
+    $given: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
+    $computed: { borc: 0, alacak: 0, yerelalacak: 0 },
+  };
+  const left = {
+    head: {
+      about: '',
+      typed: {
+        values: { ...names, tutar: '155.152', yerel: '6400' },
+        base: {},
+        causes: {
+          _key_sis_doviz: '_key_sis_doviz',
+          dovizkuru: '_key_sis_doviz',
+          tutar: 'yerel',
+          yerel: 'yerel',
+        },
+        userSet: { _key_sis_doviz: 1, yerel: 3 },
+        givenAt: { dovizkuru: 1, _key_sis_doviz: 1, tutar: 3, yerel: 3 },
+        computed: { tutar: 0 },
+        next: {},
+      },
+      tabs: [['m_kalemler', 1, 0, []]],
+    },
+    list: [{ id: 1, values: line, state: 'new', names: Object.keys(line) }],
+  };
+  const lines = { ...template, pagetype: 'Liste', tagname: 'm_kalemler' };
+  const { form, does } = await slip({
+    template: [template, page('Gün', [field('fis.tarih', 'Tarih', 'date')]), lines],
+    tabs: [{ tag: 'm_kalemler' }],
+    rules: [redate('m_kalemler')],
+  });
+  await bringBack(form, left as unknown as State<KeptForm>);
+  expect(form.typed('tutar', 'yerel')).toBe('yerel');
+  await does(['dovizkuru', '40'], ['tarih', '2026-04-01'], ['rate', [DOLLAR, '50']]);
+  expect(form.v).toMatchObject({ tutar: '160.000', yerel: '6400' });
+  expect(form.lines('m_kalemler')).toMatchObject([{ borc: '100.000', yerelborc: '5000' }]);
+});

@@ -1,6 +1,7 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
 import type { Io } from '@/framework/io';
+import { follow, remembered, rememberedIn } from './origins';
 import { isSame } from './template';
 import type { Form, Maybe, Patch, Rule, Tie, Values } from './types';
 
@@ -14,12 +15,17 @@ export const money = (value: Big): string => value.round(2, Big.roundHalfUp).toF
 export const inMain = (own: Big, rate: unknown): string => money(own.times(amount(rate)));
 const fromMain = (main: Big, rate: unknown): string => main.div(amount(rate)).toFixed(3);
 
-/** An amount, and what it is in the main currency. Nothing is computed without a rate. */
-export const atRate = (own: string, main: string, rate = 'dovizkuru'): Tie => ({
+/** A currency and its rate are one. */
+export const SLIP_RATE = '_key_sis_doviz dovizkuru';
+export const REPORTING_RATE = '_key_sis_doviz_raporlama raporlamadovizkuru';
+
+/** An amount, and what it is in the main currency. Nothing is computed without a rate. `stands`: see `Tie`. */
+export const atRate = (own: string, main: string, rate = 'dovizkuru', stands = own): Tie => ({
   of: [own, main],
   by: [rate],
+  stands: [stands],
   faces: { [main]: own },
-  follow({ v }, [last = own]) {
+  follow({ v }, [last = stands]) {
     const other = last === own ? main : own;
     const given = toBig(v[last]);
     if (!given || !amount(v[rate]).gt(0)) return { [other]: null };
@@ -34,6 +40,7 @@ const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 export const twoSides: Tie = {
   of: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   by: ['dovizkuru'],
+  stands: ['borc', 'alacak'],
   faces: { yerelborc: 'borc', yerelalacak: 'alacak' },
   follow({ v }, given) {
     // A typed 0 says nothing.
@@ -72,6 +79,7 @@ export const isConverted = (f: Form): boolean => f.mode !== 'View' && !sharesCur
 export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main?: string): Tie => ({
   of: [own, theirs, '_key_sis_doviz', ACCOUNT],
   by: [rate, ACCOUNT_RATE],
+  stands: [own],
   follow(f, given) {
     const { v } = f;
     const stands = (name: string) => given.includes(name) && !amount(v[name]).eq(0);
@@ -102,34 +110,15 @@ export const localSides: Tie = {
  * @param ties all that its form has
  */
 export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie[]): Values {
-  const changes = { ...rates };
   const v = { ...line, ...rates };
-  const form: Form = Object.assign(Object.create(f), { v, up: f });
-  const $computed: Record<string, number> = { ...line.$computed };
-  for (const name of Object.keys(rates)) delete $computed[name];
-  let $given: string[] = [
-    ...new Set([...Object.keys(rates), ...(line.$given ?? ties.flatMap(({ of }) => of))]),
-  ];
-  // One tie can lead to the next.
-  for (const tie of ties.flatMap(() => ties)) {
-    const { of, by = [], when, follow } = tie;
-    const place = ties.indexOf(tie);
-    if (![...of, ...by].some(name => name in changes) || when?.(form) === false) continue;
-    const given = $given.filter(
-      name => of.includes(name) && $computed[name] !== place && !amount(v[name]).eq(0),
-    );
-    for (const [name, value] of Object.entries(follow(form, given) ?? {})) {
-      if (isSame(v[name], value)) continue;
-      v[name] = value;
-      changes[name] = value;
-      $computed[name] = place;
-      // It is as old as what it follows from.
-      const others = $given.filter(one => one !== name);
-      $given = others.toSpliced(others.indexOf(given[0] ?? '') + 1, 0, name);
-    }
-  }
+  const form: Form = Object.assign(Object.create(f), { v, up: f, record: line });
+  const names = Object.keys(rates);
+  const origins = rememberedIn(line, ties);
+  for (const name of names) origins.set(name, { by: 'rule', at: 1 });
+  const moved = follow(form, names, { ties, origins });
+  const changes = Object.fromEntries([...names, ...moved].map(name => [name, v[name]]));
   const isNews = Object.keys(changes).some(name => !isSame(changes[name], line[name]));
-  return isNews ? { ...changes, $given, $computed } : changes;
+  return isNews ? { ...changes, ...remembered(origins, ties) } : changes;
 }
 
 /** The day whose rates count: that of the voucher, also for its lines. */
@@ -202,7 +191,6 @@ export const rateOf = (
 ): Rule => ({
   on: dated ? [currency, 'tarih'] : currency,
   by,
-  one: [currency, rate],
   run: (f, io, { field, by: cause }) =>
     field === 'tarih' && cause !== 'user'
       ? undefined

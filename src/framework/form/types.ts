@@ -122,8 +122,6 @@ export interface Rule {
   /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
   by?: By;
   run(form: Form, io: Io, change: Change): Maybe<Patch> | Promise<Maybe<Patch>>;
-  /** Values that only make sense together, such as a currency and its rate: of two people's changes they stay whole. */
-  one?: readonly string[];
 }
 
 /**
@@ -134,11 +132,13 @@ export interface Tie {
   of: string[];
   /** What they depend on besides: the rate. */
   by?: string[];
+  /** Those that stay where nobody knows which was given last, as in a stored record: the others give way. */
+  stands?: string[];
   /** Other ways to give a value: { yerelborc: 'borc' }. Where that one is locked, so are they. */
   faces?: Record<string, string>;
   /** Elsewhere they have nothing to do with one another. */
   when?(f: Form): boolean;
-  /** `given`: those that the user or a rule has set, the latest first. Of a stored record all count as given, in this order. */
+  /** `given`: those that the user or a rule has set, the latest first, and then what stands in a stored record. */
   follow(f: Form, given: readonly string[]): Values | undefined;
 }
 
@@ -187,11 +187,6 @@ export interface Tab {
    * read of them, for servers that replace what they had.
    */
   send?: 'touched' | 'gaps' | 'all' | 'whole';
-  /**
-   * Values that its lines are worked out from, and what follows from both: where two people have changed any of it, only
-   * one of them counts.
-   */
-  with?: string[];
   /** Name of the list of removed keys; "m_silinecek_kalemler" if not given, false for none. */
   removed?: string | false;
   /** What is said after a line was removed. */
@@ -234,6 +229,12 @@ export interface Sheet {
   /** All that follows from the values, by value name, whole field name or 'tab:<page or tag>'. */
   look?(form: Form): Looks;
   ties?: Tie[];
+  /**
+   * Values that only make sense together, such as a currency and its rate, or an approval and what was approved; with the tag
+   * of lines that are worked out from them. Where two people have changed any of that, only one of them counts. A tie is whole
+   * by itself.
+   */
+  whole?: string[];
   rules?: Rule[];
   tabs?: Tab[];
   /** In this order; ['must'] if not given. */

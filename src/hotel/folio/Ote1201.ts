@@ -4,7 +4,7 @@ import { folioKinds } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { atRate, rateOf } from '@/framework/form/rates';
+import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { choicesOf, field, valueName } from '@/framework/form/template';
 import type { Form, Rule, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -163,6 +163,7 @@ export const Ote1201 = defineForm({
     };
   },
   ties: amounts,
+  whole: [SLIP_RATE, REPORTING_RATE],
   rules: [
     beginsOnDay('tarih'),
     {

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type Call, resultOf } from '@/core/webservice';
-import { atRate, inMain, isMain, rateOf } from '@/framework/form/rates';
+import { atRate, inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormDef, Looks, Rule, Tie, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -70,12 +70,13 @@ export const isFixed = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'
 export const currencyLooks = (f: Form): Looks => ({ dovizkuru: { must: true, lock: isFixed(f) } });
 
 /** The slip's currency brings its rate of the hotel's day; whichever of the amount and its worth in lira is typed gives the other. */
-export const inLira = (name: string): Pick<FormDef, 'fit'> & { ties: Tie[]; rate: Rule } => ({
+export const inLira = (name: string): Pick<FormDef, 'fit' | 'whole'> & { ties: Tie[]; rate: Rule } => ({
   fit: ({ toplamtutar, ...slip }) => ({
     ...slip,
     toplamtutar: toplamtutar || inMain(amount(slip[name]), slip.dovizkuru),
   }),
   ties: [atRate(name, 'toplamtutar')],
+  whole: [SLIP_RATE],
   rate: rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
 });
 

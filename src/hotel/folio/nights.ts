@@ -13,6 +13,7 @@ export const nightsBetween = (from: Day | undefined, to: Day | undefined): strin
 export const nights = (from: string, to: string): Tie => ({
   of: [to, 'geceleme'],
   by: [from],
+  stands: ['geceleme'],
   follow({ v }, [last]) {
     if (last !== 'geceleme') return { geceleme: nightsBetween(v[from], v[to]) };
     const day = departure(v[from], v.geceleme);

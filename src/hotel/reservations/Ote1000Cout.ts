@@ -5,9 +5,9 @@ import type { Outcome } from '@/core/webservice';
 import { type Call, reasonOf, resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
-import { atRate, rateOf } from '@/framework/form/rates';
+import { atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, isSame, page } from '@/framework/form/template';
-import type { Api, Form, Patch, Stop, Tie, Values, Write } from '@/framework/form/types';
+import type { Api, Form, Patch, Stop, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { currencyLooks, workingDay } from '../folio/money';
@@ -278,10 +278,7 @@ export const Ote1000Cout = defineForm({
 });
 
 /** What is owed is owed in lira: until an amount is typed, another currency pays the same. */
-const worth: Tie = {
-  ...atRate('tutar', 'yereltutar'),
-  follow: (f, given) => atRate('tutar', 'yereltutar').follow(f, [...given, 'yereltutar']),
-};
+const worth = atRate('tutar', 'yereltutar', 'dovizkuru', 'yereltutar');
 
 const planChoices = (f: Form): [string, string][] => {
   const offered: Values[] = Array.isArray(f.up?.record.plans) ? f.up.record.plans : [];
@@ -307,6 +304,7 @@ export const Ote1000CoutOdeme = defineLineForm({
     _key_scf_odeme_plani: { choices: planChoices(f) },
   }),
   ties: [worth],
+  whole: [SLIP_RATE],
   rules: [rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay })],
   // What is paid is what is shown; for the card, the choices are the company's, not the template's.
   send: (body, f) => ({

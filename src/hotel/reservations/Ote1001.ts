@@ -2,7 +2,7 @@ import { hasKey, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { rateOf } from '@/framework/form/rates';
+import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, isSame } from '@/framework/form/template';
 import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -177,6 +177,7 @@ export const Ote1001 = defineForm({
     };
   },
   ties,
+  whole: [SLIP_RATE],
   parts: { bar: PriceBar },
   buttons: [{ key: 'fiyat', text: 'Fiyat Hesapla', icon: 'calculator' }],
   rules: [

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, type Big, total } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { isMain, rateOf } from '@/framework/form/rates';
+import { isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, LineDef, Looks, Rule, Tab, Tie, Values } from '@/framework/form/types';
 import { each, secretAmounts } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/amounts';
@@ -129,6 +129,7 @@ export const Per2001 = defineForm({
   }),
   look,
   ties: [insured],
+  whole: [SLIP_RATE],
   rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }), totals],
   tabs: [
     tab('m_ekkazanckalemleri', 'Per2001EkKazancKalemleri'),

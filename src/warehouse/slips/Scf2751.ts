@@ -6,7 +6,7 @@ import { amount, Big } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { rateOf } from '@/framework/form/rates';
+import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, Patch, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
@@ -223,13 +223,13 @@ export const Scf2751 = defineForm({
     },
   ],
   buttons: [{ key: 'hesapla', text: 'Hesapla' }],
+  whole: [[LINES, '_key_scf_stokkart', ...Object.keys(ASKED), 'fiyatyuzde', 'hesaplananfiyat'].join(' ')],
   tabs: [
     {
       tag: LINES,
       form: 'Scf2751Kalemler',
       add: false,
       send: 'all',
-      with: ['_key_scf_stokkart', ...Object.keys(ASKED), 'fiyatyuzde', 'hesaplananfiyat'],
       card: design(
         ['_key_scf_stokkart.stokkartkodu black 14 left 6', '_key_sis_sube.subeadi #FF6D00 14 left 1'],
         ['_key_sis_depo.depoadi #FF6D00 14 left 1', 'kullanilacak #666666 14 right 1 para'],
@@ -283,6 +283,7 @@ export const Scf2751Kalemler = defineLineForm({
     _key_scf_stokkart_birimleri: { choices: choices(f.v.$birimler) },
     _key_sis_depo: { choices: warehouses(f.v._key_sis_sube) },
   }),
+  whole: [`birimfiyati yerelbirimfiyati tutari miktar ${SLIP_RATE}`],
   rules: [
     {
       on: 'open',

@@ -1,0 +1,122 @@
+import { amount } from '@/core/numbers';
+import { isSame } from './template';
+import type { Form, Tie, Values } from './types';
+
+/** Who gave a value, when, and what it follows from. One without it stands as it was read, or as its form began. */
+export interface Origin {
+  by: 'user' | 'rule' | 'tie';
+  /**
+   * Counts what the user does: what follows from a deed, however late, is as old as the deed. 0 is before all that, and
+   * below 0 an earlier visit.
+   */
+  at: number;
+  /** What the user did for it: the field, tab or button. Of a tie the value that it was computed from. */
+  from?: string;
+}
+export type Origins = Map<string, Origin>;
+
+export const timeIn = (origins: Origins, name: string): number => origins.get(name)?.at ?? 0;
+
+const membersOf = ({ of, by = [] }: Tie): string[] => [...of, ...by];
+
+/**
+ * Values of a tie that somebody has given, the latest first. What it has computed itself is none, but what another tie has
+ * computed counts: an amount that came out of lira leads on to the customer's.
+ */
+function givenIn(tie: Tie, { record }: Form, origins: Origins): string[] {
+  const { of, stands = [] } = tie;
+  const isOwn = (name: string) => {
+    const { by, from = '' } = origins.get(name) ?? {};
+    return by === 'tie' && membersOf(tie).includes(from);
+  };
+  const at = (name: string) => timeIn(origins, name);
+  const stored = stands.filter(name => !at(name) && !amount(record[name]).eq(0));
+  const given = of.filter(name => at(name) && !isOwn(name)).sort((a, b) => at(b) - at(a));
+  return [...given, ...stored];
+}
+
+interface Following {
+  ties?: readonly Tie[];
+  origins: Origins;
+  /** A record is opened: that alone computes nothing. */
+  opens?: boolean;
+  /** The user is about to say it himself. */
+  isHeld?(name: string): boolean;
+}
+
+/** Computes at once what follows from changed values, in the form's own. One tie can lead to the next. */
+export function follow(
+  f: Form,
+  changed: readonly string[],
+  { ties = [], origins, opens, isHeld }: Following,
+): string[] {
+  const moved = new Set<string>();
+  for (const tie of ties.flatMap(() => ties)) {
+    const all = membersOf(tie);
+    const cause = [...changed, ...moved].find(name => all.includes(name));
+    const isDue = !opens || all.some(name => moved.has(name) || timeIn(origins, name) > 0);
+    if (!cause || !isDue || tie.when?.(f) === false) continue;
+    const given = givenIn(tie, f, origins);
+    const [from = cause] = given;
+    for (const [name, value] of Object.entries(tie.follow(f, given) ?? {})) {
+      if (isHeld?.(name) || isSame(f.v[name], value)) continue;
+      f.v[name] = value;
+      // It is as old as what it follows from, and that may have stood there all along.
+      origins.set(name, { by: 'tie', at: timeIn(origins, from) || -1, from });
+      moved.add(name);
+    }
+  }
+  return [...moved];
+}
+
+/** What a line remembers of the values that follow from one another, for whoever opens it again: that is before all he does. */
+export function remembered(
+  origins: Origins,
+  ties: readonly Tie[] = [],
+): { $origins?: Record<string, Origin> } {
+  const members = new Set(ties.flatMap(membersOf));
+  const all = [...origins].filter(([name, { at }]) => at && members.has(name));
+  const last = Math.max(0, ...all.map(([, { at }]) => at));
+  const $origins = Object.fromEntries(
+    all.map(([name, origin]) => [name, { ...origin, at: origin.at - last - 1 }]),
+  );
+  return ties.length ? { $origins } : {};
+}
+
+/** As the release before kept them on the device: a map for each question. */
+interface Earlier {
+  givenAt: Record<string, number>;
+  userSet?: Record<string, number>;
+  causes?: Record<string, string>;
+  /** By name the place of the tie that has computed it. */
+  computed?: Record<string, number>;
+}
+
+function translated(
+  { givenAt, userSet = {}, causes = {}, computed = {} }: Earlier,
+  ties: readonly Tie[],
+): Origins {
+  const given = Object.entries(givenAt).sort(([, a], [, b]) => b - a);
+  const tieOf = (name: string) => ties[computed[name] ?? -1];
+  return new Map(
+    given.map(([name, at]): [string, Origin] => {
+      const tie = tieOf(name);
+      const [from] = given.find(([one]) => tie?.of.includes(one) && tieOf(one) !== tie) ?? [];
+      if (from) return [name, { by: 'tie', at, from }];
+      return [name, { by: name in userSet ? 'user' : 'rule', at, from: causes[name] }];
+    }),
+  );
+}
+
+/** What a copy on the device says. */
+export const keptOrigins = (
+  left: { origins?: Record<string, Origin> } | Earlier,
+  ties: readonly Tie[] = [],
+): Origins => ('givenAt' in left ? translated(left, ties) : new Map(Object.entries(left.origins ?? {})));
+
+/** What a line remembers. The release before wrote down the names, the latest first. */
+export function rememberedIn({ $origins, $given, $computed }: Values, ties: readonly Tie[] = []): Origins {
+  if ($origins || !$given) return new Map(Object.entries($origins ?? {}));
+  const order = ($given as string[]).map((name, place) => [name, -1 - place]);
+  return translated({ givenAt: Object.fromEntries(order), computed: $computed }, ties);
+}

@@ -1,0 +1,250 @@
+import { Cell } from '@/core/cell';
+import { choicesOf, type FieldDefinition, isMissing, isSame, isSet, type Page, valueName } from './template';
+import type { LiveForm, Look, Looks, Sheet, Tab, Values } from './types';
+
+interface FieldView {
+  /** The definition with the form's looks laid over it: what the control is drawn from. */
+  readonly field: FieldDefinition;
+  readonly name: string;
+  readonly value: any;
+}
+
+interface Field {
+  readonly template: FieldDefinition;
+  readonly name: string;
+  readonly page: Page;
+  look?: Look;
+  shown: boolean;
+  readonly cell: Cell<FieldView>;
+}
+
+export interface PageView {
+  readonly page: Page;
+  readonly title: string;
+  /** Whole names of the fields that are shown. */
+  readonly fields: readonly string[];
+  /** Its lines; none on a page of fields. */
+  readonly tab?: Tab;
+}
+
+/** What a form shows: pages and fields as the server describes them, dressed by what follows from the values. */
+export abstract class ShownForm {
+  abstract readonly def: Sheet;
+  abstract readonly may: LiveForm['may'];
+  readonly v: Values = {};
+  readonly pages = new Cell<readonly PageView[]>([]);
+  readonly viewOnly: Cell<boolean>;
+  /** Anything that changed: for the few parts that watch the whole form. */
+  readonly revision = new Cell(0);
+  protected readonly fields: Field[] = [];
+  /** Value names that go out: shown at least once, or set by a rule. */
+  protected readonly going = new Set<string>();
+  protected readonly dropped = new Set<string>();
+  private looks: Looks = {};
+
+  /** @param template with the fields that aren't shown */
+  constructor(
+    readonly template: Page[],
+    isViewed: boolean,
+  ) {
+    this.viewOnly = new Cell(isViewed);
+  }
+
+  protected readFields(): void {
+    for (const page of this.template) {
+      if (isLinePage(page)) continue;
+      for (const template of page.alanlar ?? []) {
+        const name = valueName(template.fieldname);
+        const cell = new Cell<FieldView>({ field: template, name, value: undefined });
+        this.fields.push({ template, name, page, shown: false, cell });
+      }
+    }
+  }
+
+  private lookOf = (field: Field): Look | undefined =>
+    this.looks[field.template.fieldname] ?? this.looks[field.name];
+
+  private pageLook = (page: Page): Look | undefined =>
+    this.looks[`tab:${page.pagename}`] ?? (page.tagname ? this.looks[`tab:${page.tagname}`] : undefined);
+
+  /** Redraws exactly what other looks or values have changed. */
+  protected redraw(looks: Looks): void {
+    this.looks = looks;
+    for (const field of this.fields) {
+      const look = this.lookOf(field);
+      const page = this.pageLook(field.page);
+      field.shown = (look?.show ?? isShown(field.template)) === true && (page?.show ?? true) === true;
+      if (field.shown)
+        for (const name of valueNames(field.template)) if (!this.dropped.has(name)) this.going.add(name);
+      this.draw(field, look);
+    }
+    const before = this.pages.get();
+    const after = this.template
+      .filter(page => (this.pageLook(page)?.show ?? true) === true)
+      .map(page => this.pageView(page));
+    const same = before.length === after.length && after.every((page, i) => isSamePage(page, before[i]));
+    if (!same) this.pages.set(after);
+    this.revision.set(this.revision.get() + 1);
+  }
+
+  private pageView(page: Page): PageView {
+    const tag = page.tagname;
+    const tab = isLinePage(page) && tag ? (this.tab(tag) ?? { tag }) : undefined;
+    return {
+      page,
+      title: this.pageLook(page)?.title ?? page.pagename,
+      fields: this.fields
+        .filter(field => field.page === page && field.shown)
+        .map(field => field.template.fieldname),
+      tab,
+    };
+  }
+
+  private draw(field: Field, look: Look | undefined): void {
+    const old = field.cell.get();
+    const value = shownValue(field.template, this.v, old.value);
+    const viewOnly = this.viewOnly.get();
+    const locked = viewOnly || this.isLocked(field, look) || this.isDateLocked(field.template);
+    const sameLook =
+      isSame(field.look, look) && old.field.readonly === locked && old.field !== field.template;
+    if (sameLook && old.value === value) return;
+    field.look = look;
+    const next = sameLook
+      ? old.field
+      : { ...dressed(field.template, look), readonly: locked, isscreeenreadonly: viewOnly };
+    field.cell.set({ field: next, name: field.name, value });
+  }
+
+  /** A lock covers every field that leads to the same value. */
+  private isLocked(field: Field, look = this.lookOf(field)): boolean {
+    const own = this.def.ties?.find(tie => tie.faces?.[field.name])?.faces?.[field.name];
+    const behind = own && this.fieldOf(own);
+    return (look?.lock ?? isSet(field.template.readonly)) || (!!behind && this.isLocked(behind));
+  }
+
+  private isDateLocked = (field: FieldDefinition): boolean =>
+    (field.widgettype === 'date' || field.widgettype === 'time') &&
+    !!this.def.dateRight &&
+    !this.may(this.def.dateRight);
+
+  /** Redraws the fields of one value and nothing else. */
+  protected show(name: string): void {
+    for (const field of this.fields)
+      if (valueNames(field.template).includes(name)) this.draw(field, field.look);
+  }
+
+  protected fieldOf = (name: string): Field | undefined =>
+    this.fields.find(field => field.template.fieldname === name) ??
+    this.fields.find(field => field.name === valueName(name));
+
+  field = (fieldname: string): Cell<FieldView> => this.fieldOf(fieldname)!.cell;
+
+  widget = (name: string): string | undefined => this.fieldOf(name)?.cell.get().field.widgettype;
+
+  tab = (tag: string): Tab | undefined => this.def.tabs?.find(tab => tab.tag === tag);
+
+  linePage = (tag: string): Page | undefined => this.template.find(page => page.tagname === tag);
+
+  get shownFields(): FieldDefinition[] {
+    return this.fields.filter(field => field.shown).map(field => field.cell.get().field);
+  }
+
+  /** Fields in which the server puts another number where this one is taken. */
+  get numbers(): string[] {
+    const fields = this.template.flatMap(page => page.alanlar ?? []);
+    return fields.filter(field => field.widgettype === 'keyedit').map(field => valueName(field.fieldname));
+  }
+
+  /** Fields that a copy takes from its source although the form never showed them. */
+  get hidden(): string[] {
+    return this.fields
+      .map(field => field.name)
+      .filter(name => !this.going.has(name) && !this.dropped.has(name) && !this.isOut(name));
+  }
+
+  /** Names that are sent: shown once or set, and not taken out by a look. */
+  get sent(): string[] {
+    return [...this.going].filter(name => !name.startsWith('$') && !this.isOut(name));
+  }
+
+  private isOut = (name: string): boolean =>
+    this.fields.some(field => field.name === name && this.lookOf(field)?.show === 'drop');
+
+  /** Shown fields that must be filled and aren't, in the order of the form. */
+  missing(): Named[] {
+    return this.fields
+      .filter(field => {
+        const { field: drawn } = field.cell.get();
+        return field.shown && isMissing(drawn, shownValue(field.template, this.v));
+      })
+      .map(named);
+  }
+}
+
+export interface Named {
+  fieldname: string;
+  title: string;
+  page: Page;
+}
+export const named = (field: Field): Named => ({
+  fieldname: field.template.fieldname,
+  title: field.look?.title ?? field.template.title ?? field.name,
+  page: field.page,
+});
+
+export const isLinePage = (page: Page) => page.pagetype === 'Liste' || page.pagetype === 'CardList';
+
+const isShown = (field: FieldDefinition) => isSet(field.show);
+
+/** A coordinate keeps two values, every other field one. */
+export function valueNames(field: FieldDefinition): string[] {
+  const { fieldname, fieldname_x: x, fieldname_y: y } = field;
+  return field.widgettype === 'coordinate' && x && y ? [valueName(x), valueName(y)] : [valueName(fieldname)];
+}
+
+function shownValue(field: FieldDefinition, values: Values, before?: unknown): any {
+  const [x, y] = valueNames(field);
+  if (!y) return values[x!];
+  const point = { x: values[x!], y: values[y] };
+  return isSame(point, before) ? before : point;
+}
+
+const isSamePage = (a: PageView, b: PageView | undefined): boolean =>
+  !!b && a.page === b.page && a.title === b.title && isSame(a.fields, b.fields);
+
+function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinition {
+  if (!look) return field;
+  const {
+    must,
+    clear,
+    title,
+    kind,
+    choices,
+    words,
+    decimals,
+    list,
+    code,
+    info,
+    filter,
+    params,
+    series,
+    press,
+  } = look;
+  const worded = words && (choices ?? choicesOf(field)).map(([key, text]) => [key, words[key] || text]);
+  return {
+    ...field,
+    ...series,
+    ...(press && { press }),
+    ...(params && { optional_parameters: params }),
+    ...(must !== undefined && { mandatory: !!must, nonzero: must === 'amount' }),
+    ...(clear !== undefined && { optional_delete: !clear }),
+    ...(title !== undefined && { title }),
+    ...(kind !== undefined && { widgettype: kind }),
+    ...((worded ?? choices) && { widgetinit: (worded ?? choices) as unknown as string }),
+    ...(decimals !== undefined && { precision: decimals }),
+    ...(list !== undefined && { targetscreenid: list }),
+    ...(code !== undefined && { targetresultkey: code }),
+    ...(info && { infofields: info }),
+    ...(filter && { filter: filter.map(([f, operator, value]) => ({ field: f, operator, value })) }),
+  };
+}
