@@ -53,12 +53,24 @@ test('two prints at once come out one after the other, and the second hears that
   expect(heard.onConnected.mock.calls).toEqual([[true], [false]]);
 });
 
-test('a printer that was switched off and on again refuses one print, not all that follow', async () => {
+test('a printer that slept, or was switched off and on again, prints what comes next', async () => {
   await print('');
   printer.open.broken = true;
-  expect(await print('bir')).toBe(false);
+  expect(await print('bir')).toBe(true);
   expect(await print('iki')).toBe(true);
-  expect(paper()).toBe('iki');
+  expect(paper()).toBe('biriki');
+});
+
+test('one that goes off in the midst of a print begins no second time', async () => {
+  await print('');
+  heard.onSent.mockImplementation(count => {
+    if (count === 2) printer.open.broken = true;
+  });
+  expect(await print('üç')).toBe(true);
+  expect(await print('dört')).toBe(false);
+  expect(paper()).toBe('üçdö');
+  heard.onSent.mockReset();
+  expect(await print('beş')).toBe(true);
 });
 
 test('a print that waits for paper can be stopped, and the next one goes on', async () => {

@@ -39,14 +39,27 @@ export const printerConnection = {
       running = new AbortController();
       const { signal } = running;
       let done = false;
+      let sent = 0;
+      const send = async (): Promise<boolean> => {
+        const isNew = await connect(device);
+        onConnected(isNew);
+        const count = (now: number) => {
+          sent = now;
+          onSent(now);
+        };
+        const isDone = await sendPackets(packets, serial.write, pause, count, signal);
+        if (isDone || isNew || sent || signal.aborted) return isDone;
+        // A printer that slept leaves a connection that looks open until something is sent.
+        await serial.disconnect();
+        return send();
+      };
       onSent(0);
       try {
-        onConnected(await connect(device));
-        done = await sendPackets(packets, serial.write, pause, onSent, signal);
+        done = await send();
       } catch (error) {
         if (!signal.aborted) throw error;
       } finally {
-        // A printer that was switched off leaves a connection that looks open. The next print makes its own.
+        // The next print makes its own connection.
         if (!done) await serial.disconnect();
       }
       return done || signal.aborted;
