@@ -19,14 +19,16 @@ import { NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import {
   calendarName,
   cardOf,
+  cellPhone,
   type Entry,
   firstTimes,
   GREEN,
   heldOf,
-  isCellPhone,
   lengthOf,
+  MAIL,
   movedTo,
   runsOver,
+  SMS,
 } from './days';
 import { readEntries } from './read';
 
@@ -101,8 +103,6 @@ const calendarsOf = async (io: Io): Promise<[string, string][]> => [
 
 const choices = (...labels: string[]) => ({ widgetinit: labels.map((label, key) => [key, label]) as any });
 const EVERY = ['Kaç günde bir', 'Kaç haftada bir', 'Kaç ayda bir', 'Kaç yılda bir'];
-const MAIL = 2;
-const SMS = 3;
 /** Minutes that a new entry lasts where the company says nothing. */
 const USUAL = 30;
 
@@ -116,7 +116,7 @@ function wrongReminder({ v }: Form): string | undefined {
   const kind = Number(v.hatirlatmatipi1);
   const to = String(v.hatirlatmaprm1 ?? '').trim();
   if (kind === MAIL && (!to || to.includes(',') || !isValidEmailFormat(to))) return 'E-Posta adresi hatalı';
-  if (kind === SMS && data.lang === 'tr' && !isCellPhone(to))
+  if (kind === SMS && data.lang === 'tr' && !cellPhone(to))
     return `Geçersiz cep telefonu numarası (${to}). Örnek: 05329876543/5329876543`;
   return undefined;
 }

@@ -1,11 +1,11 @@
 import {
   agendaOf,
   cardOf,
+  cellPhone,
   dayInMonth,
   type Entry,
   firstTimes,
   heldOf,
-  isCellPhone,
   lengthOf,
   movedTo,
   rangeOf,
@@ -144,9 +144,13 @@ test.each([
 });
 
 test.each([
-  ['5329876543', true],
-  ['05329876543', true],
-  ['05069876543', true],
-  ['5129876543', false],
-  ['0532987654', false],
-])('cell phone %s: %s', (text, expected) => expect(isCellPhone(text)).toBe(expected));
+  ['5329876543', '05329876543'],
+  ['0532 987 65 43', '05329876543'],
+  ['+90 (506) 987-65-43', '05069876543'],
+  ['5129876543', undefined],
+  ['0532987654', undefined],
+])('a reminder for %s goes to %s', (hatirlatmaprm1, number) => {
+  expect(cellPhone(hatirlatmaprm1)).toBe(number);
+  const { hatirlatmaprm1: sent } = cardOf({ ...held, hatirlatmatipi1: 3, hatirlatmaprm1 }, {}, me, true);
+  expect(sent).toBe(number ?? hatirlatmaprm1);
+});

@@ -1,5 +1,9 @@
 import { addDays, clockText, type Day, dateOf, dayOf, minuteOfDay, two } from '@/core/days';
 import { keyNumber, keyText, sameKey } from '@/core/keys';
+import { mobileNumber } from '@/core/phone';
+
+/** Kinds of reminders that go to an address. */
+export const [MAIL, SMS] = [2, 3];
 
 /** An entry as the server lists it. Numbers may come as texts. */
 export interface Entry {
@@ -163,7 +167,8 @@ export function cardOf(held: Held, record: Held, user: unknown, isNew: boolean):
     hatirlatmatipi1: kind,
     hatirlatmazamani1: kind ? String(held.hatirlatmazamani1 || 0) : '',
     hatirlatmazamanicinsi1: kind ? Number(held.hatirlatmazamanicinsi1) : 0,
-    hatirlatmaprm1: kind > 1 ? (held.hatirlatmaprm1 ?? '') : '',
+    hatirlatmaprm1:
+      kind > 1 ? (kind === SMS && cellPhone(held.hatirlatmaprm1)) || (held.hatirlatmaprm1 ?? '') : '',
     ...(repeats && {
       cogalt: true,
       tekrarperyoduturu: REPEATS[Number(held.tekrarperyoduturu)] ?? REPEATS[0],
@@ -173,5 +178,8 @@ export function cardOf(held: Held, record: Held, user: unknown, isNew: boolean):
   };
 }
 
-/** A cell phone number, with or without its leading zero. */
-export const isCellPhone = (text: string): boolean => /^0?5(0[567]|[345]\d)\d{7}$/.test(text);
+/** "+90 (532) 987 65 43" as reminders want it: 05329876543. Undefined for what is no cell phone's number. */
+export function cellPhone(text: unknown): string | undefined {
+  const number = mobileNumber(String(text ?? ''))?.replace('+90', '0');
+  return number && /^05(0[567]|[345])/.test(number) ? number : undefined;
+}

@@ -3,9 +3,11 @@ import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { clock, dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { escaped } from '@/core/text';
 import { listArgs, resultOf, webservice } from '@/core/webservice';
 import type { PickedFile } from '@/platform/files';
 import { isHasNetwork } from '@/platform/network';
+import { plainText } from '@/shell/messageText';
 import {
   type ChatMessageItem,
   convertChatMessage,
@@ -160,7 +162,7 @@ export function createTalk(of: TalkProps) {
   const bodyOf = (message: ChatMessageItem) => ({
     tablo: 'sis_chat_mesaj',
     _key_sis_kullanici_gonderici: keyNumber(selfKey),
-    plainMessage: message.text,
+    plainMessage: message.dosya ? message.text : plainText(message.text, false),
     gondericiadi: of.selfName,
     mesaj: message.text,
     fromMobile: 'true',
@@ -276,7 +278,8 @@ export function createTalk(of: TalkProps) {
       const id = `yeni-${now.getTime()}-${++serial}`;
       const message: ChatMessageItem = {
         _id: id,
-        text: file ? file.name : text,
+        // Messages are markup: what looks like a tag is somebody's text.
+        text: file ? file.name : escaped(text),
         createdAt: `${dayOf(now)} ${secondOf(now)}`,
         own: true,
         name: of.selfName,

@@ -93,3 +93,7 @@ export const isValidEmailFormat = (text: string): boolean =>
     const at = address.lastIndexOf('@');
     return at > 0 && LOCAL.test(address.slice(0, at)) && DOMAIN.test(address.slice(at + 1));
   });
+
+/** For places that take markup: what looks like a tag stays somebody's text. */
+export const escaped = (text: string): string =>
+  text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');

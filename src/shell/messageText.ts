@@ -50,9 +50,9 @@ export function messageParts(markup: string, oneLine = false): MessagePart[] {
   return parts;
 }
 
-/** In one line and without pictures. */
-export const plainText = (markup: string): string =>
-  messageParts(markup, true)
+/** Without pictures. */
+export const plainText = (markup: string, oneLine = true): string =>
+  messageParts(markup, oneLine)
     .map(part => (typeof part === 'string' ? part : `:${part.name}:`))
     .join('')
     .trim();

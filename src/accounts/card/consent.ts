@@ -1,9 +1,9 @@
 import { methods } from '@/core/methods';
+import { mobileNumber } from '@/core/phone';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Form, Maybe, Patch } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { mobileNumber } from './phone';
 
 /** The company wants a new customer's consent to commercial messages, given by a code sent to the mobile phone. */
 export const needsConsent = (f: Form): boolean => f.mode === 'New' && f.par('sms.sms.cari_yenialici') === 'E';

@@ -1,6 +1,6 @@
 import type { ListFilterEntry } from '@/core/data';
 import type { Key } from '@/core/keys';
-import { replaceTurkishCharactersUtf8 } from '@/core/text';
+import { escaped, replaceTurkishCharactersUtf8 } from '@/core/text';
 
 /** Mail templates belong to a kind of document. "0" are those for all of them. */
 const KINDS: Record<string, number> = {
@@ -55,8 +55,6 @@ export function sendersOf(
   ]);
   return (all ? senders : senders.slice(-1)).filter(([address]) => address);
 }
-
-const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 
 export function htmlOf(message: string): string {
   const paragraphs = message

@@ -2,10 +2,11 @@ import { enums } from '@/core/enums';
 import { FileHelper, safeFileName } from '@/core/files';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
+import { escaped } from '@/core/text';
 import { translate } from '@/core/translate';
 import { fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
-import { escaped, inCache } from './output';
+import { inCache } from './output';
 
 /** A file that somebody has attached to a record or sent. */
 export interface Attachment {

@@ -3,7 +3,7 @@ import { clock, two } from '@/core/days';
 import { FileHelper, safeFileName } from '@/core/files';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { replaceTurkishCharacters } from '@/core/text';
+import { escaped, replaceTurkishCharacters } from '@/core/text';
 import { decodeBytes, fromBase64 } from '@/platform/codePages';
 import { files } from '@/platform/files';
 import { printHtml, printPdf } from '@/platform/printers';
@@ -45,9 +45,6 @@ export function outputName({ title, kind }: Pick<Output, 'title' | 'kind'>, at =
   const name = Platform.OS === 'ios' ? replaceTurkishCharacters(plain) : plain;
   return safeFileName(`${name}${stamp(at)}.${ENDING[kind]}`);
 }
-
-export const escaped = (text: string) =>
-  text.replace(/&/g, '&amp;').replace(/</g, '&lt;').replace(/>/g, '&gt;');
 
 /** The pages of a character report for a printer that draws. */
 const pagesAsHtml = (text: string) =>
