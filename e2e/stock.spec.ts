@@ -21,6 +21,12 @@ test('prices follow the last code, and where the goods went leads to the documen
   await page.waitForTimeout(1700);
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
 
+  // A price that is known waits for no campaign.
+  server.set({ fault: { method: 'scf_fiyatkart_listele', kind: 'silent' } });
+  await page.keyboard.type('2000042000011\n');
+  await expect(page.getByText(/^Kampanyaya bakılıyor/)).toBeVisible();
+  await expect(page.getByText(/₺$/).first()).toBeVisible();
+
   await page.getByRole('button', { name: 'Geri' }).click();
   await page.getByText('Stok Kartları', { exact: true }).click();
   // After a tap on a group the next code comes into the search, too, and it is said where it was looked for.

@@ -17,7 +17,7 @@ import { missSound } from '@/platform/sound';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { type CodeKind, type Found, lookUp, picturesOf } from './lookUp';
+import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
 import { type Amount, amountIn, type Item, inMainCurrency, reduced } from './prices';
 
 const mode = (key: string, code: string, kind: CodeKind, label: string, placeholder: string): Mode => ({
@@ -76,14 +76,17 @@ export function Scf2103({ componentId }: { componentId: string }) {
   const [read] = useState(() => async (kind: CodeKind, code: string) => {
     const turn = ++last.current;
     setAnswer({ code, kind, state: 'reading' });
-    const found = await lookUp(kind, code, place.current);
+    const item = await itemOf(kind, code);
     if (turn !== last.current) return;
-    if (typeof found === 'string') void missSound();
-    setAnswer(
-      typeof found === 'string'
-        ? { code, kind, state: 'missing', text: found }
-        : { code, kind, state: 'found', ...found },
-    );
+    if (typeof item === 'string') {
+      void missSound();
+      return setAnswer({ code, kind, state: 'missing', text: item });
+    }
+    const show = (found: Found) => setAnswer({ code, kind, state: 'found', ...found });
+    // Nobody waits for a campaign to see a price that is known.
+    show({ item, unsure: 'asked' });
+    const found = await withCampaign(item, place.current);
+    if (turn === last.current) show(found);
   });
   // Nothing waits for the code before it: whoever scans on has no use for that one's price.
   const [queue] = useState(
@@ -169,7 +172,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
         <Text style={styles.text}>{item.code}</Text>
         <Text style={styles.text}>{item.barcode}</Text>
       </View>
-      {unsure ? (
+      {unsure === 'unread' ? (
         <Text role="alert" style={[styles.text, styles.missing]}>
           {translate._('Kampanya okunamadı, fiyat farklı olabilir.')}
         </Text>
@@ -181,6 +184,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
         return <PriceBox key={n} name={listName(n)} big={at === 0} {...{ price, own, withoutVat }} />;
       })}
       <DisplayPrice item={item} rates={rates} />
+      {unsure === 'asked' ? <Text style={styles.text}>{translate._('Kampanyaya bakılıyor...')}</Text> : null}
       {pictures.length ? (
         <ScrollView horizontal showsHorizontalScrollIndicator={false}>
           {pictures.map(uri => (

@@ -9,13 +9,14 @@ export type CodeKind = 'barkod' | 'stokkodu';
 export interface Found {
   item: Item;
   campaign?: Campaign;
-  /** The campaign wasn't read: the price may be lower than shown. */
-  unsure?: boolean;
+  /** The campaign is still asked for, or couldn't be read: the price may be lower than shown. */
+  unsure?: 'asked' | 'unread';
 }
 
 const active = { field: 'durum', operator: '=' as const, value: 'A' };
 
-async function itemOf(kind: CodeKind, code: string): Promise<Item | string> {
+/** The item behind a code with its prices, or why there is none. */
+export async function itemOf(kind: CodeKind, code: string): Promise<Item | string> {
   const outcome =
     kind === 'barkod'
       ? await webservice.call<any[]>(methods.barkodOku, { barkodtipi: 'BARKOD', barkodlist: [code] })
@@ -32,10 +33,8 @@ async function itemOf(kind: CodeKind, code: string): Promise<Item | string> {
   return said || `${code} ${translate._('nolu ürün bulunamadı veya bir hata oluştu')}`;
 }
 
-/** The item behind a code with its price in a branch, or why there is none. */
-export async function lookUp(kind: CodeKind, code: string, branch: unknown): Promise<Found | string> {
-  const item = await itemOf(kind, code);
-  if (typeof item === 'string') return item;
+/** The item with what it costs less in a branch these days. */
+export async function withCampaign(item: Item, branch: unknown): Promise<Found> {
   const day = today();
   const query = {
     filters: [
@@ -56,9 +55,8 @@ export async function lookUp(kind: CodeKind, code: string, branch: unknown): Pro
     limit: 1,
     offset: 0,
   };
-  // The list price is known by now: nobody waits long for a campaign that doesn't answer.
   const cards = await webservice.call<Campaign[]>('scf_fiyatkart_listele', query, { ms: SHORT_LIMIT });
-  if (cards.state !== 'done') return { item, unsure: true };
+  if (cards.state !== 'done') return { item, unsure: 'unread' };
   return { item, campaign: cards.reply.result?.[0] };
 }
 
