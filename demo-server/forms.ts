@@ -43,7 +43,8 @@ function reference(db: Db, fieldname: string, name: string, named?: string): Row
     return {
       title: { sis_sube: 'Şube', sis_depo: 'Depo', sis_doviz: 'Döviz' }[table],
       widgettype: 'combo',
-      widgetinit: writeJson(choices),
+      // Whoever asks about somebody's branches knows them.
+      ...(!fieldname.startsWith('param.') && { widgetinit: writeJson(choices) }),
       ...(table === 'sis_sube' && { specialwidgetinittype: common ? 'genel+subeler' : 'subeler' }),
       ...(table === 'sis_doviz' && {
         default: /raporlama/.test(name) ? db.table('sis_doviz')[1]!._key : TL_KEY,

@@ -224,6 +224,7 @@ export const area: Area = {
       return {
         result: {
           _key: account._key,
+          _key_sis_sube: account._key_sis_sube,
           toplamborc: decimal(sum('borc')),
           toplamalacak: decimal(sum('alacak')),
           ...balanceColumns(balance),
@@ -340,7 +341,7 @@ export const area: Area = {
     scf1140: [
       'param',
       {
-        'Hesap Durumu': `_key toplamborc toplamalacak bakiye ba irsaliyebakiye siparisbakiye risklimiti kalanlimit sonhareket`,
+        'Hesap Durumu': `_key _key_sis_sube toplamborc toplamalacak bakiye ba irsaliyebakiye siparisbakiye risklimiti kalanlimit sonhareket`,
       },
     ],
     scf1301: [

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { FormDef } from '@/framework/form/types';
@@ -17,13 +18,12 @@ const def: FormDef = {
     return account ? { ...record, _key: account } : record;
   },
   look: form => {
-    if (form.may(ACCOUNTS)) return {};
     const shown = ['_key', '_key_sis_sube', 'sonhareket'];
-    return Object.fromEntries(
-      Object.keys(form.record)
-        .filter(name => !shown.includes(name))
-        .map(name => [name, { show: false }]),
-    );
+    const hidden = form.may(ACCOUNTS) ? [] : Object.keys(form.record).filter(name => !shown.includes(name));
+    return {
+      ...Object.fromEntries(hidden.map(name => [name, { show: false }])),
+      _key_sis_sube: { choices: data.subeler.map(one => [one._key, one.subeadi]) },
+    };
   },
 };
 export const Scf1140 = defineForm(def);

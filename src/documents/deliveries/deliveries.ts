@@ -1,7 +1,7 @@
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { add, copy, five, rowDesign, usual, view } from '@/framework/list/entries';
-import { movementBranches } from '@/framework/list/options';
+import { branches } from '@/framework/list/options';
 import type { Action } from '@/framework/list/types';
 import { convert } from '@/framework/records/conversion';
 import { linkedLines, reportOn } from '@/framework/records/entries';
@@ -20,7 +20,7 @@ const conversions = (key: string): Action[] => [
 const slips = {
   rights: five('scf.scf2520'),
   search: ['fisno', 'belgeno'],
-  options: [movementBranches('_key_sis_sube_source')],
+  options: [branches('_key_sis_sube_source', { none: true })],
 };
 
 export const Scf2520 = defineList({

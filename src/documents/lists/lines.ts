@@ -2,7 +2,7 @@ import { documentKinds, type SifType } from '@/core/documentKinds';
 import { inPeriod, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
-import { movementBranches, movementWarehouses } from '@/framework/list/options';
+import { branches, movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Cond, Ctx, Part, RecordForm, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
@@ -23,7 +23,7 @@ import { invoiceEntry } from './printing';
 function linesOf(
   type: SifType,
   record: RecordForm,
-  where: () => Part = () => ({ filters: [['durum', '=', 'A']] }),
+  where: (c: Ctx) => Part = () => ({ filters: [['durum', '=', 'A']] }),
 ) {
   const { tag } = documentKinds[type];
   return {
@@ -32,7 +32,7 @@ function linesOf(
     options: [movementBranches(branchField({ type }))],
     load: async (c: Ctx) => ({ linked: await linkedTo(type, c, inPeriod(outside, c.opening.period).call) }),
     base: (c: Ctx<{ linked?: Cond[] }>): Part => {
-      const part = where();
+      const part = where(c);
       return { ...part, filters: [...(part.filters ?? []), ...(c.loaded.linked ?? [])] };
     },
     add: [],
@@ -250,6 +250,7 @@ export const Scf2710 = defineList({
   code: 'Scf2710',
   title: 'Malzeme Fişleri Listesi (Ayrıntılı)',
   ...linesOf('MAL', records.materialSlip),
+  options: [branches('_key_sis_sube', { none: true })],
   rights: five('scf.scf2700'),
   search: ['fisno', 'belgeno'],
   row: {

@@ -1,7 +1,7 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { defineList, type ListScreen } from '@/framework/list/define';
 import { five, rowDesign, view } from '@/framework/list/entries';
-import { movementBranches } from '@/framework/list/options';
+import { branches } from '@/framework/list/options';
 import type { Action, Cond, RecordForm } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 
@@ -32,7 +32,7 @@ function variants({ code, title, type, record, rights, columns, reports }: Varia
     method: `${tag}_listele_ayrintili_varyantli`,
     rights: five(rights),
     base: { filters: [['durum', '=', 'A'] satisfies Cond] },
-    options: [movementBranches(branchField({ type }))],
+    options: [branches(branchField({ type }), { none: true })],
     search: ['belgeno', 'fisno'],
     row: {
       name: 'fisno',

@@ -8,7 +8,7 @@ import { design } from '../rows/design';
 import { plainFields } from '../rows/fields';
 import { defineList } from './define';
 import { ListModel, type Shared } from './model';
-import { period, status } from './options';
+import { movementBranches, movementWarehouses, period, status } from './options';
 import { amounts, days, typed } from './request';
 import type { ListService } from './service';
 import type { Dialect, ListDef, Opening, Row } from './types';
@@ -621,6 +621,31 @@ test.each<[Dialect, Opening['mode'], string]>([
   first.list.choose({ durum: 'A,P' });
   const { calls } = await open({ options }, { mode }, { dialect });
   expect(calls[0]!.request.filters).toMatchObject([{ field: 'durum', value: expected }]);
+});
+
+test.each<[Dialect, string, object[]]>([
+  [
+    'class',
+    'of the branches and warehouses whose movements the user may see',
+    [
+      { field: '_key_sis_depo', operator: '=', value: '71' },
+      { field: '_key_sis_sube', operator: '=', value: '7' },
+    ],
+  ],
+  [
+    'functional',
+    'of all his branches, and those that have none',
+    [{ field: '_key_sis_sube', operator: 'IN', value: '7,8,0' }],
+  ],
+])('a %s list of documents shows those %s', async (dialect, _, filters) => {
+  Object.assign(data, {
+    yetkiliSubelerJson: { value: '7,8' },
+    yetkiliSubelerHareketJson: { value: '7' },
+    depoListHareket: [{ _key: 71 }],
+  });
+  const documents = { base: movementWarehouses(), options: [movementBranches()] };
+  const { calls } = await open(documents, {}, { dialect });
+  expect(calls[0]!.request.filters).toEqual(filters);
 });
 
 test('rows are ticked and returned in the order of ticking, with keys beyond 2^53 told apart', async () => {

@@ -189,6 +189,7 @@ export class ListModel {
       searched: this.memory.searched ?? [],
       c: {
         componentId: shared.componentId,
+        dialect: shared.dialect,
         opening: shared.opening,
         rights: this.rights,
         loaded: {},

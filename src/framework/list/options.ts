@@ -43,20 +43,22 @@ const within =
 /** All of the user's branches, or one of them. */
 const branchOption = (
   key: string,
-  own: () => unknown,
-  offered: () => Sube[],
+  own: (c: Ctx) => unknown,
+  offered: (c: Ctx) => Sube[],
   part?: Option['part'],
 ): Option => ({
   key,
   title: 'Şube',
   scope: true,
-  choices: () => [
-    [own(), 'Yetkili Olduğum Şubeler'],
-    ...offered().map((row): Choice => [keyText(row._key), row.subeadi]),
+  choices: c => [
+    [own(c), 'Yetkili Olduğum Şubeler'],
+    ...offered(c).map((row): Choice => [keyText(row._key), row.subeadi]),
   ],
   start: own,
   part,
 });
+
+const allBranches = () => `${data.yetkiliSubelerJson.value},0`;
 
 interface BranchChoice {
   /** Lets records without a branch in. */
@@ -71,24 +73,27 @@ export const branches = (
 ): Option =>
   branchOption(
     key,
-    () => `${data.yetkiliSubelerJson.value}${none ? ',0' : ''}`,
+    () => (none ? allBranches() : data.yetkiliSubelerJson.value),
     () => (offered === 'all' ? data.subeler : data.subeListHareket),
   );
+
+/** Functional lists go by the user's branches alone, and show what has none. */
+const isFunctional = ({ dialect }: Ctx) => dialect === 'functional';
 
 /** For slips and documents: the branches whose movements the user may see, or one of them. */
 export const movementBranches = (key = '_key_sis_sube'): Option =>
   branchOption(
     key,
-    () => data.yetkiliSubelerHareketJson.value,
-    () => data.subeListHareket,
+    c => (isFunctional(c) ? allBranches() : data.yetkiliSubelerHareketJson.value),
+    c => (isFunctional(c) ? data.subeler : data.subeListHareket),
     within(key),
   );
 
 /** For `base`: nothing but what moved in the warehouses whose movements the user may see. */
 export const movementWarehouses =
   (key = '_key_sis_depo') =>
-  (): Part =>
-    within(key)(data.depoListHareket.map(row => keyText(row._key)).join(','));
+  (c: Ctx): Part =>
+    isFunctional(c) ? {} : within(key)(data.depoListHareket.map(row => keyText(row._key)).join(','));
 
 /** As choices, with their branch: of those whose quantities, or whose movements, the user may see. */
 export const warehouseChoices = (rows: Depo[]): Choice[] =>

@@ -63,6 +63,7 @@ export type How = 'New' | 'Modify' | 'View' | 'copy';
 /** What the functions of a definition can see and do. */
 export interface Ctx<L = any> {
   componentId: string;
+  dialect: Dialect;
   opening: Opening;
   rights: Record<keyof Rights, boolean>;
   /** What `load` brought; in a tab that borrows a list, what that list's own `load` brought as well. */

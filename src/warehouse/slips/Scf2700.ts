@@ -3,7 +3,7 @@ import { shelfSlips, shelfSources } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { add, five, ofSlip, report, usual } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
-import { branches, movementBranches, movementWarehouses } from '@/framework/list/options';
+import { movementBranches, movementWarehouses } from '@/framework/list/options';
 import type { Action } from '@/framework/list/types';
 import { linkedTasks } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
@@ -70,5 +70,4 @@ export const Scf2700 = defineList({
   menu: usual(linkedTasks, shelve),
   reports: [report('scf2701a', 'Malzeme Fişi', ofSlip, 'scf.scf2700.01')],
   remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişi' },
-  functional: { options: [branches('_key_sis_sube', { none: true })] },
 });
