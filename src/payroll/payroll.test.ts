@@ -9,6 +9,7 @@ import { insuredFor } from './timesheets/checks';
 import { insuredDays, roundNumber } from './timesheets/days';
 import { monthChoices, settled } from './timesheets/lists';
 import { Per2001, Per2001EkKazancKalemleri } from './timesheets/Per2001';
+import { totals } from './timesheets/totals';
 
 test.each([
   ['7', '7'],
@@ -93,6 +94,15 @@ const fixedOf = (key: number) => ({
   __kesintikalemleri: [{ _key: key * 10, kodu: 'AVNS', _key_per_kesinti: 3, tutar: '100' }],
   __yardimkalemleri: [],
 });
+const sheet = {
+  _key: 1,
+  _key_per_personel: { _key: 5 },
+  toplamsigortagun: '30',
+  toplambordrogun: '30',
+  toplamfazlamesaisaat: '20',
+  m_ekkazanckalemleri: [{ _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '8' }],
+  m_kesintikalemleri: [{ _key: 12 }, { _key: 13 }],
+};
 const around = (more: Surroundings['replies'] = {}, rest: Surroundings = {}): Surroundings => ({
   replies: {
     sis_dinamik_ekran_getir: pages,
@@ -104,15 +114,7 @@ const around = (more: Surroundings['replies'] = {}, rest: Surroundings = {}): Su
     }),
     per_puantaj_personel_getir: ({ _key_per_personel }: Values) => fixedOf(_key_per_personel),
     per_personel_puantaj_listele: [],
-    per_personel_puantaj_getir: {
-      _key: 1,
-      _key_per_personel: { _key: 5 },
-      toplamsigortagun: '30',
-      toplambordrogun: '30',
-      toplamfazlamesaisaat: '20',
-      m_ekkazanckalemleri: [{ _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '8' }],
-      m_kesintikalemleri: [{ _key: 12 }, { _key: 13 }],
-    },
+    per_personel_puantaj_getir: sheet,
     per_personel_puantaj_ekle: {},
     per_personel_puantaj_guncelle: {},
     ...more,
@@ -242,8 +244,18 @@ test('an employee whose card can’t be read is not paid nothing', async () => {
 
 test.each<[string, Values, Surroundings['replies'], string]>([
   ['insured days', { toplamsigortagun: '31' }, {}, 'per00052'],
-  ['payroll days', { toplambordrogun: '31.5' }, {}, 'Bordro gün sayısı 31 günü geçmemelidir'],
-  ['a month’s overtime', { toplamfazlamesaisaat: '90.25' }, {}, 'Toplam fazla mesai saati 90 geçmemelidir'],
+  [
+    'payroll days',
+    {},
+    { per_personel_puantaj_getir: { ...sheet, toplambordrogun: '31.5' } },
+    'Bordro gün sayısı 31 günü geçmemelidir',
+  ],
+  [
+    'a month’s overtime',
+    { m_ekkazanckalemleri: [{ saat: '70.25' }] },
+    {},
+    'Toplam fazla mesai saati 90 geçmemelidir',
+  ],
   ['no constants', {}, { per_personel_parametre_getir: {} }, 'Aktif parametre tanımlanmamış.'],
   ['constants unread', {}, { per_personel_parametre_getir: { state: 'unknown' } }, 'okunamadı'],
   [
@@ -264,9 +276,11 @@ function overtimeRow(toplamfazlamesaisaat: number) {
 }
 
 test('at its limits a timesheet is saved, with none of its untouched lines', async () => {
-  const replies = { per_personel_puantaj_listele: [100, 150, 120].map(overtimeRow) };
-  const edits = { toplambordrogun: '31', toplamfazlamesaisaat: '90' };
-  const { body } = await saveInTest(Per2001.def, stored, around(replies), edits);
+  const replies = {
+    per_personel_puantaj_listele: [100, 150, 120].map(overtimeRow),
+    per_personel_puantaj_getir: { ...sheet, toplambordrogun: '31', toplamfazlamesaisaat: '90' },
+  };
+  const { body } = await saveInTest(Per2001.def, stored, around(replies));
   expect(body).toMatchObject({
     _key: 1,
     m_ekkazanckalemleri: [],
@@ -275,13 +289,17 @@ test('at its limits a timesheet is saved, with none of its untouched lines', asy
   });
 });
 
-test('hours of a line move the total that the server has counted', async () => {
-  const { open } = await saveInTest(Per2001.def, { ...stored, mod: 'View' }, around());
-  const form = open.form!;
-  const lines = form.tabLines('m_ekkazanckalemleri');
-  lines.change(lines.list[0]!.id, { values: { saat: '12' }, names: ['saat'] });
-  form.touch('m_ekkazanckalemleri');
-  expect(form.v).toMatchObject({ toplamfazlamesaisaat: '24.00', toplambordrogun: '30.00' });
+test('hours move the total that the server has by then: a colleague’s stay in it, and nobody is asked', async () => {
+  let now: Values = sheet;
+  const replies = around({ per_personel_puantaj_getir: () => now });
+  const { io, form, line, save } = await openSlowly(Per2001.def, stored, replies);
+  await line(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
+  expect(totals(form)).toEqual({ toplamfazlamesaisaat: '24.00', toplambordrogun: '30' });
+  const theirs = { _key: 14, _key_per_ekkazanc: { _key: 2 }, saat: '3', gun: '1' };
+  const m_ekkazanckalemleri = [...sheet.m_ekkazanckalemleri, theirs];
+  now = { ...sheet, toplamfazlamesaisaat: '23', toplambordrogun: '31', m_ekkazanckalemleri };
+  expect(await save()).toMatchObject({ toplamfazlamesaisaat: '27.00', toplambordrogun: '31' });
+  expect(io.asked).toEqual(['Kaydet']);
 });
 
 test('a copy takes its lines along under their keys and names the first', async () => {

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, type Big, total } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, LineDef, Looks, Rule, Tab, Tie, Values } from '@/framework/form/types';
@@ -10,6 +10,7 @@ import { design } from '@/framework/rows/design';
 import { checks } from './checks';
 import { roundNumber } from './days';
 import { KINDS, personStep, TAGS, type Tag, WAGE } from './person';
+import { EARNINGS, totalControls, totals } from './totals';
 
 const WAGES: [string, string][] = [
   ['B', "Brüt'ten Nete"],
@@ -33,30 +34,6 @@ const insured: Tie = {
     last === 'toplamsigortasaat'
       ? { toplamsigortagun: roundNumber(amount(v.toplamsigortasaat).div(DAY)).toFixed(2) }
       : { toplamsigortasaat: amount(v.toplamsigortagun).times(DAY).toFixed(2) },
-};
-
-const EARNINGS = 'm_ekkazanckalemleri';
-const sum = (f: Form, name: string): Big => total(f.lines(EARNINGS), name);
-
-/** Insured days and the lines' days are paid, the lines' hours are overtime. A stored total moves by what changes. */
-const totals: Rule = {
-  on: ['open', 'toplamsigortagun', EARNINGS],
-  by: 'form',
-  run(f, _, { field }) {
-    const $days = amount(f.v.toplamsigortagun).plus(sum(f, 'gun')).toFixed(2);
-    const $hours = sum(f, 'saat').toFixed(2);
-    if (field === 'open' && f.mode !== 'New') return { set: { $days, $hours } };
-    const moved = (total: string, now: string, before: unknown) =>
-      amount(f.v[total]).plus(now).minus(amount(before)).toFixed(2);
-    return {
-      set: {
-        toplambordrogun: moved('toplambordrogun', $days, f.v.$days),
-        toplamfazlamesaisaat: moved('toplamfazlamesaisaat', $hours, f.v.$hours),
-        $days,
-        $hours,
-      },
-    };
-  },
 };
 
 function look(f: Form): Looks {
@@ -130,7 +107,8 @@ export const Per2001 = defineForm({
   look,
   ties: [insured],
   whole: [SLIP_RATE],
-  rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today }), totals],
+  rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today })],
+  controls: totalControls,
   tabs: [
     tab('m_ekkazanckalemleri', 'Per2001EkKazancKalemleri'),
     tab('m_kesintikalemleri', 'Per2001KesintiKalemleri'),
@@ -138,14 +116,13 @@ export const Per2001 = defineForm({
   ],
   checks,
   send(body, f) {
-    const hours = f.v.toplamfazlamesaisaat;
     // The server tells the first line of a copy's source from the others.
     const ofSource = (line: Values, i: number) =>
       hasKey(line._key) ? { ...line, anaadres: i ? '0' : '1' } : line;
     return {
       ...body,
       ...(f.copy && Object.fromEntries(TAGS.map(tag => [tag, body[tag].map(ofSource)]))),
-      toplamfazlamesaisaat: hours === undefined || hours === null || hours === 'NaN' ? '0.00' : hours,
+      ...totals(f),
       __from: 'data',
     };
   },

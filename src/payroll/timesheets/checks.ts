@@ -8,6 +8,7 @@ import type { Io } from '@/framework/io';
 import { CARDS } from '@/framework/records/amounts';
 import { hasPerson } from '@/framework/records/person';
 import { constantsOf } from './constants';
+import { totalOf } from './totals';
 
 const plain = (value: Big): string => String(Number(value));
 
@@ -36,7 +37,7 @@ function missingDays(f: Form, io: Io): Stop {
 const atMost =
   (name: string, limit: number, text: string): Check =>
   f =>
-    amount(f.v[name]).gt(limit) ? text : undefined;
+    amount(totalOf(f, name)).gt(limit) ? text : undefined;
 
 /** Whoever earns less than the minimum is insured for the minimum: said, where the wage may be seen. */
 export function insuredFor(v: Values, set: Values, day?: string): string | undefined {

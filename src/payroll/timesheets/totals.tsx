@@ -1,0 +1,34 @@
+import { amount, type Big, total } from '@/core/numbers';
+import { type ControlProps, controlOf } from '@/framework/form/controls';
+import type { Form, Values } from '@/framework/form/types';
+import { useForm } from '@/framework/form/useForm';
+
+export const EARNINGS = 'm_ekkazanckalemleri';
+
+/** What each total counts: insured days and the lines' days are paid, the lines' hours are overtime. */
+const COUNTED: Record<string, (sheet: Values) => Big> = {
+  toplambordrogun: sheet => amount(sheet.toplamsigortagun).plus(total(sheet[EARNINGS] ?? [], 'gun')),
+  toplamfazlamesaisaat: sheet => total(sheet[EARNINGS] ?? [], 'saat'),
+};
+
+/** The stored total, and what has changed here: whatever others have added meanwhile stands in it too. */
+export function totalOf(f: Form, name: string): string {
+  const { [name]: stored = 'NaN' } = f.record;
+  const counted = COUNTED[name]!;
+  const moved = counted({ ...f.v, [EARNINGS]: f.lines(EARNINGS) }).minus(counted(f.record));
+  return moved.eq(0) && stored !== 'NaN' ? stored : amount(stored).plus(moved).toFixed(2);
+}
+
+export const totals = (f: Form): Values =>
+  Object.fromEntries(Object.keys(COUNTED).map(name => [name, totalOf(f, name)]));
+
+/** Nobody types them: each is shown as it comes to. */
+export const totalControls = Object.fromEntries(
+  Object.keys(COUNTED).map(name => [
+    name,
+    function Total(p: ControlProps) {
+      const Control = controlOf(p.field);
+      return <Control {...p} value={useForm(p.form, f => totalOf(f, name))} />;
+    },
+  ]),
+);
