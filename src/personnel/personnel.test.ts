@@ -91,6 +91,45 @@ test('nobody has agreed to the copy of an approved leave', async () => {
   expect(body).toMatchObject({ izinligunsayisi: '3', onaydurumu: 'B', aciklama: 'Yıllık' });
 });
 
+const short = { baslangictarihi: '2026-05-04', bitistarihi: '2026-05-06', izinligunsayisi: '2.0000' };
+const long = { baslangictarihi: '2026-05-04', bitistarihi: '2026-05-14', izinligunsayisi: '10.0000' };
+test.each<[string, Values, string, Values]>([
+  ['another start', { baslangictarihi: '2026-05-05' }, 'Sunucudaki Kalsın', { ...long, onaydurumu: 'B' }],
+  [
+    'another start',
+    { baslangictarihi: '2026-05-05' },
+    'Benimki Kalsın',
+    { ...short, baslangictarihi: '2026-05-05', izinligunsayisi: '1.0000' },
+  ],
+  ['an approval', { onaydurumu: 'O' }, 'Sunucudaki Kalsın', { ...long, onaydurumu: 'B' }],
+  ['an approval', { onaydurumu: 'O' }, 'Benimki Kalsın', { ...short, onaydurumu: 'O' }],
+])('%s for a leave that has grown meanwhile: it is asked about, and stays whole', async (...row) => {
+  const [, edits, answer, expected] = row;
+  const stored = {
+    _key: 1,
+    _key_per_personel: { _key: 5 },
+    _key_per_izinkarti: { _key: 7 },
+    onaydurumu: 'B',
+  };
+  let now: Values = { ...stored, ...short };
+  const { does, save, io } = await openSlowly(
+    Per1061.def,
+    { mod: 'Modify', data: { _key: 1 } },
+    {
+      replies: {
+        sis_dinamik_ekran_getir: form('baslangictarihi bitistarihi izinligunsayisi onaydurumu'),
+        per_izinler_getir: () => now,
+        per_izinler_guncelle: 'Güncellendi',
+      },
+      answers: { 'Bu Arada Değişmiş': answer },
+    },
+  );
+  await does(...Object.entries(edits));
+  now = { ...stored, ...long };
+  expect(await save()).toMatchObject(expected);
+  expect(io.asked).toContain('Bu Arada Değişmiş');
+});
+
 test.each([
   ['takes over his wage', { maas: '50000', hakedilenkidemtutari: '12345.67' }, '50000', '12345.67'],
   ['keeps nothing of the one before when there is no answer', undefined, null, null],

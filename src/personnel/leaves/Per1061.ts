@@ -29,6 +29,8 @@ export const Per1061 = defineForm({
     izineklecikar: { lock: String(f.v.$izinturu) !== '1' },
     bitistarihi: { title: 'Bitiş Tarihi (işe dönüş günü)' },
   }),
+  // Whoever agrees has seen whose leave it is, of which kind, and from when to when.
+  whole: ['_key_per_personel _key_per_izinkarti baslangictarihi bitistarihi izinligunsayisi onaydurumu'],
   rules: [
     numberFollows,
     // Nobody has agreed to a copy yet.
