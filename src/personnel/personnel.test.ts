@@ -214,6 +214,15 @@ test('pay that is switched off isn’t payable; for which day the rest was compu
   expect(title()).toBe('İşten Ayrılma Tarihi');
 });
 
+test('what a colleague has changed in a severance record meanwhile stays', async () => {
+  const { send: server, result } = company();
+  const [data] = result('per_kidem_ihbar_listele', { limit: 1 });
+  const { does, save } = await openSlowly(Per1031.def, { mod: 'Modify', data }, { server });
+  await does(['ihbarhesapla', 'H']);
+  result('per_kidem_ihbar_guncelle', { kart: { _key: data._key, maas: '99000' } });
+  expect(await save()).toMatchObject({ maas: expect.stringMatching(/^99000/), ihbartazminattutari: null });
+});
+
 test.each([
   ['a garnishment', Per1091],
   ['a relative', Per1101],

@@ -55,7 +55,7 @@ export const Per1031 = defineForm({
   title: 'Kıdem-İhbar Hesapla',
   template: ['per1031', 'SHS'],
   // The computing call also reads a stored record, by its key.
-  api: { get: COMPUTE, add: 'per_kidem_ihbar_ekle', change: 'per_kidem_ihbar_guncelle' },
+  api: { get: COMPUTE, latest: COMPUTE, add: 'per_kidem_ihbar_ekle', change: 'per_kidem_ihbar_guncelle' },
   clears: ['_key_per_personel'],
   first: () => ({ _key_sis_sube: 0 }),
   look: f => ({
