@@ -40,9 +40,16 @@ function split(raw: string, { decimals, mark }: NumberRules): [whole: string, pa
   return raw.length - at > 4 ? undefined : [digits + raw.slice(at + 1)];
 }
 
-/** What was typed so far. A digit behind a whole group goes on from what is shown: 10.000 and a 0 are 100000. */
-const typedBefore = ({ text, raw }: Typed, added: string): string =>
-  /^\d/.test(added) && /[.,]\d{3}$/.test(raw) && !/[.,]/.test(text) ? text : raw;
+/**
+ * What was typed so far. A digit behind whole groups goes on from what is shown. Where a single point made the group, only
+ * one more 0 does, behind round thousands: 10.000 become 100000, while 41.2498 is a number with four decimals.
+ */
+function typedBefore({ text, raw }: Typed, added: string): string {
+  const goesOn = /[.,]\d{3}[.,]\d{3}$/.test(raw)
+    ? /^\d/.test(added)
+    : /[.,]000$/.test(raw) && /^0/.test(added);
+  return goesOn && !/[.,]/.test(text) ? text : raw;
+}
 
 /**
  * The next text of a numeric field. The first comma or point typed is the decimal mark, and digits beyond the
