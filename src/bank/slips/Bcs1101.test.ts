@@ -290,3 +290,27 @@ test('a line that is open while another day’s rate arrives is booked at that r
     { dovizkuru: '40', raporlamadovizkuru: '40', borc_cari: '80000.000', yerelborc: '80000.000' },
   ]);
 });
+
+test.each([
+  ['Vazgeç', '42', '40'],
+  ['Tamam', '39', '39'],
+])('another day, and its rates: %s', async (answer, reports, rate) => {
+  const rates: Record<string, string> = { [DOLLAR]: '40' };
+  const slip = { ...stored, tarih: '2026-03-01', _key_sis_doviz_raporlama: { _key: DOLLAR } };
+  const m_kalemler = [line(1, { borc: '5', _key_sis_doviz: { _key: DOLLAR }, dovizkuru: '40' })];
+  const { open } = await saveInTest(
+    Bcs1101.def,
+    { mod: 'Modify', data: stored, parameters: { fisTur: 'BNK' } },
+    {
+      rates,
+      answers: { 'Döviz Kur Değişikliği!': answer, Kaydet: 'Vazgeç' },
+      replies: { ...around.replies, bcs_banka_fisi_getir: { ...slip, turu: 'BNK', m_kalemler } },
+    },
+    { raporlamadovizkuru: '42' },
+  );
+  rates[DOLLAR] = '39';
+  open.form!.choose('tarih', '2026-02-01');
+  await open.form!.settle();
+  expect(open.form!.v.raporlamadovizkuru).toBe(reports);
+  expect(open.form!.lines(LINES)).toMatchObject([{ dovizkuru: rate, raporlamadovizkuru: reports }]);
+});

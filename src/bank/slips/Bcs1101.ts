@@ -101,7 +101,7 @@ export const Bcs1101 = defineForm({
   whole: [REPORTING_RATE],
   rules: [
     projectTo(LINES),
-    redate(LINES, { title: 'Döviz Kur Değişikliği!', ties }),
+    redate(LINES, { title: 'Döviz Kur Değişikliği!', ties, reports: true }),
     {
       on: 'open',
       async run(f, io) {
@@ -117,7 +117,7 @@ export const Bcs1101 = defineForm({
         };
       },
     },
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { dated: true }),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     {
       on: ['_key_sis_doviz_raporlama', 'raporlamadovizkuru'],
       by: 'form',

@@ -89,33 +89,40 @@ interface Redate {
   title?: string;
   /** Those of the lines' form. */
   ties?: Tie[];
+  /** The voucher has a rate for the reports, too, which changes with the others or not at all. */
+  reports?: true;
 }
 
 /** Another date: the lines may take over its rates, and the date itself as the day they are due. */
 export const redate = (
   tag: string,
-  { due, title = 'Döviz Kur Değişikliği', ties = [twoSides] }: Redate = {},
+  { due, title = 'Döviz Kur Değişikliği', ties = [twoSides], reports }: Redate = {},
 ): Rule => ({
   on: 'tarih',
   async run(f, io, { value }) {
     const lines = f.lines(tag);
-    if (!lines.length) return undefined;
+    const isForeign = (currency: unknown) =>
+      hasKey(keyOf(currency)) && !sameKey(keyOf(currency), f.my.currency);
     const own = ties.filter(({ when }) => when?.(f) !== false);
     const foreign = lines.some(line =>
-      own
-        .flatMap(({ by = [] }) => by.map(rate => keyOf(line[CURRENCIES[rate]!])))
-        .some(key => hasKey(key) && !sameKey(key, f.my.currency)),
+      own.flatMap(({ by = [] }) => by).some(rate => isForeign(line[CURRENCIES[rate]!])),
     );
-    const rates = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
-    const change =
-      foreign && (await io.ask(title, rates, ['Tamam', 'Vazgeç'])) === 'Tamam'
-        ? await newRates(f, io, lines, value, ties)
-        : () => ({});
+    const text = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
+    const isWanted = !foreign || (await io.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
+    const reporting = keyOf(f.v._key_sis_doviz_raporlama);
+    const [change, raporlamadovizkuru] = await Promise.all([
+      foreign && isWanted ? newRates(f, io, lines, value, ties) : () => ({}),
+      reports && isWanted && isForeign(reporting) ? dayRate(f, io, reporting, value) : undefined,
+    ]);
     // A newer date asks for itself.
     if (f.v.tarih !== value) return undefined;
     const dues = 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?';
-    const isDue = due && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
-    return toAll(tag, line => ({ ...change(line), ...(isDue && { [due]: value }) }));
+    const isDue =
+      due && lines.length && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
+    return {
+      ...(raporlamadovizkuru && { set: { raporlamadovizkuru } }),
+      ...toAll(tag, line => ({ ...change(line), ...(isDue && { [due]: value }) })),
+    };
   },
 });
 
