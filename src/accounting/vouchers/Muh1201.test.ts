@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
+import { total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formRoad';
 import type { FormModel } from '@/framework/form/model';
@@ -139,6 +140,28 @@ test('lira at another day’s rate are other dollars, also for the cost centres'
   slip.form.choose('tarih', '2026-02-02');
   const [spread] = (await slip.save())!.m_kalemler;
   expect(spread).toMatchObject({ borc: '125.000', m_masrafkalemleri: [{ borc: '75' }] });
+});
+
+test.each([
+  ['all of it', ['33.33', '33.33', '33.34'], '97.017'],
+  ['half of it', ['25', '25'], '48.50'],
+])('cost centres have %s, whatever a new rate makes of the dollars', async (_, percents, expected) => {
+  const rates = { [USD]: '41.2345' };
+  const slip = await open(fresh('4'), { rates });
+  await slip.line(slip.form, 'm_kalemler', undefined, async line => {
+    await fill(line, { _key_muh_hesapkarti: account('770.01'), _key_sis_doviz: USD, yerelborc: '4000' });
+    for (const oran of percents)
+      await slip.line(line, 'm_masrafkalemleri', undefined, {
+        _key_muh_masrafmerkezi: centre('MM005'),
+        oran,
+      });
+  });
+  rates[USD] = '41.23';
+  slip.form.choose('tarih', '2026-02-02');
+  slip.form.choose('fisno', `MF91${percents.length}`);
+  const [sent] = (await slip.save())!.m_kalemler;
+  expect(sent.borc).toBe('97.017');
+  expect(total(sent.m_masrafkalemleri, 'borc').eq(expected)).toBe(true);
 });
 
 test.each([false, true])(

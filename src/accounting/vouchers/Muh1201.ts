@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { hasKey, keyOf } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { balance } from '@/framework/form/Balance';
 import { defineForm } from '@/framework/form/define';
@@ -167,7 +167,11 @@ export const Muh1201 = defineForm({
     'must',
     f => (mustBalance(f) && unbalanced(f, LINES) ? 'Alacak ve borç miktarı eşit olmalıdır!' : undefined),
   ],
-  send: (body, f) => ({ ...body, turu: kindOf(f), [LINES]: body[LINES].map(spread) }),
+  send(body, f) {
+    const stored: Values[] = f.record[LINES] ?? [];
+    const read = (line: Values) => stored.find(one => hasKey(one._key) && sameKey(one._key, line._key));
+    return { ...body, turu: kindOf(f), [LINES]: body[LINES].map((line: Values) => spread(line, read(line))) };
+  },
   after: printAfter('muh1201a', 'Muhasebe Fişi', undefined, {
     wanted: 'muh.muhasebefisi.yazdirmasorusu',
     read: 'muh_muhasebefisi_getir',

@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { amount, type Big, total } from '@/core/numbers';
 import { defineLineForm } from '@/framework/form/define';
 import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
@@ -9,25 +9,40 @@ import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
 const SHARES = 'm_masrafkalemleri';
 
+const sideOf = (line: Values) => ['borc', 'alacak'].find(name => !amount(line[name]).eq(0));
+const onSide = (side: string, part: Big): Values => ({ borc: '', alacak: '', [side]: part.toFixed() });
+
 /** The part of a line's amount that falls on one cost centre. */
 function shareOf(percent: unknown, line: Values): Values | undefined {
-  const side = ['borc', 'alacak'].find(name => !amount(line[name]).eq(0));
-  if (!side) return undefined;
-  return { borc: '', alacak: '', [side]: amount(line[side]).times(amount(percent)).div(100).toFixed() };
+  const side = sideOf(line);
+  return side ? onSide(side, amount(line[side]).times(amount(percent)).div(100)) : undefined;
 }
 
+/** What the parts of a line follow from. */
+const divided = (line: Values): string =>
+  [line.borc, line.alacak, ...(line[SHARES] ?? []).map(({ oran }: Values) => oran)]
+    .map(value => amount(value).toFixed())
+    .join();
+
 /**
- * Each cost centre's part of what the line has come to, whether that was typed, came late or follows from another day's rate.
- * A few kuruş more or less are what rounding has left.
+ * Each cost centre's part of what the line has come to, whether that was typed, came late or follows from another day's rate:
+ * in whole kuruş, and the last one has the rest where all is given away.
+ * @param read the line as it is stored: where it is still divided in the same way its parts stay
  */
-export const spread = (line: Values): Values => ({
-  ...line,
-  [SHARES]: (line[SHARES] ?? []).map((share: Values) => {
-    const part = !amount(share.oran).eq(0) && shareOf(share.oran, line);
-    const isOther = (name: string) => part && amount(part[name]).minus(amount(share[name])).abs().gte('0.05');
-    return ['borc', 'alacak'].some(isOther) ? { ...share, ...part } : share;
-  }),
-});
+export function spread(line: Values, read: Values = {}): Values {
+  const shares: Values[] = line[SHARES] ?? [];
+  const side = sideOf(line);
+  if (!side || !shares.length || divided(line) === divided(read)) return line;
+  const last = total(shares, 'oran').eq(100) && shares.findLast(({ oran }) => !amount(oran).eq(0));
+  let rest = amount(line[side]);
+  const parts = shares.map(share => {
+    if (amount(share.oran).eq(0)) return share;
+    const part = share === last ? rest : amount(line[side]).times(amount(share.oran)).div(100).round(2);
+    rest = rest.minus(part);
+    return { ...share, ...onSide(side, part) };
+  });
+  return { ...line, [SHARES]: parts };
+}
 
 /** The line's text in the company's own words: "[turu] [fisno] [aciklama] [tarih]". */
 export function described(format: string, v: Values, account: string): string {
