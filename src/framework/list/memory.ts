@@ -28,9 +28,9 @@ export interface Memory {
 let memories: Record<string, Memory> = {};
 let owner = '';
 
-/** Nothing of one user or company may be left for the next, so the memory belongs to both. */
+/** Nothing of one login or company may be left for the next, so the memory belongs to both. */
 export function memoryOf(code: string): Memory {
-  const now = `${data.loginSerial}/${data.kullaniciKey}/${data.firma_kodu}`;
+  const now = `${data.loginSerial}/${data.firma_kodu}`;
   if (now !== owner) {
     memories = {};
     owner = now;

@@ -360,6 +360,8 @@ describe('the request is the sum of its parts', () => {
     const pick = await open({}, { mode: 'pick' });
     expect(pick.list.state.filters).toEqual([]);
     pick.list.filter([{ field: 'kod', value: 'B' }]);
+    // The list of users, which names the own key, comes behind the menu.
+    data.kullaniciKey = 7n;
     expect((await open()).list.state.filters).toEqual([{ field: 'kod', value: 'A' }]);
     data.loginSerial++;
     expect((await open()).list.state.filters).toEqual([]);
@@ -528,6 +530,17 @@ test.each<[[from?: string, to?: string], string]>([
 ])('amounts from and to %j are both included', (ends, text) => {
   expect(amounts.text(...ends)).toBe(text);
   expect(amounts.of(text)).toEqual(ends);
+});
+
+test('a search begins before the list is described, which is asked for once', async () => {
+  const getFields = jest.fn(() => new Promise<any>(() => {}));
+  const { list } = await open({}, {}, { service: { getFields } });
+  list.search('a');
+  await settled();
+  expect(getFields).toHaveBeenCalledTimes(1);
+  void list.retry();
+  await settled();
+  expect(getFields).toHaveBeenCalledTimes(2);
 });
 
 test('the same search goes out again after a failure, and only then', async () => {

@@ -713,7 +713,9 @@ export class ListModel {
     this.queries++;
     this.scanned = undefined;
     this.set({ search: text });
-    void this.retry();
+    // What is still opening reads what is looked for by then.
+    if (this.loaded) void this.reload();
+    else if (failed) void this.retry();
   }
 
   filter(filters: UserFilter[], filterName = ''): void {
