@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -7,9 +8,9 @@ import type { Entry } from './tree';
 
 interface Props {
   entry: Entry;
-  onPress: () => void;
+  onPress: (entry: Entry) => void;
   favourite: boolean;
-  onStar: () => void;
+  onStar: (entry: Entry) => void;
 }
 
 function Star({ favourite, caption, onPress }: { favourite: boolean; caption: string; onPress: () => void }) {
@@ -39,8 +40,8 @@ export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Pr
       <Pressable
         role="button"
         accessibilityLabel={caption}
-        onPress={onPress}
-        onLongPress={isGroup ? undefined : onStar}
+        onPress={() => onPress(entry)}
+        onLongPress={isGroup ? undefined : () => onStar(entry)}
         style={({ pressed }) => [styles.cardButton, pressed && styles.pressed]}
       >
         <Icon
@@ -58,24 +59,33 @@ export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Pr
         </View>
       ) : (
         <View style={styles.corner}>
-          <Star favourite={favourite} caption={caption} onPress={onStar} />
+          <Star favourite={favourite} caption={caption} onPress={() => onStar(entry)} />
         </View>
       )}
     </View>
   );
 }
 
-/** An entry as a row of its own: search results, and screens that stand beside groups. */
-export function MenuRow({ entry, onPress, favourite, onStar, detail }: Props & { detail?: string }) {
+/**
+ * An entry as a row of its own: search results, and screens that stand beside groups. Each key of a search leaves most
+ * results as they are.
+ */
+export const MenuRow = memo(function MenuRow({
+  entry,
+  onPress,
+  favourite,
+  onStar,
+  detail,
+}: Props & { detail?: string }) {
   const caption = translate._(entry.caption);
   return (
     <View style={styles.row}>
-      <Star favourite={favourite} caption={caption} onPress={onStar} />
+      <Star favourite={favourite} caption={caption} onPress={() => onStar(entry)} />
       <Pressable
         role="button"
         accessibilityLabel={caption}
-        onPress={onPress}
-        onLongPress={onStar}
+        onPress={() => onPress(entry)}
+        onLongPress={() => onStar(entry)}
         style={({ pressed }) => [styles.rowButton, pressed && styles.pressed]}
       >
         <Icon name={entry.icon || 'ico_menu_default_dark'} color={colors.ACTIONBUTTONCOLOR} />
@@ -93,7 +103,7 @@ export function MenuRow({ entry, onPress, favourite, onStar, detail }: Props & {
       </Pressable>
     </View>
   );
-}
+});
 
 const GOLD = '#D9930D';
 

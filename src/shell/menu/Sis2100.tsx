@@ -53,20 +53,21 @@ export function Sis2100() {
       </Failed>
     );
 
+  function open(entry: Entry) {
+    if (entry.submenu?.length) {
+      setOpenSection(undefined);
+      setText('');
+      setSearchOpen(false);
+    }
+    menu.open(entry);
+  }
   const common = (entry: Entry) => ({
     entry,
-    onPress: () => {
-      if (entry.submenu?.length) {
-        setOpenSection(undefined);
-        setText('');
-        setSearchOpen(false);
-      }
-      menu.open(entry);
-    },
+    onPress: open,
     favourite: menu.isFavourite(entry),
-    onStar: () => menu.toggle(entry),
+    onStar: menu.toggle,
   });
-  const found = wanted ? searchMenu(menu.searched, wanted, menu.atTop) : undefined;
+  const found = wanted ? searchMenu(menu.searched, wanted) : undefined;
 
   return (
     <View style={styles.page}>

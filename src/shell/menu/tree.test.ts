@@ -2,6 +2,7 @@ import { registerScreens } from '@/core/registry';
 import { translate } from '@/core/translate';
 import {
   type Entry,
+  entriesBelow,
   entriesOf,
   isFavourite,
   type MenuItem,
@@ -29,6 +30,7 @@ const menu: MenuItem[] = [
   { caption: 'Cari', submenu: [leaf('ISPARTA Şubesi', 'Scf1100'), leaf('Sipariş Listesi', 'Scf1200')] },
 ];
 const top = entriesOf(menu);
+const all = entriesBelow(top, true);
 
 test.each([
   ['satis fat', ['Satış Faturası']],
@@ -41,11 +43,11 @@ test.each([
   ['.*', []],
   [' ', []],
 ])('searching for "%s"', (text, found) => {
-  expect(searchMenu(top, text, true).map(entry => entry.caption)).toEqual(found);
+  expect(searchMenu(all, text).map(entry => entry.caption)).toEqual(found);
 });
 
 test('own entries of a section come before those of its groups', () => {
-  expect(searchMenu(top, 's', true).map(entry => entry.caption)).toEqual([
+  expect(searchMenu(all, 's').map(entry => entry.caption)).toEqual([
     'Sipariş Listesi',
     'Satış Faturası',
     'ISPARTA Şubesi',
@@ -54,13 +56,13 @@ test('own entries of a section come before those of its groups', () => {
 });
 
 test('below the top level only the entries on screen are searched, groups among them', () => {
-  expect(searchMenu(top, 'fatura', false).map(entry => entry.caption)).toEqual(['Fatura']);
+  expect(searchMenu(entriesBelow(top, false), 'fatura').map(entry => entry.caption)).toEqual(['Fatura']);
 });
 
 test('the session language is searched, by words of either language', () => {
   translate.setLangDictionary({ 'Sipariş Listesi': 'Order List', siparis: 'order' });
-  expect(searchMenu(top, 'order', true)).toHaveLength(2);
-  expect(searchMenu(top, 'sipariş', true)).toHaveLength(2);
+  expect(searchMenu(all, 'order')).toHaveLength(2);
+  expect(searchMenu(all, 'sipariş')).toHaveLength(2);
   translate.setLangDictionary({});
 });
 
@@ -78,7 +80,7 @@ test('screens that this build lacks are left out, with the groups that hold noth
 });
 
 test('entries of one caption under two sections are two favourites', () => {
-  const [sales, accounts] = searchMenu(top, 'sipariş', true) as [Entry, Entry];
+  const [sales, accounts] = searchMenu(all, 'sipariş') as [Entry, Entry];
   let favourites = toggleFavourite(toggleFavourite([], sales), accounts);
   expect(favourites.map(favourite => favourite.path[0])).toEqual(['Satış', 'Cari']);
   favourites = toggleFavourite(favourites, sales);

@@ -43,18 +43,16 @@ function leavesBelow(group: Entry): Entry[] {
   ];
 }
 
-/**
- * Finds entries by words of their caption, in any order, or by the screen's code as the first word. At the top
- * level the whole menu is searched, below it the sections on screen.
- */
-export function searchMenu(sections: Entry[], text: string, wholeTree: boolean): Entry[] {
+/** What the search looks through: at the top level the whole menu, below it the sections on screen. */
+export const entriesBelow = (sections: Entry[], wholeTree: boolean): Entry[] =>
+  sections.flatMap(section => (wholeTree ? leavesBelow(section) : entriesOf(section.submenu, section)));
+
+/** Finds entries by words of their caption, in any order, or by the screen's code as the first word. */
+export function searchMenu(entries: Entry[], text: string): Entry[] {
   const words = foldTurkish(text).split(' ').filter(Boolean);
   if (!words.length) return [];
   const meanings = words.map(word => [word, foldTurkish(translate._(word))]);
-  const candidates = sections.flatMap(section =>
-    wholeTree ? leavesBelow(section) : entriesOf(section.submenu, section),
-  );
-  return candidates.filter(entry => {
+  return entries.filter(entry => {
     const caption = foldTurkish(translate._(entry.caption));
     return (
       meanings.every(meaning => meaning.some(word => caption.includes(word))) ||

@@ -15,6 +15,7 @@ import { fetchSettings } from '../settings';
 import { workBeside } from './beside';
 import {
   type Entry,
+  entriesBelow,
   entriesOf,
   isFavourite,
   launchProps,
@@ -88,7 +89,7 @@ export function useMenu() {
     load,
     sections,
     /** Without the favourites, which would be found twice. */
-    searched: group ? sections : sections.slice(1),
+    searched: entriesBelow(group ? sections : sections.slice(1), !group),
     atTop: !group,
     title: group?.caption,
     todays,
