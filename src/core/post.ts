@@ -64,8 +64,9 @@ function uploaded(address: string, body: string, signal: AbortSignal, onGone: ()
 /**
  * Any answer counts, whatever its status; a refused or cut connection ends the wait at once.
  * @param ms for the answer; what is large has as much more as a slow line needs for it, until it has gone
+ * @param asks nothing is brought to the server: however long the question is, nobody follows its way
  */
-export async function post(address: string, body: string, ms: number): Promise<Answer> {
+export async function post(address: string, body: string, ms: number, asks = false): Promise<Answer> {
   const cancel = new AbortController();
   let limit = 0;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -76,7 +77,7 @@ export async function post(address: string, body: string, ms: number): Promise<A
   };
   waitFor(ms + Math.round(body.length / SLOWEST));
   try {
-    return await (body.length < LARGE
+    return await (asks || body.length < LARGE
       ? fetched(address, body, cancel.signal)
       : uploaded(address, body, cancel.signal, () => waitFor(ms)));
   } catch (error) {

@@ -4,6 +4,7 @@ import { data } from './data';
 import { infoPanel } from './info';
 import { parseJson } from './json';
 import { methods } from './methods';
+import { sending } from './post';
 import {
   classify,
   listArgs,
@@ -82,6 +83,16 @@ test.each([
     ...(hand && { hand }),
   }),
 );
+
+test('what only asks tells nobody how much of it has gone, however long it is', async () => {
+  let share: number | undefined = 1;
+  answer = () => {
+    share = sending.get();
+    return { body: { code: 200, result: [] } };
+  };
+  const asked = await webservice.call('sis_sohbet_listele', { params: 'x'.repeat(200_000) });
+  expect([asked.state, share]).toEqual(['done', undefined]);
+});
 
 test('calls that meet a dropped session log in once; what only reads is sent again, what stores never', async () => {
   forgetful(() => letIn);

@@ -198,7 +198,7 @@ export async function noteFailure(server: string, error: unknown): Promise<void>
 }
 
 const postTo = (server: string, method: string, args: Args, ms: number) =>
-  post(`${server}api/v3/${moduleOf(method)}/json`, toJson({ [method]: args }), ms);
+  post(`${server}api/v3/${moduleOf(method)}/json`, toJson({ [method]: args }), ms, READS.test(method));
 
 function readReply(text: string): WsReply | undefined {
   try {
