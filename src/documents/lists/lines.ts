@@ -8,6 +8,7 @@ import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 
 import { addDocuments, reportOn } from '@/framework/records/entries';
+import { acceptedLine, looked } from '@/framework/records/locks';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { branchField } from '../entry';
@@ -16,10 +17,12 @@ import { invoiceOfNote, invoiceOfOrderLine, ofLine } from './conversions';
 import { linkedTo } from './linked';
 import { invoiceEntry } from './printing';
 
-/**
- * The lines of all documents of a kind. A tap looks at the line's document; the functional twins change it, by the rules
- * of its kind.
- */
+const offerLine = [
+  looked(row => row.siparisdurum === '+ Siparis Tamam.', 'scf00770'),
+  looked(row => row.faturadurum === '- Tamamı Faturalandırılmış', 'scf00770.1'),
+];
+
+/** The lines of all documents of a kind. A tap looks at the line's document; the functional twins change it. */
 function linesOf(
   type: SifType,
   record: RecordForm,
@@ -128,7 +131,7 @@ export const Scf2260 = defineList({
 export const Scf2270 = defineList({
   code: 'Scf2270',
   title: 'Sipariş Listesi (Ayrıntılı)',
-  ...linesOf('SIP', records.order, movementWarehouses('_key_sis_depo_source')),
+  ...linesOf('SIP', { ...records.order, locks: [acceptedLine] }, movementWarehouses('_key_sis_depo_source')),
   rights: { list: 'scf.scf2220.00' },
   search: ['firmaadi', 'fisno', 'tarih'],
   row: {
@@ -224,7 +227,7 @@ export const Scf2290 = defineList({
 export const Scf2510 = defineList({
   code: 'Scf2510',
   title: 'Teklif Listesi (Ayrıntılı)',
-  ...linesOf('TEK', records.offer),
+  ...linesOf('TEK', { ...records.offer, locks: offerLine }),
   rights: { list: 'scf.scf2500.00', view: 'scf.scf2500.01' },
   search: ['tipi', 'fisno', 'carikodu'],
   row: {

@@ -1,4 +1,5 @@
-import { documentKinds, type SifType } from '@/core/documentKinds';
+import { acceptedApproval, documentKinds, type SifType } from '@/core/documentKinds';
+import { hasKey } from '@/core/keys';
 import { defineList, type ListScreen } from '@/framework/list/define';
 import { five, rowDesign, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
@@ -6,6 +7,7 @@ import type { Action, Cond, RecordForm } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 
 import { reportOn } from '@/framework/records/entries';
+import { acceptedLine, looked } from '@/framework/records/locks';
 import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { branchField, isPlain } from '../entry';
@@ -94,7 +96,7 @@ export const Scf6630 = variants({
   code: 'Scf6630',
   title: 'Sipariş',
   type: 'SIP',
-  record: records.order,
+  record: { ...records.order, locks: [acceptedLine] },
   rights: 'scf.scf2200',
   columns: ['kartkodu', 'kartaciklama', 'faturaedilenmiktar', 'birimfiyatidovizi', 'onay'],
   reports: [
@@ -107,7 +109,13 @@ export const Scf6640 = variants({
   code: 'Scf6640',
   title: 'Teklif',
   type: 'TEK',
-  record: records.offer,
+  record: {
+    ...records.offer,
+    locks: [
+      looked(row => hasKey(row._key_scf_siparis_kalemi_bagli), 'scf00770'),
+      looked(row => row.onay === acceptedApproval, 'scf00770.1'),
+    ],
+  },
   rights: 'scf.scf2500',
   columns: ['kartkodu', 'kartaciklama', 'anamiktar', 'birimfiyatidovizi', 'onay'],
   reports: [reportOn('scf2201d', 'Teklif', 'scf.scf2500.00', { key: '_key_scf_teklif' })],
@@ -117,7 +125,7 @@ export const Scf6650 = variants({
   code: 'Scf6650',
   title: 'Talep',
   type: 'TLP',
-  record: records.request,
+  record: { ...records.request, locks: [acceptedLine] },
   rights: 'scf.scf2210',
   columns: ['stokkartkodu', 'stokaciklama', 'onaylananmiktar', 'birimfiyatidovizi', 'onay'],
   reports: [reportOn('scf2251a', 'Talep Fişi', 'scf.scf2210.00', { key: '_key_scf_talep' })],

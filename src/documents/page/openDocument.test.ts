@@ -93,6 +93,23 @@ test('what is made from another document is offered again where it was begun, an
   }
 });
 
+test.each([
+  ['cancelled', { iptal: 'X' }, true],
+  ['free', { iptal: '-', kilitli: 'f', muhasebelesme: '-' }, false],
+])(
+  'whatever the list knew of it, a document that is %s can be changed or not',
+  async (_, state, isViewed) => {
+    const rows = there.result('scf_fatura_listele');
+    const { _key, turu } = rows.find((row: any) =>
+      Object.entries(state).every(([name, is]) => row[name] === is),
+    );
+    const parameters = { sifType: 'FAT', sifTur: turu };
+    const { document } = await open({ mod: 'Modify', data: { _key }, parameters });
+    expect(document.isViewed).toBe(isViewed);
+    await document.leave();
+  },
+);
+
 test('a line that was only looked at, or changed and taken back, is neither asked about nor offered again', async () => {
   const data = there.find('scf_fatura', 'turu', '3');
   const props = { mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '3' } };

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import type { SifType } from '@/core/documentKinds';
-import { hasKey, type Key } from '@/core/keys';
+import { hasKey, type Key, keyOf } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
@@ -13,8 +13,10 @@ import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
 import { type Io, inPeriod, outside } from '@/framework/io';
+import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
+import { openDocuments } from '@/framework/records/records';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { LiveFields } from '@/framework/session/liveFields';
 import { patientCall } from '@/framework/session/patientCall';
@@ -153,8 +155,23 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       const reasons = failed?.state === 'refused' ? failed.reasons : [];
       return reasons.length ? reasons : ['Belge açılamadı.'];
     }
+    this.obeyLocks();
     this.pages = documentPages(template.reply.result as Page[], of, this.settings);
     return undefined;
+  }
+
+  /** A list of lines opens documents of which it knows little. */
+  private obeyLocks(): void {
+    const { of, session, io } = this;
+    if (!this.storedKey || this.isViewed || of.pricesOnly) return;
+    const head = Object.fromEntries(
+      Object.entries(session.document!).map(([name, value]) => [name, keyOf(value)]),
+    );
+    const { look, lines, messages } = accessTo(head, openDocuments[of.type], right => of.may(String(right)));
+    if (!look && (lines || of.linesLocked)) return;
+    if (look) of.mode = 'View';
+    of.linesLocked = true;
+    if (messages.length) io.say(messages, 'Error');
   }
 
   protected override async declined(): Promise<void> {

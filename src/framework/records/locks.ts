@@ -9,11 +9,11 @@ export const closed =
   (row, may) =>
     when(row, may) ? [message, ...CLOSED] : undefined;
 
-/** It opens to be looked at; whoever may change it can do so from there. */
-const looked =
-  (when: (row: Row) => unknown): Lock =>
+/** It opens to be looked at, with the message where the user couldn't know why. */
+export const looked =
+  (when: (row: Row) => unknown, message = ''): Lock =>
   row =>
-    when(row) ? ['', 'look'] : undefined;
+    when(row) ? [message, 'look'] : undefined;
 
 export const lockedSlip = closed(
   (row, may) => row.kilitli === 't' && !may.locked,
@@ -30,7 +30,10 @@ export const delivered = closed(
   'scf03653',
 );
 
-const accepted = closed((row, may) => !may.approve && row.onay === 'KABUL', 'scf02125');
+/** Of a line's document its row may say no more than this; the rest says the document itself once it is open. */
+export const acceptedLine = looked(row => row.onay === 'KABUL');
+
+export const accepted = closed((row, may) => !may.approve && row.onay === 'KABUL', 'scf02125');
 /** Goods are still to be shipped. */
 export const isPending = ({ siparisdurum }: Row): boolean => siparisdurum === '+ Bekleyen Miktarlar Var';
 export const orderLocks: Lock[] = [

@@ -2,6 +2,7 @@ import { documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import type { Lock, RecordForm, Row } from '../list/types';
 import {
+  accepted,
   accounted,
   accountSlipLocks,
   cancelled,
@@ -114,6 +115,17 @@ export const records = {
   opportunity: plain('Miy1101', 'Fırsat', 'miy.miy1100'),
   serviceForm: plain('Shy1001', 'Servis Formu', 'shy.shy1000'),
 } satisfies Record<string, RecordForm>;
+
+/** What an open document says by itself of who may change it. How much of an order has left only lists work out. */
+export const openDocuments: Record<SifType, RecordForm> = {
+  FAT: records.invoice,
+  IRS: records.dispatchNote,
+  SIP: { ...records.order, locks: [accepted] },
+  TEK: records.offer,
+  TLP: records.request,
+  TSL: records.delivery,
+  MAL: records.materialSlip,
+};
 
 export const payrollTitle = (turu: unknown): string => payrollOf(turu)?.title ?? records.payroll.title;
 
