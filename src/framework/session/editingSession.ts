@@ -781,7 +781,11 @@ export class EditingSession {
   async forget(): Promise<Outcome<any> | undefined> {
     const key = this.state.document?._key;
     if (this.state.saved || this.state.ended || !keyText(key)) return undefined;
-    return this.inTurn(() => this.discard(key));
+    return this.inTurn(async () => {
+      const outcome = await this.discard(key);
+      this.set({ ended: 'lost' });
+      return outcome;
+    });
   }
   private discard = (key: unknown) =>
     this.request(
