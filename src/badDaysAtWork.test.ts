@@ -246,8 +246,8 @@ works.push({
     for (const no of [tea!.barkodu, shelf.kod]) work.scans.add('barkod', { no });
     await work.scans.settled();
     work.change({ amount: '5' });
-    const go = () => (work.problem.get()?.unsure ? work.settle() : work.add());
-    return { go, problem: () => work.problem.get()?.text ?? '' };
+    const go = () => (work.movement.get()?.sent ? work.settle() : work.add());
+    return { go, problem: () => work.problem.get() ?? '' };
   },
   count: () => shelved().reduce((sum, row) => sum + Number(row.miktar), 0) / 5,
 });

@@ -338,9 +338,10 @@ async function walk(seed: number): Promise<void> {
       await app.wait(1000);
       const problem = task.problem.get();
       const isWaiting = task.scans.scans.get().some(scan => scan.state !== 'failed');
-      if (task.adding.get() || (isWaiting && !problem)) continue;
-      if (problem) phone.tell(`  reads: ${problem.text}`);
-      if (problem?.unsure) {
+      const sent = task.movement.get()?.sent;
+      if (sent === 'now' || (isWaiting && !problem)) continue;
+      if (problem) phone.tell(`  reads: ${problem}`);
+      if (sent) {
         if ((await task.settle()) !== undefined) continue;
         // Nobody can tell but he himself, who counts what lies there.
         const name = `${task.movement.get()!.name}, ${(task as any).placesNow}`;
@@ -382,12 +383,16 @@ async function walk(seed: number): Promise<void> {
 
   async function carries(of: Work): Promise<void> {
     const { scans } = open!.work.get()!;
+    let forgotten: string[] = [];
     for (let many = 1 + below(3); many > 0; many--) {
       const carry = plan(of);
       if (!carry) break;
       phone.tell(`  carries ${carry.amount} ${carry.goods}: ${carry.codes}`);
       of.carried.push(carry);
-      for (const code of carry.codes) {
+      // With the next goods in hand he remembers that the shelf wants to be read twice.
+      const codes = carry.codes.toSpliced(1, 0, ...forgotten);
+      forgotten = chance(0.2) ? codes.splice(-1) : [];
+      for (const code of codes) {
         const [no, miktar = '1'] = code.split(' ').toReversed();
         carry.at = Date.now();
         scans.add('barkod', { no, miktar });

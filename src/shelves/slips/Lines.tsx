@@ -48,7 +48,8 @@ const OF_DOCUMENTS = MODES.filter(one => one.key !== 'stok');
 export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
   const movement = useCell(work.movement);
   const problem = useCell(work.problem);
-  const adding = useCell(work.adding);
+  const adding = movement?.sent === 'now';
+  const isUnsure = movement?.sent === 'unheard';
   const isOffline = useCell(work.calls.offline);
   const withDocuments = hasDocuments(work.slip);
   const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
@@ -73,9 +74,9 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
         {problem ? (
           <View style={styles.problem}>
             <Text role="alert" style={styles.problemText}>
-              {problem.text}
+              {problem}
             </Text>
-            {problem.unsure ? (
+            {isUnsure ? (
               <NuvButton text={translate._('Eklenmiş mi, Bak')} onPress={() => void look(work)} />
             ) : null}
           </View>
@@ -106,11 +107,11 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
           text={translate._(adding ? 'Ekleniyor...' : 'İşleme Ekle')}
           testID="isleme-ekle"
           color={colors.ACTIONPOSITIVE}
-          disabled={adding || problem?.unsure}
+          disabled={adding || isUnsure}
           onPress={() => void work.add(true)}
           style={styles.add}
         >
-          {movement && !adding && !problem?.unsure ? <Booking work={work} movement={movement} /> : null}
+          {movement && !movement.sent ? <Booking work={work} movement={movement} /> : null}
         </NuvButton>
       </View>
     </View>
@@ -129,14 +130,9 @@ function Booking({ work, movement }: { work: ShelfWork; movement: Movement }) {
   );
 }
 
-/** What was sent stays as it was until it is known whether it got in. */
-const useUnsure = (work: ShelfWork): boolean => !!useCell(work.problem)?.unsure;
-
 function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
-  const { line, lines, code, name } = movement;
+  const { line, lines, code, name, sent } = movement;
   const numbered = isNumbered(line);
-  const adding = useCell(work.adding);
-  const isUnsure = useUnsure(work);
   return (
     <View style={styles.card}>
       <View style={styles.line}>
@@ -145,7 +141,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
           icon="close"
           label={`${name}: ${translate._('Kaldır')}`}
           color={colors.LISTGRAYDARK}
-          disabled={adding}
+          disabled={sent === 'now'}
           onPress={() => work.drop()}
         />
       </View>
@@ -159,7 +155,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
       {lines.length > 1 ? (
         <NuvCombo
           label="Belge Kalemi"
-          readonly={isUnsure}
+          readonly={!!sent}
           options={lines.map(one => [
             keyText(one._key_kalem),
             `Belge No: ${one.fisno} - Sıra No: ${one.sirano} (${showNumber(one.kalanmiktar)})`,
@@ -170,12 +166,12 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
       ) : line.fisno ? (
         <Text style={styles.text}>{`Belge No: ${line.fisno} - Sıra No: ${line.sirano}`}</Text>
       ) : null}
-      <Held work={work} held={movement.held} />
+      <Held work={work} movement={movement} />
       <NuvStepper
         keys
         label={line.birimadi ? `${translate._('Miktar')} (${line.birimadi})` : 'Miktar'}
         decimals={work.decimals}
-        readonly={adding || isUnsure || line.takip === 'S'}
+        readonly={!!sent || line.takip === 'S'}
         value={movement.amount}
         onChange={amount => work.change({ amount })}
         testID="miktar"
@@ -186,9 +182,8 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
 }
 
 /** Where to go for it: the shelves that have it, and how much. */
-function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) {
+function Held({ work, movement: { held = [], sent } }: { work: ShelfWork; movement: Movement }) {
   const place = useCell(work.place);
-  const isUnsure = useUnsure(work);
   if (!held.length) return null;
   return (
     <View style={styles.chips}>
@@ -199,7 +194,7 @@ function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) 
             key={keyText(one._key)}
             role="button"
             aria-pressed={chosen}
-            disabled={isUnsure}
+            disabled={!!sent}
             onPress={() => work.choose(one, 'place')}
             style={[styles.chip, chosen && styles.chosen]}
           >
@@ -219,7 +214,8 @@ function Held({ work, held = [] }: { work: ShelfWork; held: Movement['held'] }) 
 function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
   const place = useCell(work.place);
   const target = useCell(work.target);
-  const isUnsure = useUnsure(work);
+  // What was sent stays as it was until it is known whether it got in.
+  const isSent = !!movement?.sent;
   const { _key_sis_depo } = work.slip;
   const ofWarehouse = { field: '_key_sis_depo', operator: '=' as const, value: _key_sis_depo };
   const held = movement?.held;
@@ -232,15 +228,15 @@ function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
         <PlaceField
           label={isTransfer(work.slip) ? 'Alınacak Raf' : 'Raf Yeri'}
           value={place}
-          readonly={isUnsure}
+          readonly={isSent}
           filter={[ofWarehouse, ...holding]}
-          onChange={chosen => (chosen ? void work.choose(chosen, 'place') : work.place.set(undefined))}
+          onChange={chosen => void work.choose(chosen, 'place')}
           testID="rafyeri"
         />
         <NuvButton
           icon="warehouse"
           label={translate._('Mevcut Raf Yerleri')}
-          disabled={isUnsure}
+          disabled={isSent}
           onPress={() => void pickPlace(work)}
         />
       </View>
@@ -248,9 +244,9 @@ function Places({ work, movement }: { work: ShelfWork; movement?: Movement }) {
         <PlaceField
           label="Hedef Raf Yeri"
           value={target}
-          readonly={isUnsure}
+          readonly={isSent}
           filter={[ofWarehouse]}
-          onChange={chosen => (chosen ? void work.choose(chosen, 'target') : work.target.set(undefined))}
+          onChange={chosen => void work.choose(chosen, 'target')}
           testID="hedefrafyeri"
         />
       ) : null}

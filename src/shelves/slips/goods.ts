@@ -30,7 +30,7 @@ export class Goods {
     this.calls.ask(methods.rafYeriFisiIslem, { islem, ...args }, { reads: true });
 
   /** The goods behind a code: lines of the slip's documents, where it has some. */
-  find(kind: Exclude<Kind, 'raf'>, code: string): Promise<Outcome<Row[]>> {
+  find(kind: Kind, code: string): Promise<Outcome<Row[]>> {
     const { slip, documents: belgeKeys } = this;
     const turu = kind === 'seri' ? 'S' : 'L';
     if (hasDocuments(slip))
@@ -43,9 +43,12 @@ export class Goods {
     return this.step('serilotokutuldu', { turu, fisturu, _key_sis_depo, barkod: code });
   }
 
+  /** A shelf that was read before. */
+  knownShelf = (code: unknown): Place | undefined => this.shelves.get(String(code ?? '').trim());
+
   /** The shelf that has this code; a text says why nobody knows. */
   async shelfOf(code: string): Promise<Place | string | undefined> {
-    const known = this.shelves.get(code);
+    const known = this.knownShelf(code);
     if (known) return known;
     const answer = await this.step('rafbarkod', { rafbarkod: 'rafyerikodu', barkod: code });
     if (answer.state !== 'done') return reasonOf(answer);

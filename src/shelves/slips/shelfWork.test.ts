@@ -1,6 +1,7 @@
 import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
+import { Draft } from '@/framework/kept/draft';
 import { Seal } from '@/framework/kept/sealed';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
@@ -41,6 +42,7 @@ function hall(
       booked.push(args.kart);
       const outcome = book(args.kart);
       isDark = 'state' in outcome && outcome.state === 'unknown';
+      if ('state' in outcome && outcome.state === 'refused') taken.push(booked.length - 1);
       return outcome;
     }
     // Without an answer it can't be seen either whether it was booked.
@@ -134,7 +136,7 @@ test('a double tap books once; without an answer the stock stays in hand and not
   await read('u1', 'A');
   await Promise.all([work.add(), work.add()]);
   expect(booked).toHaveLength(1);
-  expect(work.problem.get()).toMatchObject({ unsure: true });
+  expect(work.movement.get()?.sent).toBe('unheard');
   expect(work.movement.get()?.code).toBe('u1');
 });
 
@@ -179,6 +181,34 @@ test('a shelf that is read twice books, without a button', async () => {
   expect(work.isBusy).toBe(false);
 });
 
+test.each<[what: string, codes: string[], booked: string[], inHand: string | undefined]>([
+  ['is made up for later', ['u1', 'A', 'u2', 'A'], ['u1 A'], 'u2'],
+  ['comes after more goods and another shelf', ['u1', 'A', 'u2', 'B', 'u3', 'A'], ['u1 A'], 'u2'],
+  ['is for goods that never had a first one', ['u1', 'u2', 'A', 'A'], [], 'u1'],
+  ['leaves the next goods to their own shelf', ['u1', 'A', 'u2', 'A', 'B', 'B'], ['u1 A', 'u2 B'], undefined],
+])('a second reading of the shelf that %s', async (_, codes, there, inHand) => {
+  const { work, read, booked } = hall();
+  // One by one, as a worker reads them, and all at once, as a slow server meets them.
+  for (const code of codes) await read(code);
+  expect([pairs(booked), work.movement.get()?.code]).toEqual([there, inHand]);
+  const hurried = hall();
+  await hurried.read(...codes);
+  expect([pairs(hurried.booked), hurried.work.movement.get()?.code]).toEqual([there, inHand]);
+});
+
+test('why goods were refused stays until they are dealt with, whatever is read meanwhile', async () => {
+  const full: Outcome = { state: 'refused', reply: { code: 501 }, reasons: ['A rafı dolu.'] };
+  const { work, read } = hall(shelfSlips.entry, ({ _key_scf_rafyeri: shelf }) =>
+    shelf === 'A' ? full : done(),
+  );
+  await read('u1', 'A', 'A', 'u2');
+  expect(work.problem.get()).toBe('A rafı dolu.');
+  work.choose({ _key: 'B' as never, kod: 'B' }, 'place');
+  await work.add();
+  await settle();
+  expect([work.problem.get(), work.movement.get()?.code]).toEqual([undefined, 'u2']);
+});
+
 test('goods that move: the shelf they leave, the one they come to, and that one again', async () => {
   const { read, booked } = hall(shelfSlips.transfer);
   await read('u1', 'B', 'C', 'C', 'u2', 'B', 'A', 'A');
@@ -213,7 +243,7 @@ test('after the app was killed the stock is in hand again, and what was being bo
   booked.push(...others);
   await work.resume();
   await read();
-  expect(work.problem.get()).toMatchObject({ unsure: true });
+  expect(work.movement.get()?.sent).toBe('unheard');
   expect([work.movement.get()?.code, work.place.get()?.kod]).toEqual(['u1', 'A']);
   work.booked();
   await settle();
@@ -232,8 +262,28 @@ test.each([
   if (fate === 'got in') booked.push(...before.booked);
   await work.resume();
   await read();
-  expect(work.problem.get()?.unsure).toBeFalsy();
+  expect(work.movement.get()?.sent).toBeFalsy();
   expect([work.movement.get()?.code].filter(Boolean)).toEqual(left);
+});
+
+test('what an earlier release has left on the device goes on', async () => {
+  const movement = {
+    code: 'u1',
+    lines: [],
+    line: { _key_scf_stokkart: 'u1', takip: 'B' },
+    name: '',
+    amount: '2',
+  };
+  const place = { _key: 'A', kod: 'A' };
+  const head = { scans: [], movement, place, lastRead: 'A', unsure: { name: '' }, was: '0' };
+  const left = Draft.start('shelf 5');
+  left.keep(() => ({ head }));
+  await left.settled();
+  const { work, read, booked } = hall(shelfSlips.entry, undefined, false, 5n);
+  await work.resume();
+  expect(work.movement.get()?.sent).toBe('unheard');
+  await read('A');
+  expect(pairs(booked)).toEqual(['0 A']);
 });
 
 test('what has its shelf takes no further piece, also after the app was killed', async () => {
@@ -348,7 +398,7 @@ test('a quantity that is rather a code is booked only by hand, after a question'
   work.change({ amount: '240115' });
   await read('A', 'A', 'A');
   expect(booked).toEqual([]);
-  expect(work.problem.get()?.text).toContain('Bu miktar doğru mu?');
+  expect(work.problem.get()).toContain('Bu miktar doğru mu?');
   await work.add(true);
   expect(booked).toMatchObject([{ miktar: '240115' }]);
 });

@@ -6,7 +6,7 @@ import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/number
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
-import { type LoggedRead, type Read, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
 import { Tally } from '@/framework/delivery/tally';
 import { type Io, outside } from '@/framework/io';
@@ -16,14 +16,15 @@ import { Goods, type Kind, MOST } from './goods';
 import { Picking } from './picking';
 import {
   bookingOf,
+  doingOf,
   freeLine,
   hasDocuments,
   isNumbered,
   isTransfer,
   lacking,
-  lacksNumber,
   type Movement,
   type Place,
+  type Reading,
   type Row,
   type Slip,
 } from './slip';
@@ -47,21 +48,17 @@ interface Booked {
   operation?: unknown;
 }
 
-export interface Problem {
-  text: string;
-  /** It was sent, and nobody knows whether it was carried out. */
-  unsure?: boolean;
-}
-
 /** What isn't booked yet. */
 interface Left {
   scans: Omit<Scan<Kind>, 'id'>[];
   movement?: Movement;
   place?: Place;
   target?: Place;
+}
+/** As earlier releases have left it: how far the goods were stood beside them. */
+interface Old {
   lastRead?: Key;
-  /** The stock in hand was sent as this, and nobody knows whether it was booked. */
-  unsure?: Read;
+  unsure?: object;
   was?: string;
 }
 
@@ -71,13 +68,13 @@ interface Left {
  * next stock waits until the one before is booked, so no code can push another one out.
  */
 export class ShelfWork {
-  /** The stock in hand. */
+  /** The stock in hand, and how far it is. */
   readonly movement = new Cell<Movement | undefined>(undefined);
   /** They stay for the next stock. */
   readonly place = new Cell<Place | undefined>(undefined);
   readonly target = new Cell<Place | undefined>(undefined);
-  readonly problem = new Cell<Problem | undefined>(undefined);
-  readonly adding = new Cell(false);
+  /** Why it doesn't go on. It stays until that is dealt with. */
+  readonly problem = new Cell<string | undefined>(undefined);
   readonly calls: Patience;
   private readonly goods: Goods;
   readonly scans = new ScanQueue<Kind>(async (kind, [entry]) => {
@@ -85,21 +82,9 @@ export class ShelfWork {
     return taken === true || { reason: taken, text: entry!.no };
   }, true);
   private draft?: Draft<Left>;
-  private waiting?: () => void;
-  /** The shelf that was read last for the stock in hand. */
-  private lastRead?: Key;
-  /** Shelves that didn't fit. The right one takes them away. */
-  private readonly misread = new WeakSet<ScanEntry>();
   private booking?: Promise<void>;
-  /** What was sent last, for the log. */
-  private sent: Read = { name: '' };
-  /** It takes the place of this line of the log. */
-  private corrected?: number;
-  /** The user was asked whether so much is meant. */
-  private odd?: string;
   private left = false;
-  /** So much of the stock in hand was booked there before it was sent. */
-  private was?: Big;
+  private waiting?: () => void;
   private readonly titles = new Map<string, string>();
   private readonly sums = new Tally(
     names => this.readSums(names),
@@ -119,36 +104,36 @@ export class ShelfWork {
     this.calls = new Patience(io);
     this.goods = new Goods(slip, documents, this.calls);
     if (hasDocuments(slip)) this.picking = new Picking(slip, documents, this.calls);
-    for (const cell of [this.scans.scans, this.movement, this.place, this.target, this.adding, this.problem])
-      cell.watch(this.keep);
-    this.problem.watch(() => this.waiting?.());
-    for (const cell of [this.scans.scans, this.movement]) cell.watch(this.checkSums);
+    for (const cell of [this.scans.scans, this.movement, this.place, this.target]) cell.watch(this.keep);
+    for (const cell of [this.scans.scans, this.movement]) {
+      cell.watch(this.checkSums);
+      cell.watch(() => this.waiting?.());
+    }
   }
 
   private keep = (): void =>
     this.draft?.keep(() => {
       if (!this.isBusy) return undefined;
-      const unsure = this.adding.get() || this.problem.get()?.unsure ? this.sent : undefined;
       const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
       const scans = this.scans.scans.get().map(({ id, ...scan }) => scan);
-      const { lastRead, was } = this;
-      return { head: { scans, movement, place, target, lastRead, unsure, was: was?.toFixed() } };
+      return { head: { scans, movement, place, target } };
     });
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
   async resume(): Promise<void> {
-    const { draft, head: left } = await Draft.goOn<Left>(`shelf ${keyText(this.slip._key)}`);
+    const { draft, head: left } = await Draft.goOn<Left & Old>(`shelf ${keyText(this.slip._key)}`);
     if (this.left) return draft.release();
     this.draft = draft;
-    if (left && !this.movement.get()) {
+    if (left?.movement && !this.movement.get()) {
+      const { lastRead: shelf, was, unsure } = left;
+      const movement: Movement = { shelf, was, ...left.movement };
       this.place.set(left.place);
       this.target.set(left.target);
-      this.lastRead = left.lastRead;
-      this.movement.set(left.movement);
-      if (left.unsure !== undefined) {
-        this.sent = left.unsure;
-        this.was = toBig(left.was);
-        this.problem.set({ text: translate._(NO_ANSWER), unsure: true });
+      // Nobody has heard what became of it.
+      const isUnheard = movement.sent || unsure;
+      this.movement.set({ ...movement, sent: isUnheard ? 'unheard' : undefined });
+      if (isUnheard) {
+        this.problem.set(translate._(NO_ANSWER));
         void this.settle();
       }
     }
@@ -189,53 +174,81 @@ export class ShelfWork {
   private async take(kind: Kind, entry: ScanEntry): Promise<true | string> {
     const code = String(entry.no ?? '').trim();
     const many = toBig(entry.miktar) ?? new Big(1);
-    // What is read meanwhile belongs to the next stock.
-    await this.booking;
-    // A shelf that is read now must not change what is being asked about.
-    await this.until(() => !this.problem.get()?.unsure);
-    if (this.left) return '';
-    if (kind === 'raf') return (await this.takePlace(code, entry)) ?? translate._('Raf yeri bulunamadı.');
-    const now = this.movement.get();
-    if (now && code === now.code && (await this.addPiece(now, kind, many))) return true;
-    // A line that was only picked from the list gives way to the goods themselves, or to others.
-    const picked = now && !now.code && !lacksNumber(now) ? now : undefined;
-    if (now) {
-      const placed = await this.takePlace(code, entry);
-      if (placed) return placed;
-      if (lacksNumber(now)) {
-        await this.hold({ ...now, code, line: await this.goods.withLot(now.line, code) });
-        return true;
-      }
-    }
-    if (now && !picked) {
-      void missSound();
-      this.problem.set({ text: translate._(FIRST) });
-      await this.until(() => !this.movement.get());
+    for (;;) {
+      await this.booking;
+      await this.until(() => !this.movement.get()?.sent);
       if (this.left) return '';
+      const now = this.movement.get();
+      const read = await this.recognise(kind, code, now);
+      if (typeof read === 'string') return read;
+      // What is read while something is being booked is for the next goods.
+      if (this.booking || this.movement.get() !== now) continue;
+      switch (doingOf(now, read.is)) {
+        case 'choose':
+          return this.readShelf(read.shelf!);
+        case 'book':
+          // It is heard by itself whether that went well.
+          void this.add();
+          return true;
+        case 'add':
+          if (await this.addPiece(now!, kind, many)) return true;
+          break;
+        case 'name':
+          if (await this.hold({ ...now!, code, line: await this.goods.withLot(now!.line, code) }))
+            return true;
+          continue;
+        case 'take': {
+          const taken = await this.find(kind, code, many, now);
+          if (taken) return taken;
+          continue;
+        }
+      }
+      await this.free();
     }
-    this.goods.expect(kind, code);
-    const answer = await this.goods.find(kind, code);
-    if (answer.state !== 'done') return reasonOf(answer);
-    const rows = answer.reply.result ?? [];
-    await this.booking;
-    if (rows.length) {
-      await this.show(code, rows, kind, many.eq(1) ? '' : many.toFixed(), picked);
-      return true;
+  }
+
+  /** What a code is for the goods in hand; a text says why nobody knows. */
+  private async recognise(
+    kind: Kind,
+    code: string,
+    now: Movement | undefined,
+  ): Promise<{ is: Reading; shelf?: Place } | string> {
+    const isShelf = kind === 'raf';
+    if (now?.code === code && !isShelf) return { is: 'piece' };
+    // With nothing in hand goods are read, mostly.
+    const shelf = now || isShelf ? await this.goods.shelfOf(code) : undefined;
+    if (typeof shelf === 'string') return shelf;
+    if (shelf) return { is: sameKey(now?.shelf, shelf._key) ? 'itsShelf' : 'shelf', shelf };
+    return isShelf ? translate._('Raf yeri bulunamadı.') : { is: 'goods' };
+  }
+
+  /** Until nothing is in hand. Its shelf, read again, books it whatever was read in between. */
+  private async free(): Promise<void> {
+    if (!this.problem.get()) this.stop(translate._(FIRST));
+    for (;;) {
+      await this.until(() => !this.movement.get() || !!this.itsShelf());
+      const again = this.itsShelf();
+      if (!again || this.left) return;
+      this.scans.drop(again.id);
+      await this.add();
     }
-    // No stock has this code: perhaps it hangs on a shelf.
-    const placed = await this.takePlace(code, entry);
-    return placed ?? translate._('Barkod bulunamadı');
+  }
+  private itsShelf(): Scan<Kind> | undefined {
+    const { shelf, sent } = this.movement.get() ?? {};
+    const isIt = ({ state, entry }: Scan) =>
+      state === 'waiting' && sameKey(this.goods.knownShelf(entry.no)?._key, shelf);
+    return shelf === undefined || sent ? undefined : this.scans.scans.get().find(isIt);
   }
 
   /**
-   * Whoever reads each piece means so many, not all that a document still wants. After a shelf was read it could be a
-   * piece for another one, and what is more than its line has is for another line.
+   * Whoever reads each piece means so many, not all that a document still wants. What is more than its line has is for
+   * another line.
    */
   private async addPiece(now: Movement, kind: Kind, many: Big): Promise<boolean> {
     const { line: of, amount, proposed, code } = now;
     const left = toBig(of.kalanmiktar) ?? new Big(0);
     const isBound = hasDocuments(this.slip);
-    if (isNumbered(of) || this.lastRead || (!isBound && left.gt(1))) return false;
+    if (isNumbered(of) || (!isBound && left.gt(1))) return false;
     const { much } = await this.goods.one(of, code, kind);
     const before = proposed ? undefined : toBig(amount);
     const sum = (before?.gt(0) ? before : much).plus(much.times(many));
@@ -244,52 +257,61 @@ export class ShelfWork {
     return true;
   }
 
-  /** A shelf's code. Undefined: it isn't one. */
-  private async takePlace(code: string, entry: ScanEntry): Promise<true | string | undefined> {
-    const place = await this.goods.shelfOf(code);
-    if (!place || typeof place === 'string') return place;
-    if (this.movement.get() && sameKey(this.lastRead, place._key)) {
-      // It is heard by itself whether that went well.
-      void this.add();
-      return true;
-    }
-    const as = isTransfer(this.slip) ? this.meant(place) : 'place';
+  /** Goods, or a shelf that was read with nothing in hand. Undefined: something else has come into the hand meanwhile. */
+  private async find(
+    kind: Kind,
+    code: string,
+    many: Big,
+    picked: Movement | undefined,
+  ): Promise<true | string | undefined> {
+    this.goods.expect(kind, code);
+    const answer = await this.goods.find(kind, code);
+    if (answer.state !== 'done') return reasonOf(answer);
+    const rows = answer.reply.result ?? [];
+    const shelf = rows.length || picked ? undefined : await this.goods.shelfOf(code);
+    if (typeof shelf === 'string') return shelf;
+    if (this.booking || this.movement.get() !== picked) return undefined;
+    if (shelf) return this.readShelf(shelf);
+    if (!rows.length) return translate._('Barkod bulunamadı');
+    return (await this.show(code, rows, kind, many.eq(1) ? '' : many.toFixed(), picked)) || undefined;
+  }
+
+  private readShelf(shelf: Place): true | string {
+    const as = isTransfer(this.slip) ? this.meant(shelf) : 'place';
     const before = this.place.get();
-    const refused = this.choose(place, as);
-    if (refused) {
-      this.misread.add(entry);
-      return refused;
-    }
-    for (const scan of this.scans.failed) if (this.misread.has(scan.entry)) this.scans.drop(scan.id);
-    this.lastRead = place._key;
-    // The same shelf once more books it: by then it is known what lies there.
-    if (this.movement.get()) void this.sums.expected(this.sumName);
+    const refused = this.choose(shelf, as);
+    if (refused) return refused;
+    // The right one takes away those that didn't fit.
+    for (const { id, entry } of this.scans.failed) if (this.goods.knownShelf(entry.no)) this.scans.drop(id);
     // Goods from another shelf may go to another one, too.
-    if (as === 'place' && !sameKey(before?._key, place._key)) this.target.set(undefined);
+    if (as === 'place' && !sameKey(before?._key, shelf._key)) this.target.set(undefined);
+    const movement = this.movement.get();
+    if (!movement) return true;
+    this.movement.set({ ...movement, shelf: shelf._key });
+    // Read once more it books them: by then it is known what lies there.
+    void this.sums.expected(this.sumName);
     return true;
   }
 
   /** Goods that move have two shelves: first the one they leave is read, then the one they come to. */
   private meant({ _key }: Place): 'place' | 'target' {
     const place = this.place.get();
-    const held = this.movement.get()?.held;
+    const { held, shelf } = this.movement.get() ?? {};
     if (held && !held.some(one => sameKey(one._key, _key))) return 'target';
     if (!place) return 'place';
     // Also where nobody could say what lies where: the shelf of the goods before is none of theirs.
-    const isFirst = this.lastRead === undefined;
+    const isFirst = shelf === undefined;
     return isFirst && (this.movement.get() || sameKey(place._key, _key)) ? 'place' : 'target';
   }
 
-  /** The shelf that was read or picked. Answers why it can't be. */
-  choose(place: Place, as: 'place' | 'target'): string | undefined {
-    if (as === 'target') {
-      this.target.set(place);
-      return undefined;
-    }
-    const held = this.movement.get()?.held;
-    if (held && !held.some(one => sameKey(one._key, place._key)))
+  /** The shelf that was read or picked; none: its field was emptied. Answers why it can't be. */
+  choose(place: Place | undefined, as: 'place' | 'target'): string | undefined {
+    const { held, sent } = this.movement.get() ?? {};
+    // It lies where it was sent to.
+    if (sent) return undefined;
+    if (place && as === 'place' && held && !held.some(one => sameKey(one._key, place._key)))
       return `${translate._('Bu stok seçilen rafta yok')}: ${place.kod}`;
-    this.place.set(place);
+    this[as].set(place);
     return undefined;
   }
 
@@ -299,7 +321,7 @@ export class ShelfWork {
     kind: Kind,
     amount: string,
     picked?: Movement,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const withDocuments = hasDocuments(this.slip);
     // A printed barcode names the stock, but not which one of it.
     const number = kind === 'barkod' || kind === 'stok' ? '' : code;
@@ -310,27 +332,29 @@ export class ShelfWork {
     const line = own ?? lines[0]!;
     const typed = own && !picked!.proposed ? picked!.amount : '';
     const said = await this.goods.said(line, code, kind, amount);
-    const { lastRead } = this;
-    await this.hold({
+    return this.hold({
       code: isNumbered(line) ? number : code,
       lines,
       line,
       name: '',
       amount: said || typed,
+      shelf: own && picked!.shelf,
     });
-    if (own) this.lastRead = lastRead;
   }
 
-  /** A stock is in hand: how much of it, all that is left if nobody has said, and where it can lie. */
-  private async hold(movement: Movement): Promise<void> {
+  /**
+   * A stock is in hand: how much of it, all that is left if nobody has said, and where it can lie. False: what was in
+   * hand is being booked.
+   */
+  private async hold(movement: Movement): Promise<boolean> {
     const { line: of, code } = movement;
-    this.lastRead = undefined;
     const held = this.slip.turu === shelfSlips.entry ? undefined : await this.goods.placesOf(of, code);
+    if (this.movement.get()?.sent) return false;
     const [only, another] = held ?? [];
     const place = this.place.get();
     if (held && !held.some(one => sameKey(one._key, place?._key)))
       this.place.set(only && !another ? only : undefined);
-    this.problem.set(held && !held.length ? { text: translate._('scf03196') } : undefined);
+    this.problem.set(held && !held.length ? translate._('scf03196') : undefined);
     this.movement.set({
       ...movement,
       name: of.stokkartaciklama,
@@ -338,6 +362,7 @@ export class ShelfWork {
       proposed: !movement.amount,
       held,
     });
+    return true;
   }
 
   /** A line that was picked in the list of the documents' lines. */
@@ -354,17 +379,13 @@ export class ShelfWork {
 
   change(part: Pick<Movement, 'amount'>): void {
     const movement = this.movement.get();
-    if (movement) this.movement.set({ ...movement, ...part, proposed: false });
+    if (movement) this.movement.set({ ...movement, ...part, proposed: false, isOdd: false });
   }
 
   /** It is put aside without being booked. */
   drop(): void {
-    this.was = undefined;
-    this.lastRead = undefined;
-    this.corrected = undefined;
     this.problem.set(undefined);
     this.movement.set(undefined);
-    this.waiting?.();
   }
 
   /** Books the stock in hand: once, however often it is pressed. `byHand`: the user sees what he books. */
@@ -388,59 +409,63 @@ export class ShelfWork {
     const { slip } = this;
     const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
     const lack = lacking(slip, movement, place, target);
-    if (lack) {
-      void missSound();
-      return this.problem.set({ text: translate._(lack) });
-    }
-    const { name, line, amount } = movement!;
-    if (isUnusual(amount) && !(byHand && this.odd === amount)) {
-      this.odd = amount;
-      void missSound();
+    if (lack) return this.stop(translate._(lack));
+    const { name, line, amount, isOdd } = movement!;
+    if (isUnusual(amount) && !(byHand && isOdd)) {
       const much = `${showNumber(amount)} ${line.birimadi ?? ''}`.trim();
-      return this.problem.set({
-        text: `${much}: ${translate._('Bu miktar doğru mu? Doğruysa yeniden ekleyin.')}`,
-      });
+      const text = `${much}: ${translate._('Bu miktar doğru mu? Doğruysa yeniden ekleyin.')}`;
+      return this.stop(text, { isOdd: true });
     }
     confirmQuantity(amount);
-    const to = isTransfer(slip) ? target : undefined;
-    const detail = this.placesNow;
-    // One of many numbers in an operation can't be taken back with it.
-    const of: Booked | undefined = isNumbered(line)
-      ? undefined
-      : { movement: movement!, place: place!, target: to };
-    this.sent = { name, amount: amountOf(amount).toFixed(), unit: line.birimadi, detail, of };
-    this.adding.set(true);
     this.problem.set(undefined);
-    const kart = bookingOf(slip, movement!, place!, to);
+    this.movement.set({ ...movement!, sent: 'now' });
+    const kart = bookingOf(slip, movement!, place!, isTransfer(slip) ? target : undefined);
     const sum = this.sumName;
-    this.titles.set(sum, `${name}, ${detail}`);
+    this.titles.set(sum, `${name}, ${this.placesNow}`);
     const { outcome, isIn } = await this.sums.add({
       name: sum,
       amount: amountOf(amount),
       // Should the app be killed now, it must not go out again by itself.
       mark: async was => {
-        this.was = was;
-        this.keep();
+        this.movement.set({ ...movement!, sent: 'now', was: was?.toFixed() });
         await this.draft?.settled();
       },
       send: () => this.calls.ask(methods.rafYeriFisiGuncelle, { kart }),
     });
-    this.adding.set(false);
     if (outcome.state === 'done') return this.booked(outcome.reply.key);
     if (isIn) return this.booked();
-    void missSound();
     const unsure = mayBeDone(outcome) && isIn === undefined;
     const lost = mayBeDone(outcome) && (unsure ? NO_ANSWER : NOT_BOOKED);
-    this.problem.set({ text: lost ? translate._(lost) : reasonOf(outcome), unsure });
+    this.stop(lost ? translate._(lost) : reasonOf(outcome), { sent: unsure ? 'unheard' : undefined });
+  }
+
+  /** The stock stays in hand. */
+  private stop(why: string, how: Partial<Movement> = {}): void {
+    void missSound();
+    const movement = this.movement.get();
+    this.problem.set(why);
+    if (movement) this.movement.set({ ...movement, ...how });
   }
 
   /** The stock in hand is in its place. */
   booked(operation?: unknown): void {
     void beep();
     changes.note();
-    const { of } = this.sent;
-    this.scans.tell({ ...this.sent, of: of && { ...(of as Booked), operation } }, this.corrected);
-    this.picking?.took(this.movement.get()!);
+    const { corrects, ...sent } = this.movement.get()!;
+    const movement: Movement = { ...sent, sent: undefined, was: undefined };
+    const { name, line, amount } = movement;
+    const [place, target] = [this.place.get()!, this.target.get()];
+    // One of many numbers in an operation can't be taken back with it.
+    const of: Booked | undefined = isNumbered(line) ? undefined : { movement, place, target, operation };
+    const read = {
+      name,
+      amount: amountOf(amount).toFixed(),
+      unit: line.birimadi,
+      detail: this.placesNow,
+      of,
+    };
+    this.scans.tell(read, corrects);
+    this.picking?.took(movement);
     this.drop();
   }
 
@@ -473,7 +498,7 @@ export class ShelfWork {
 
   /** So much was booked wrongly: its operation is taken back, and the stock is booked once more. */
   async correct(read: LoggedRead, amount: string): Promise<void> {
-    if (this.movement.get() || this.booking) return this.problem.set({ text: translate._(FIRST) });
+    if (this.movement.get() || this.booking) return this.problem.set(translate._(FIRST));
     // What is read meanwhile waits for it.
     this.booking = this.rebook(read, amount).finally(() => {
       this.booking = undefined;
@@ -493,32 +518,32 @@ export class ShelfWork {
     const [own, another] = rows?.filter(isIt) ?? [];
     if (!own || another) {
       const text = rows ? 'İşlem bulunamadı. İşlemler sekmesinden silin, sonra yeniden okutun.' : UNHEARD;
-      return this.problem.set({ text: translate._(text) });
+      return this.problem.set(translate._(text));
     }
     const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: own._key });
     // Also what is refused can be gone: the second call of one that was doubled finds nothing.
     const there = gone.state === 'done' ? rows : await this.goods.operations();
     if (gone.state !== 'done' && (!there || there.some(row => sameKey(row._key, own._key))))
-      return this.problem.set({ text: reasonOf(gone) });
+      return this.problem.set(reasonOf(gone));
     this.sums.restart();
     changes.note();
     this.picking?.took({ ...movement, amount: `-${before}` });
-    this.corrected = id;
     this.scans.tell({ amount: '0' }, id);
     this.place.set(place);
     this.target.set(target);
-    this.movement.set({ ...movement, amount });
+    this.movement.set({ ...movement, amount, corrects: id });
     if (amountOf(amount).gt(0)) await this.book(true);
     else this.drop();
   }
 
   /** Whether the stock without an answer got in, where the slip's operations can tell. Undefined: only the user can. */
   async settle(): Promise<boolean | undefined> {
-    const known = await this.sums.has(this.sumName, this.was, amountOf(this.sent.amount));
+    const { was, amount } = this.movement.get()!;
+    const known = await this.sums.has(this.sumName, toBig(was), amountOf(amount));
     const isIn = known ?? ((await this.look()) === '' ? false : undefined);
-    if (this.left || !this.problem.get()?.unsure) return isIn;
+    if (this.left || this.movement.get()?.sent !== 'unheard') return isIn;
     if (isIn) this.booked();
-    else if (isIn === false) this.problem.set({ text: translate._(NOT_BOOKED) });
+    else if (isIn === false) this.stop(translate._(NOT_BOOKED), { sent: undefined });
     return isIn;
   }
 

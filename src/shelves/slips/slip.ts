@@ -273,7 +273,7 @@ export interface Place {
   kod: string;
 }
 
-/** A stock that was read and waits for its quantity and its place. */
+/** Goods on their way to a shelf. What is read for them, or done with them, makes another one of it. */
 export interface Movement {
   /** As it was read; "" for a line picked in the list. */
   code: string;
@@ -284,8 +284,18 @@ export interface Movement {
   amount: string;
   /** Nobody has said how many: it is all that is left. */
   proposed?: boolean;
+  /** The user was asked whether so much is meant. */
+  isOdd?: boolean;
   /** The places that hold it; none given: any will do. */
   held?: (Place & { amount?: string })[];
+  /** The shelf that was read last for it. */
+  shelf?: Key;
+  /** It stays as it is for as long as nobody knows whether it is booked. */
+  sent?: 'now' | 'unheard';
+  /** So much was booked there before it was sent. */
+  was?: string;
+  /** It takes the place of this line of the log. */
+  corrects?: number;
 }
 
 /** Kept by serial or lot. */
@@ -293,6 +303,34 @@ export const isNumbered = ({ takip }: Row): boolean => takip === 'S' || takip ==
 /** Then it must be known which one it is. */
 export const lacksNumber = ({ line, code }: Pick<Movement, 'line' | 'code'>): boolean =>
   line.takip !== 'B' && !code;
+
+type State = 'nothing' | 'picked' | 'unnumbered' | 'inHand' | 'atShelf' | 'sent';
+
+/** How far the goods in hand are. */
+function stateOf(movement: Movement | undefined): State {
+  if (!movement) return 'nothing';
+  if (movement.sent) return 'sent';
+  if (lacksNumber(movement)) return 'unnumbered';
+  // Only a line of the list: the goods themselves say more.
+  if (!movement.code) return 'picked';
+  return movement.shelf === undefined ? 'inHand' : 'atShelf';
+}
+
+/** What a code is for the goods in hand: `piece` is one more of them. */
+export type Reading = 'itsShelf' | 'shelf' | 'piece' | 'goods';
+/** `wait`: it is for the next goods, and is looked at again when these are booked. */
+type Doing = 'choose' | 'book' | 'add' | 'name' | 'take' | 'wait';
+
+const CODES: Record<State, Record<Reading, Doing>> = {
+  nothing: { itsShelf: 'choose', shelf: 'choose', piece: 'take', goods: 'take' },
+  picked: { itsShelf: 'book', shelf: 'choose', piece: 'take', goods: 'take' },
+  unnumbered: { itsShelf: 'book', shelf: 'choose', piece: 'name', goods: 'name' },
+  inHand: { itsShelf: 'choose', shelf: 'choose', piece: 'add', goods: 'wait' },
+  atShelf: { itsShelf: 'book', shelf: 'choose', piece: 'wait', goods: 'wait' },
+  sent: { itsShelf: 'wait', shelf: 'wait', piece: 'wait', goods: 'wait' },
+};
+export const doingOf = (movement: Movement | undefined, reading: Reading): Doing =>
+  CODES[stateOf(movement)][reading];
 
 /** Why a movement can't be booked yet. */
 export function lacking(
