@@ -6,6 +6,7 @@ import { sameKey } from '@/core/keys';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { wire } from '@/framework/barcode/patience';
+import type { ScanQueue } from '@/framework/barcode/queue';
 import { testIo } from '@/framework/form/testing';
 import { type Io, outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
@@ -40,8 +41,8 @@ interface Work {
   name: string;
   /** The call that stores it. */
   method: string;
-  /** Makes it ready to go out. */
-  begin(io: Io): Promise<{ go: () => Promise<unknown>; problem: () => string }>;
+  /** Makes it ready to go out. `scans`: what the network has doubled stands in their log. */
+  begin(io: Io): Promise<{ go: () => Promise<unknown>; problem: () => string; scans?: ScanQueue<any> }>;
   /** How often the server has it. */
   count(): number;
   /** Where the network sends it twice, the server takes it twice. */
@@ -192,7 +193,7 @@ works.push({
   waits: true,
   async begin(io) {
     jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
-    const open = new OpenCount(slip, { send: wire.send, pause: async () => {} }, io.ask);
+    const open = new OpenCount(slip, { send: wire.send, pause: async () => {} });
     await open.load();
     let isAdded = false;
     return {
@@ -206,6 +207,7 @@ works.push({
         await open.scans.settled();
       },
       problem: () => open.scans.failed[0]?.reason ?? '',
+      scans: open.scans,
     };
   },
   count: () => countedOf(tea!._key),
@@ -241,13 +243,12 @@ works.push({
       [],
       { decimals: 2, lots: true },
       { send: wire.send, pause: async () => {} },
-      io.ask,
     );
     for (const no of [tea!.barkodu, shelf.kod]) work.scans.add('barkod', { no });
     await work.scans.settled();
     work.change({ amount: '5' });
     const go = () => (work.movement.get()?.sent ? work.settle() : work.add());
-    return { go, problem: () => work.problem.get() ?? '' };
+    return { go, problem: () => work.problem.get() ?? '', scans: work.scans };
   },
   count: () => shelved().reduce((sum, row) => sum + Number(row.miktar), 0) / 5,
 });
@@ -311,6 +312,8 @@ works.push({
 });
 
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
+const isTold = ({ asked }: { asked: string[] }, scans?: ScanQueue<any>): boolean =>
+  asked.includes('Uyarı!') || !!scans?.reads.get().some(({ isRemark }) => isRemark);
 
 describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked }) => {
   test.each(savingDays)('when its call is %s, it is stored once', async (day, arrives) => {
@@ -325,7 +328,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
         return there.send(name, args);
       },
     });
-    const { go, problem } = await begin(io);
+    const { go, problem, scans } = await begin(io);
     const before = count();
     today = day;
     // Two taps are one.
@@ -336,7 +339,7 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
     await new Promise(resolve => setTimeout(resolve));
     expect([count() - before, problem()]).toEqual([1 + twice, '']);
     // What the network has doubled is told, and never removed by itself.
-    expect(io.asked.includes('Uyarı!')).toBe(!!twice);
+    expect(isTold(io, scans)).toBe(!!twice);
   });
 
   test('when it was stored, and nothing could be read for a while, it isn’t sent again', async () => {
@@ -363,15 +366,17 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
   test('the same once more, later, is another one', async () => {
     const io = testIo({ server: there.send });
     let stored = 0;
+    let told = false;
     for (const day of ['cut', 'slow', 'slow'] as const) {
-      const { go } = await begin(io);
+      const { go, scans } = await begin(io);
       const before = count();
       there.fault({ kind: day, method });
       await go();
       stored += count() - before;
+      told ||= isTold(io, scans);
       serial = there.later();
     }
-    expect([stored, io.asked.includes('Uyarı!')]).toEqual([3, false]);
+    expect([stored, told]).toEqual([3, false]);
   });
 });
 

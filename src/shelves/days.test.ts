@@ -161,8 +161,6 @@ async function walk(seed: number): Promise<void> {
     mockAsk = ({ title, text, choices }) => {
       const answer = title === 'Eksik Kalemler' && now?.isClosed === false ? choices[1]! : choices[0]!;
       if (isOn()) phone.tell(`  ? ${title}: ${text.replaceAll('\n', ' / ')} [${choices}] ${answer}`);
-      const name = /^(.+, .+?): .* gönderildi/.exec(text)?.[1];
-      if (name) now?.told.add(name);
       return alive(answer);
     };
     outside.ask = (title, text, choices = ['Tamam']) => mockAsk({ title, text, choices });
@@ -268,6 +266,10 @@ async function walk(seed: number): Promise<void> {
     reads.watch(() => {
       if (!isOn()) return;
       for (const read of reads.get()) {
+        if (read.isRemark) {
+          of.told.add(read.name);
+          continue;
+        }
         const before = known.find(each => each.id === read.id);
         if (before?.amount === read.amount) continue;
         const name = `${read.name}, ${read.detail}`;

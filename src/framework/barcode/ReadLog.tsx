@@ -20,7 +20,7 @@ interface Props {
   onCorrect?: Correct;
   /** Keys stand beside the newest one, where the screen has room for them. */
   keys?: boolean;
-  /** false: only the newest one. */
+  /** false: only the newest one, and remarks. */
   older?: boolean;
   /** Stands behind the newest one, where it is reached however many others follow. */
   between?: ReactNode;
@@ -54,20 +54,22 @@ export function ReadLog({ queue, onCorrect, keys, older = true, between }: Props
         onPress={canCorrect(last) ? () => void askFor(last) : undefined}
       />
       {between}
-      {older
-        ? before.map(read => (
-            <Pressable
-              key={read.id}
-              role={canCorrect(read) ? 'button' : undefined}
-              disabled={!canCorrect(read)}
-              onPress={() => void askFor(read)}
-              style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
-            >
-              <Text style={styles.text}>{[read.name, read.detail].filter(Boolean).join(' · ')}</Text>
-              <Text style={[styles.text, styles.much]}>{much(read)}</Text>
-            </Pressable>
-          ))
-        : null}
+      {before
+        .filter(read => older || read.isRemark)
+        .map(read => (
+          <Pressable
+            key={read.id}
+            role={canCorrect(read) ? 'button' : undefined}
+            disabled={!canCorrect(read)}
+            onPress={() => void askFor(read)}
+            style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
+          >
+            <Text style={[styles.text, read.isRemark && styles.remark]}>
+              {[read.name, read.detail].filter(Boolean).join(' · ')}
+            </Text>
+            <Text style={[styles.text, styles.much]}>{much(read)}</Text>
+          </Pressable>
+        ))}
     </>
   );
 }
@@ -158,5 +160,6 @@ const styles = StyleSheet.create({
   },
   pressed: { opacity: 0.6 },
   text: { flexShrink: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
+  remark: { color: colors.TEXTERROR },
   much: { marginLeft: 'auto', fontWeight: 'bold' },
 });

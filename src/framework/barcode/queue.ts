@@ -55,6 +55,8 @@ export interface LoggedRead extends Read {
   readonly id: number;
   /** The code that brought it. */
   readonly scan?: number;
+  /** Nothing that was read, but something to look at. */
+  readonly isRemark?: true;
 }
 
 /** A quantity that is being typed, and the code that it is meant for: not in yet, or the newest that was read. */
@@ -169,6 +171,12 @@ export class ScanQueue<Kind extends string = string> {
         : [{ name: '', ...read, id, scan: this.current }, ...reads].slice(0, LOGGED),
     );
     return id;
+  }
+
+  /** Something to look at, once for each of the goods. What was read last stays on top. */
+  remark(name: string, detail: string): void {
+    const reads = this.reads.get().filter(one => !one.isRemark || one.name !== name);
+    this.reads.set(reads.toSpliced(1, 0, { id: ++this.lastId, name, detail, isRemark: true }));
   }
 
   /** Until every code has been sent or has failed: what a save must wait for. */

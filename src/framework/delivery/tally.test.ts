@@ -35,3 +35,33 @@ test.each<[what: string, sent: number[], others: number, isBrowser: boolean, tol
   await tally.check();
   expect(said).toEqual(told);
 });
+
+test.each<[what: string, others: number[], isIn: boolean | undefined]>([
+  ['nobody else works there', [], true],
+  ['somebody has added something between two stops', [0, 2], undefined],
+  ['somebody has added something while this one did, too', [2, 0], undefined],
+])('an amount without an answer is there by the sum where %s', async (_, others, isIn) => {
+  mockSendsAgain = false;
+  let there = 5;
+  const tally = new Tally(
+    async () => new Map([['tea', new Big(there)]]),
+    () => {},
+  );
+  const add = (state: 'done' | 'unknown') =>
+    tally.add({
+      name: 'tea',
+      amount: new Big(1),
+      mark: async () => {},
+      async send() {
+        // Whoever it was.
+        there++;
+        return state === 'done' ? { state, reply: { code: 200 } } : { state };
+      },
+    });
+  await add('done');
+  for (const many of others) {
+    there += many;
+    await tally.check();
+  }
+  expect((await add('unknown')).isIn).toBe(isIn);
+});

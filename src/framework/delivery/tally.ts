@@ -34,8 +34,12 @@ export interface Added {
  * the last, and what fits nothing is left to the user.
  */
 export class Tally {
+  /** Somebody else adds here as well: an amount that has come together since can be his. */
+  isShared = false;
   /** What should be there by now. */
-  private readonly due = new Map<string, Promise<Big | undefined>>();
+  private due = new Map<string, Promise<Big | undefined>>();
+  /** The same at the last check. */
+  private past: typeof this.due = new Map();
   /** Since it was last seen that nothing was doubled. */
   private readonly sent = new Map<string, Sending>();
   /** When the last call was given up. */
@@ -53,9 +57,16 @@ export class Tally {
     return sums && (sums.get(name) ?? ZERO);
   };
 
+  private async anew(name: string, past?: Promise<Big | undefined>): Promise<Big | undefined> {
+    const [now, before] = [await this.one(name), await past];
+    this.isShared ||= !!before && !!now?.gt(before);
+    return now;
+  }
+
   /** Asked early, it makes nobody wait. */
   expected(name: string): Promise<Big | undefined> {
-    const due = this.due.get(name) ?? this.checking.then(() => this.one(name));
+    const past = this.past.get(name);
+    const due = this.due.get(name) ?? this.checking.then(() => this.anew(name, past));
     this.due.set(name, due);
     return due;
   }
@@ -73,7 +84,10 @@ export class Tally {
   async has(name: string, before: Big | undefined, amount: Big): Promise<boolean | undefined> {
     const now = before && (await this.one(name));
     if (!now) return undefined;
-    return now.eq(before) ? false : now.eq(before.plus(amount)) || undefined;
+    if (now.eq(before)) return false;
+    const isSo = now.eq(before.plus(amount));
+    this.isShared ||= !isSo;
+    return (isSo && !this.isShared) || undefined;
   }
 
   /**
@@ -101,11 +115,13 @@ export class Tally {
   restart(): void {
     this.sent.clear();
     this.due.clear();
+    this.past.clear();
   }
 
   /** What is there is read anew for all that is added from now on. */
   check(): Promise<unknown> {
-    this.due.clear();
+    this.past = new Map([...this.past, ...this.due]);
+    this.due = new Map();
     // Where nothing else is doubled, only a colleague can have added more.
     for (const name of this.sent.keys()) if (!sendsAgain && !this.givenUp.has(name)) this.sent.delete(name);
     if (this.sent.size) this.checking = this.compare([...this.sent]).catch(() => {});
@@ -118,6 +134,7 @@ export class Tally {
     for (const [name, { amounts, should }] of sums ? sent : []) {
       const due = await should;
       const more = due ? (sums!.get(name) ?? ZERO).minus(due) : ZERO;
+      this.isShared ||= more.gt(0);
       // A correction can take away twice what it should.
       const alike = sumOf(amounts.filter(one => one.gt(0) === more.gt(0)));
       const isDoubled = !more.eq(0) && more.abs().lte(alike.abs());

@@ -9,7 +9,6 @@ import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
 import { Tally } from '@/framework/delivery/tally';
-import { type Io, outside } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { beep, missSound } from '@/platform/sound';
 import { Goods, type Kind, MOST } from './goods';
@@ -54,6 +53,7 @@ interface Left {
   movement?: Movement;
   place?: Place;
   target?: Place;
+  isShared?: boolean;
 }
 /** As earlier releases have left it: how far the goods were stood beside them. */
 interface Old {
@@ -99,7 +99,6 @@ export class ShelfWork {
     /** Decimals of quantities, and whether the quantity of a lot is proposed. */
     private readonly company: { decimals: number; lots: boolean },
     io: Wire = wire,
-    private readonly question: Io['ask'] = outside.ask,
   ) {
     this.calls = new Patience(io);
     this.goods = new Goods(slip, documents, this.calls);
@@ -116,7 +115,7 @@ export class ShelfWork {
       if (!this.isBusy) return undefined;
       const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
       const scans = this.scans.scans.get().map(({ id, ...scan }) => scan);
-      return { head: { scans, movement, place, target } };
+      return { head: { scans, movement, place, target, isShared: this.sums.isShared } };
     });
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
@@ -124,6 +123,7 @@ export class ShelfWork {
     const { draft, head: left } = await Draft.goOn<Left & Old>(`shelf ${keyText(this.slip._key)}`);
     if (this.left) return draft.release();
     this.draft = draft;
+    this.sums.isShared ||= !!left?.isShared;
     if (left?.movement && !this.movement.get()) {
       const { lastRead: shelf, was, unsure } = left;
       const movement: Movement = { shelf, was, ...left.movement };
@@ -490,10 +490,11 @@ export class ShelfWork {
 
   /** The network may have sent a booking twice. Somebody else may have worked there, too: only the user can say. */
   private tellMore(name: string, sent: Big, more: Big): void {
-    const text =
-      `${this.titles.get(name)}: ${showNumber(sent)} ${translate._('gönderildi')}, ` +
-      `${showNumber(sent.plus(more))} ${translate._('işlendi. Ağ aynı işlemi iki kez göndermiş ya da başkası da işlemiş olabilir; işlemlere bakın.')}`;
-    void this.question('Uyarı!', text, ['Tamam'], 'Warning');
+    this.scans.remark(
+      this.titles.get(name)!,
+      `${showNumber(sent)} ${translate._('gönderildi')}, ` +
+        `${showNumber(sent.plus(more))} ${translate._('işlendi. Ağ aynı işlemi iki kez göndermiş ya da başkası da işlemiş olabilir; işlemlere bakın.')}`,
+    );
   }
 
   /** So much was booked wrongly: its operation is taken back, and the stock is booked once more. */

@@ -48,6 +48,7 @@ async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Prom
       },
     },
   });
+  count.mended();
   await c.reload();
 }
 

@@ -99,6 +99,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     setTaking(true);
     for (const other of others ?? []) {
       if (!(await takeOver(count, other, outside))) continue;
+      count.mended();
       setTab('lines');
       setTaken(times => times + 1);
     }

@@ -279,7 +279,6 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
 
 test('a code that may be in is asked about once, and not told as one that came twice', async () => {
   let there = 0;
-  const asked: string[] = [];
   const count = new OpenCount(
     { _key: 7n },
     {
@@ -295,13 +294,12 @@ test('a code that may be in is asked about once, and not told as one that came t
         return kart.sayimmiktari === '3' ? lost : done();
       },
     },
-    async title => void asked.push(title),
   );
   for (const no of ['3 piece', '4 piece']) count.scans.add('multi_barcode', readCode(no));
   await count.scans.settled();
   await jest.advanceTimersByTimeAsync(1000);
   expect(count.scans.failed).toMatchObject([{ text: 'Çay × 3', unsure: true }]);
-  expect(asked).toEqual([]);
+  expect(count.scans.reads.get().filter(({ isRemark }) => isRemark)).toEqual([]);
 });
 
 test('what never left the device is sent when there is a connection', async () => {

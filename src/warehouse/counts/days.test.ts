@@ -117,13 +117,20 @@ async function walk(seed: number): Promise<void> {
         const isRefused = method === `${LINES}_listele` && answer.state === 'refused';
         return isRefused ? webservice.call(method, args, options) : answer;
       });
-    const ask = (title: string, question: string) => {
-      if (isOn()) phone.tell(`  ? ${title}: ${question}`);
-      if (isOn()) told.add(question.split(': ')[0]!);
-      return alive('Tamam');
+    const open = () => {
+      const count = new OpenCount(slip as any);
+      const { reads } = count.scans;
+      reads.watch(() => {
+        for (const { name, detail, isRemark } of isOn() ? reads.get() : []) {
+          if (!isRemark || told.has(name)) continue;
+          phone.tell(`  ${name}: ${detail}`);
+          told.add(name);
+        }
+      });
+      return count;
     };
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { wait, open: () => new OpenCount(slip as any, undefined, ask) };
+    return { wait, open };
   }
 
   // ---- what he does

@@ -7,7 +7,6 @@ import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { Tally } from '@/framework/delivery/tally';
-import { type Io, outside } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { missSound } from '@/platform/sound';
 import { Contents, isOfAllUnits } from './contents';
@@ -29,6 +28,7 @@ interface Left {
   scans: (Omit<Scan, 'id'> & { job?: Job })[];
   shown: readonly Shown[];
   collected?: readonly Collected[];
+  isShared?: boolean;
 }
 
 /** A code that is collected with others, before all of them go in at once. */
@@ -70,7 +70,6 @@ export class OpenCount {
   constructor(
     private readonly listed: Row,
     private readonly io: Wire = wire,
-    private readonly question: Io['ask'] = outside.ask,
   ) {
     this.calls = new Patience(io);
     this.contents = new Contents(this.key, this.calls);
@@ -110,7 +109,8 @@ export class OpenCount {
       return 0;
     }
     this.draft = draft;
-    const { scans = [], shown = [], collected = [] } = head ?? {};
+    const { scans = [], shown = [], collected = [], isShared = false } = head ?? {};
+    this.sums.isShared ||= isShared;
     if (collected.length) this.collected.set(collected);
     this.shown.set([...this.shown.get(), ...shown.map(one => ({ ...one, id: ++this.lastShown }))]);
     this.scans.bring(
@@ -132,7 +132,7 @@ export class OpenCount {
         .map(({ id, ...scan }) => ({ ...scan, job: this.jobs.get(scan.entry) }));
       const collected = this.collected.get();
       return this.isBusy || collected.length
-        ? { head: { scans, shown: this.shown.get(), collected } }
+        ? { head: { scans, shown: this.shown.get(), collected, isShared: this.sums.isShared } }
         : undefined;
     });
 
@@ -277,10 +277,16 @@ export class OpenCount {
 
   /** The network may have sent a code twice. Somebody else may have counted there, too: only the user can say. */
   private tellMore(name: string, sent: Big, more: Big): void {
-    const text =
-      `${this.titles.get(name) ?? ''}: ${showNumber(sent)} ${translate._('okuttunuz')}, ` +
-      `${showNumber(sent.plus(more))} ${translate._('eklendi. Ağ aynı okutmayı iki kez göndermiş ya da başkası da saymış olabilir; kaleme bakın.')}`;
-    void this.question('Uyarı!', text, ['Tamam'], 'Warning');
+    this.scans.remark(
+      this.titles.get(name) ?? '',
+      `${showNumber(sent)} ${translate._('okuttunuz')}, ` +
+        `${showNumber(sent.plus(more))} ${translate._('eklendi. Ağ aynı okutmayı iki kez göndermiş ya da başkası da saymış olabilir; kaleme bakın.')}`,
+    );
+  }
+
+  /** Its lines were changed otherwise than by codes. */
+  mended(): void {
+    this.sums.restart();
   }
 
   /** Counts a shown stock as it was confirmed. Once, however often it is pressed. */
