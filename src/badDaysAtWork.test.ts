@@ -47,7 +47,7 @@ interface Work {
   count(): number;
   /** Where the network sends it twice, the server takes it twice. */
   doubles?: true;
-  /** It waits for a connection by itself. */
+  /** What never got there goes by itself when there is a connection. */
   waits?: true;
   /** What went out is remembered when the app is closed, though nothing of it was kept. */
   isMarked?: true;
@@ -317,7 +317,7 @@ const isTold = ({ asked }: { asked: string[] }, scans?: ScanQueue<any>): boolean
 
 describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked }) => {
   test.each(savingDays)('when its call is %s, it is stored once', async (day, arrives) => {
-    const stored = day === 'offline' && waits ? 1 : arrives;
+    const stored = waits && ['offline', 'silent', 'html'].includes(day) ? 1 : arrives;
     let today: typeof day | undefined;
     const io = testIo({
       server(name, args) {

@@ -357,7 +357,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     }
     const left = scanned.left ?? [];
     this.scans.bring(left.map(one => ({ kind, ...one, state: 'failed' })));
-    return scanned.taken || { reason: scanned.reason, dropped: scanned.dropped };
+    const { taken, reason, dropped, unsent } = scanned;
+    return taken || { reason, dropped, unsent };
   }
 
   async addRows(rows: Row[]): Promise<void> {

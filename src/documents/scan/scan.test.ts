@@ -60,6 +60,33 @@ test('a code whose answer got lost is not asked for again when the document hold
   expect((await scanCodes(road, 'multi_barcode', code())).taken).toBe(false);
 });
 
+test.each([
+  ['is in after all', true, 1],
+  ['never got there', false, 2],
+])('a code that was read without reception and %s stands in the document once', async (_, cameIn, calls) => {
+  let isDown = false;
+  let tries = 0;
+  let lines: Row[] = [];
+  const { road } = await start([], {
+    tsifm_getir: () => (isDown ? 'unknown' : { result: { _key: 1, m_kalemler: lines } }),
+    tsifm_barkod_islem: () => {
+      isDown = !tries++;
+      if (cameIn || !isDown) lines = [line(pen, '1')];
+      return isDown ? 'unknown' : { result: lines };
+    },
+  });
+  const rows = code();
+  expect(await scanCodes(road, 'multi_barcode', rows)).toMatchObject({ taken: false, unsent: true });
+  expect(await scanCodes(road, 'multi_barcode', rows)).toMatchObject({ taken: false, unsent: true });
+  isDown = false;
+  expect(await scanCodes(road, 'multi_barcode', rows)).toMatchObject({
+    taken: true,
+    reads: [{ amount: '1' }],
+  });
+  expect(tries).toBe(calls);
+  expect(road.session.lines).toEqual([line(pen, '1')]);
+});
+
 test('a passive stock gives back what was scanned and no more', async () => {
   const passive = { ...pen, durum: 'P' };
   const { road, sent, told } = await start(

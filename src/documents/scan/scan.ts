@@ -4,6 +4,7 @@ import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { textsOf } from '@/core/webservice';
+import { enterCodes } from '@/framework/barcode/enterCodes';
 import type { Read } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
 import type { LineId, Row, Touched } from '@/framework/session/editingSession';
@@ -17,7 +18,6 @@ import {
   type ServerQuestion,
   sayRefusal,
   sayWarnings,
-  scanInto,
 } from '@/framework/session/road';
 import { missSound } from '@/platform/sound';
 import type { Road } from '../documentRoad';
@@ -32,6 +32,8 @@ export interface Scanned {
   reason?: string;
   /** Only the login was gone. */
   dropped?: boolean;
+  /** Only a connection was missing. */
+  unsent?: boolean;
   /** The line to point out. */
   line?: LineId;
   /** What isn't in, although the rest of the code is: serials of a range. */
@@ -264,7 +266,7 @@ export async function scanCodes(
 ): Promise<Scanned> {
   const road = heard(opened, options.onCode);
   const { of, session, io } = road;
-  const scanned = await scanInto(road, kind, rows, options.line);
+  const scanned = await enterCodes(road, kind, rows, options.line);
   if (!scanned) return { taken: false };
   const { outcome, before } = scanned;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
@@ -286,6 +288,7 @@ export async function scanCodes(
       taken: outcome.state === 'done' && !isUnknownCode,
       ...(errors[0] && { reason: errors[0] }),
       ...(outcome.state === 'refused' && outcome.dropped && { dropped: true }),
+      ...(scanned.unsent && { unsent: true }),
     };
   }
   sayWarnings(io, reply);

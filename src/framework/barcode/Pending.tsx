@@ -20,6 +20,11 @@ interface Props {
 const codeOf = ({ entry }: Scan) => String(entry.no ?? `${entry.start} – ${entry.end}`);
 const textOf = (scan: Scan) => scan.text ?? `${codeOf(scan)} × ${showNumber(scan.entry.miktar ?? 1)}`;
 
+const whyOf = ({ asks, reason, unsent }: Scan) =>
+  asks
+    ? 'Bu miktar doğru mu?'
+    : (reason ?? (unsent && 'Bağlantı gelince kendiliğinden gönderilir.')) || undefined;
+
 /** More than these would push out of view what was read. */
 const shownOn = (height: number) => (height < 700 ? 1 : 2);
 
@@ -69,7 +74,7 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
         contentContainerStyle={styles.rows}
       >
         {listed.map(scan => (
-          <Failure key={scan.id} text={textOf(scan)} detail={scan.asks ? 'Bu miktar doğru mu?' : scan.reason}>
+          <Failure key={scan.id} text={textOf(scan)} detail={whyOf(scan)}>
             {scan.partly ? null : scan.unsure && onLook ? (
               <Act icon="eye-outline" scan={scan} what="Sayıldı mı, bak" onPress={() => onLook(scan)} />
             ) : (

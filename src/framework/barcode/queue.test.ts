@@ -1,5 +1,6 @@
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
+import { webservice } from '@/core/webservice';
 import { entryOf, MODES } from './modes';
 import { ScanQueue } from './queue';
 
@@ -83,6 +84,30 @@ test('what was refused only because the login was gone goes out by itself with t
   connection.change({ wanted: undefined });
   await queue.settled();
   expect(queue.scans.get()).toEqual([]);
+});
+
+test.each<[when: string, isBack: (queue: ScanQueue) => unknown]>([
+  ['there is a connection', () => connection.change({ connectionLostFlag: false })],
+  ['a save wants it', queue => queue.settled()],
+])('what never got there goes by itself when %s, in order', async (_, isBack) => {
+  data.session_id = 'in';
+  const ping = jest.spyOn(webservice, 'pingWs').mockResolvedValue();
+  connection.change({ connectionLostFlag: true });
+  let isDown = true;
+  const taken: string[] = [];
+  const queue = new ScanQueue(async (_kind, [entry]) => {
+    if (!isDown) taken.push(entry!.no!);
+    return !isDown || { unsent: true };
+  });
+  for (const no of ['a', 'b']) queue.add('multi_barcode', { no });
+  await jest.advanceTimersByTimeAsync(60_000);
+  expect(queue.failed).toHaveLength(2);
+  isDown = false;
+  ping.mockImplementation(async () => connection.change({ connectionLostFlag: false }));
+  await isBack(queue);
+  await queue.settled();
+  expect(taken).toEqual(['a', 'b']);
+  ping.mockRestore();
 });
 
 test.each([

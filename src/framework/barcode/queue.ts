@@ -1,7 +1,9 @@
 import { Cell } from '@/core/cell';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
+import { webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
+import { wire } from './patience';
 import { confirmQuantity, isUnusual } from './usual';
 
 export interface ScanEntry {
@@ -22,6 +24,8 @@ export interface Scan<Kind extends string = string> {
   readonly reason?: string;
   /** It was sent and got no answer: it may be in. The user looks before it is sent again. */
   readonly unsure?: boolean;
+  /** Only a connection was missing: it goes by itself once there is one. */
+  readonly unsent?: boolean;
   /** Its quantity is far beyond the usual: it isn't sent before the user says that it is right. */
   readonly asks?: boolean;
   /** What was to be added, where the code alone doesn't say it. */
@@ -33,7 +37,7 @@ export interface Scan<Kind extends string = string> {
 }
 
 /** Why a code isn't in, and whether it may be in all the same. `dropped`: only the login was gone. */
-export type NotTaken = Pick<Scan, 'reason' | 'unsure' | 'text'> & { dropped?: boolean };
+export type NotTaken = Pick<Scan, 'reason' | 'unsure' | 'unsent' | 'text'> & { dropped?: boolean };
 
 /** True when the code is in; false or the reason when it isn't. */
 type SendScan<Kind extends string = string> = (
@@ -63,6 +67,12 @@ export interface LoggedRead extends Read {
 interface Typed {
   text: string;
   of: number;
+}
+
+const isOnline = (): boolean => !connection.get().connectionLostFlag;
+async function isConnected(): Promise<boolean> {
+  await webservice.pingWs();
+  return isOnline();
 }
 
 /** The rest stands among the lines. */
@@ -121,6 +131,7 @@ export class ScanQueue<Kind extends string = string> {
       state: 'waiting',
       reason: undefined,
       unsure: undefined,
+      unsent: undefined,
       asks: undefined,
       text: undefined,
     });
@@ -179,8 +190,10 @@ export class ScanQueue<Kind extends string = string> {
     this.reads.set(reads.toSpliced(1, 0, { id: ++this.lastId, name, detail, isRemark: true }));
   }
 
-  /** Until every code has been sent or has failed: what a save must wait for. */
+  /** Until every code has been sent or has failed: what a save must wait for. What never got there is tried once more. */
   async settled(): Promise<void> {
+    const unsent = this.failed.filter(scan => scan.unsent);
+    if (unsent.length && (await isConnected())) for (const { id } of unsent) this.retry(id);
     while (this.running) await this.running;
   }
 
@@ -218,15 +231,16 @@ export class ScanQueue<Kind extends string = string> {
         void missSound();
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };
         this.change(next.id, { state: 'failed', ...why });
-        if (dropped) this.retryWithLogin(next.id, sessionSerial);
+        if (dropped) this.retryWhen(next.id, () => data.sessionSerial !== sessionSerial);
+        if (why.unsent) void wire.pause().then(() => this.retryWhen(next.id, isOnline));
       }
     }
   }
 
-  /** Nothing was wrong with it but the login. */
-  private retryWithLogin(id: number, serial: number): void {
+  /** Nothing was wrong with it but the login, or the connection. */
+  private retryWhen(id: number, isBack: () => boolean): void {
     const look = () => {
-      if (data.sessionSerial === serial && !this.isStopped) return;
+      if (!isBack() && !this.isStopped) return;
       stop();
       this.retry(id);
     };

@@ -92,9 +92,10 @@ export class Tally {
 
   /**
    * Also after an earlier try that didn't get there: what is more by now can be others' work, and taken for the own it would
-   * be lost. What comes twice is told.
+   * be lost. What comes twice is told. What never got there goes once more by itself: by now there is a connection.
    */
-  async add({ name, amount, mark, send }: Adding): Promise<Added> {
+  async add(adding: Adding, isAgain = false): Promise<Added> {
+    const { name, amount, mark, send } = adding;
     const before = await this.expected(name);
     await mark(before);
     const outcome = await send();
@@ -105,6 +106,7 @@ export class Tally {
     if (isIn === false && outcome.state === 'unknown') {
       this.givenUp.set(name, Date.now());
       if (!this.sent.has(name)) this.sent.set(name, { amounts: [], should: Promise.resolve(before) });
+      if (!isAgain) return this.add(adding, true);
     }
     // Whatever has become of it, what comes later is added to what is there by then.
     if (isIn === undefined) this.due.delete(name);

@@ -6,6 +6,7 @@ import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
+import { enterCodes } from '@/framework/barcode/enterCodes';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { same } from '@/framework/delivery/same';
 import { bodyOf } from '@/framework/form/body';
@@ -29,7 +30,6 @@ import {
   type SessionRoad,
   sayRefusal,
   sayWarnings,
-  scanInto,
   steady,
 } from '@/framework/session/road';
 import {
@@ -264,9 +264,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Codes on their way into the form. One that brought nothing stays where it was entered. */
   async enter(kind: string, rows: Row[]): Promise<boolean | NotTaken> {
     const { session, road } = this;
-    const scanned = await scanInto(road, kind === 'multi_serial' ? 'serilot' : kind, rows);
+    const scanned = await enterCodes(road, kind === 'multi_serial' ? 'serilot' : kind, rows);
     if (!scanned) return false;
-    const { outcome, before } = scanned;
+    const { outcome, before, unsent } = scanned;
     const touched = session.touchedSince(before);
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
     const errors = textsOf(reply.errors);
@@ -276,7 +276,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     for (const texts of [reply.msg, reply.s_warnings, reply.warnings].map(textsOf))
       if (outcome.state === 'done' && texts.length) road.io.say(texts, 'Warning');
     if (!touched.length)
-      return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped };
+      return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped, unsent };
     for (const one of touched) this.scans.tell(readOf(one));
     this.marked.set(touched.at(-1)!.id);
     return true;

@@ -1,0 +1,41 @@
+import type { Row } from '@/core/keys';
+import type { Outcome } from '@/core/webservice';
+import type { LineId } from '../session/editingSession';
+import { type SessionRoad, scanInto } from '../session/road';
+
+interface Entered {
+  outcome: Outcome<any>;
+  /** The lines before it. */
+  before: Map<LineId, Row>;
+  /** Nothing of it is known to have got there: it can go by itself once there is a connection. */
+  unsent?: boolean;
+}
+
+/** Codes without an answer, by the first of them. */
+const unheard = new WeakMap<Row, Entered>();
+
+/**
+ * Sends codes into a record. Where they went out before without an answer, the record is looked at first: they can be in.
+ * Undefined: the user doesn't go on.
+ */
+export async function enterCodes(
+  road: SessionRoad,
+  kind: string,
+  rows: Row[],
+  line?: LineId,
+): Promise<Entered | undefined> {
+  const { session } = road;
+  const [first] = rows as [Row];
+  const last = unheard.get(first);
+  if (last) {
+    if (!(await road.renewed())) return undefined;
+    if (!(await session.refresh())) return { ...last, unsent: true };
+    unheard.delete(first);
+    if (session.wasDone(last.outcome)) return { ...last, unsent: false };
+  }
+  const entered = await scanInto(road, kind, rows, line);
+  if (entered?.outcome.state !== 'unknown' || session.wasDone(entered.outcome)) return entered;
+  unheard.set(first, entered);
+  // Twice without an answer is more than a dead spot: then somebody looks.
+  return { ...entered, unsent: !last || entered.outcome.unsent };
+}
