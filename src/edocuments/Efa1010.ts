@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
 import type { Action, Row } from '@/framework/list/types';
@@ -8,28 +9,32 @@ import { accept, reject, sureToAccept } from './answers';
 import { archivedFor, invoiceBehind, invoicePicture, opens, stateGround } from './boxes';
 import { creditFor } from './credit';
 import { archiveInvoice } from './Efa1030';
-import { operation, told } from './operations';
+import { operation } from './operations';
 
 const METHOD = 'efa_efatura_listele';
 const VIEW = 'efa.efa1000.01';
 const [ACCEPT, REJECT] = ['efa.efa1010.11', 'efa.efa1010.12'];
 
 const numbered = (row: Row) => ({ extraInfo: row.faturano });
-const answer = { method: 'efa_efatura_redkabul', once: { method: METHOD, filters: [] } };
+const answer = {
+  method: 'efa_efatura_redkabul',
+  number: 'faturano',
+  place: { method: METHOD, filters: [] },
+};
 const accepting = operation({
   ...answer,
   key: 'kabul',
   text: 'Kabul Et',
-  ask: sureToAccept('faturano'),
+  ask: sureToAccept,
   params: accept(numbered),
-  done: told('faturano', 'kodlu e-fatura kabul edildi'),
+  done: 'kodlu e-fatura kabul edildi',
 });
 const rejecting = operation({
   ...answer,
   key: 'reddet',
   text: 'Reddet',
-  params: reject(numbered),
-  done: told('faturano', 'kodlu e-fatura reddedildi..'),
+  params: reject('faturano', numbered),
+  done: 'kodlu e-fatura reddedildi..',
 });
 
 const answering: Action = {
@@ -37,7 +42,8 @@ const answering: Action = {
   text: 'Kabul/Ret',
   async run(row, c) {
     const choices = [...(c.can(ACCEPT) ? ['Kabul Et'] : []), ...(c.can(REJECT) ? ['Reddet'] : []), 'Vazgeç'];
-    const chosen = await ask({ type: 'Warning', title: 'Uyarı!', text: 'web00006', choices });
+    const text = `${row.faturano}\n${translate._('web00006')}`;
+    const chosen = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
     if (chosen === 'Kabul Et') await accepting.run(row, c);
     if (chosen === 'Reddet') await rejecting.run(row, c);
   },
@@ -47,14 +53,15 @@ const cancelMark = operation({
   key: 'iptaledildi',
   text: 'İptal Edildi Olarak İşaretle',
   right: 'efa.efa1010.15',
+  number: 'faturano',
   ask: 'efa0188',
   method: 'efa_iptal_et',
   params: row => ({ efaturakeys: [row._key] }),
-  done: told('faturano', 'numaralı fatura iptal edilmiştir.'),
+  done: 'numaralı fatura iptal edilmiştir.',
   fails(row, io) {
     if (row.faturalamadurumu !== 'F') return undefined;
     void io.ask('Uyarı!', 'efa00010', ['Tamam'], 'Error');
-    return told('faturano', 'kodlu e-fatura iptal edilemedi.')(row);
+    return 'kodlu e-fatura iptal edilemedi.';
   },
 });
 

@@ -4,8 +4,8 @@ import { rowDesign, rowMenu } from '@/framework/list/entries';
 import type { Cond, Row } from '@/framework/list/types';
 import { archivedFor, inquiry, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
-import { operation, told } from './operations';
-import { newEnvelope } from './resend';
+import { isSent, operation } from './operations';
+import { cameBack, newEnvelope } from './resend';
 
 const METHOD = 'efa_efatura_listele';
 const KINDS: Cond = ['turu', 'IN', '2, 3, 5, 6, 10'];
@@ -25,56 +25,65 @@ const key = (row: Row) => ({ keys: [row._key] });
 const create = operation({
   key: 'gonder',
   text: 'E-Fatura Oluştur',
+  number: 'belgeno2',
   ask: "Fatura imzalanmadan E-Fatura 'ya dönüştürülsün mü?",
   method: 'efa_efatura_olustur',
   params: row => ({ faturakeys: [row._key], _key_xsltfile: data.ontanimli__efaturaxsltkey }),
   done: row => `Fatura ${row.belgeno2} imzalanmadan E-Fatura'ya dönüştürüldü`,
-  once: { method: 'scf_fatura_listele', filters: READY },
+  place: { method: 'scf_fatura_listele', filters: READY },
+  became: row => row.efaturahazirlanacak !== 't',
   credit: true,
 });
 const send = operation({
   key: 'gonderEfatura',
   text: 'E-Fatura Gönder',
   right: 'efa.efa1000.02',
+  number: 'faturano',
   ask: 'Entegratör sunucusuna aktarılsın mı?',
   method: 'efa_efatura_gonder',
   params: key,
-  done: told('faturano', 'kodlu e-fatura entegratöre aktarıldı.'),
-  once: { method: METHOD, filters: DRAFTS },
+  done: 'kodlu e-fatura entegratöre aktarıldı.',
+  place: { method: METHOD, filters: DRAFTS },
+  became: row => isSent(row, '_key_ent_fatura'),
   credit: true,
 });
 const removeDraft = operation({
   key: 'taslakSil',
   text: 'Taslağı Sil',
+  number: 'faturano',
   ask: 'Taslak silinsin mi?',
   method: 'efa_efatura_sil',
   params: key,
-  done: told('faturano', 'kodlu e-fatura taslaklar listesinden silindi'),
+  done: 'kodlu e-fatura taslaklar listesinden silindi',
 });
 const resend = operation({
   key: 'modal',
   text: 'Tekrar Zarfla ve Gönder',
+  number: 'faturano',
   method: 'efa_efatura_gonder',
   params: newEnvelope('efa_kayitli_kullanici_sorgula', () => data.efatura_entegrator_gbpk),
-  once: { method: METHOD, filters: SENT },
+  place: { method: METHOD, filters: SENT },
+  became: row => !cameBack(row),
   credit: true,
 });
 const inquire = operation({
   key: 'durumSorgula',
   text: 'Durum Sorgula',
+  number: 'faturano',
   method: 'efa_fatura_durum_sorgula',
   params: inquiry('_key_ent_fatura', 'faturano', 'efa0186'),
-  done: told('faturano', 'nolu e-fatura durumu güncellendi.'),
+  done: 'nolu e-fatura durumu güncellendi.',
 });
 export const archiveInvoice = (right?: string) =>
   operation({
     key: 'arsivle',
     text: 'Faturayı Arşivle',
+    number: 'faturano',
     right,
     ask: 'efa0199',
     method: 'efa_fatura_arsivle',
     params: row => ({ efaturakeys: [row._key], extraInfo: row.faturano }),
-    done: told('faturano', 'kodlu e-fatura arşivlendi.'),
+    done: 'kodlu e-fatura arşivlendi.',
   });
 
 const view = opens('_key_scf_fatura', VIEW, 'efa0187');

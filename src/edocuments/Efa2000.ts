@@ -3,7 +3,7 @@ import { rowDesign } from '@/framework/list/entries';
 import type { Cond } from '@/framework/list/types';
 import { archivedFor, invoiceBehind, invoicePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
-import { operation, told } from './operations';
+import { operation } from './operations';
 
 const METHOD = 'efa_earsiv_listele';
 const VIEW = 'efa.efa2000.08';
@@ -13,21 +13,24 @@ const send = operation({
   key: 'gonder',
   text: 'E-Arşiv Gönder',
   right: 'efa.efa2000.01',
+  number: 'faturano',
   ask: 'Fatura entegratöre gönderilsin mi?',
   method: 'efa_earsiv_gonder',
   params: row => ({ earsivkeys: [row._key] }),
   done: row => `E-arşiv faturası entegratöre iletilmiştir. (Fatura No:${row.faturano})`,
-  once: { method: METHOD, filters: WAITING },
+  place: { method: METHOD, filters: WAITING },
+  became: ({ durum }) => ['E', 'R'].includes(durum),
   credit: true,
 });
 const archive = operation({
   key: 'arsivle',
   text: 'Faturayı Arşivle',
   right: 'efa.efa2000.09',
+  number: 'faturano',
   ask: 'efa0199',
   method: 'efa_earsiv_arsivle',
   params: row => ({ earsivkeys: [row._key], extraInfo: row.faturano }),
-  done: told('faturano', 'kodlu e-fatura arşivlendi.'),
+  done: 'kodlu e-fatura arşivlendi.',
 });
 const view = opens('_key_scf_fatura', VIEW, 'efa0187');
 

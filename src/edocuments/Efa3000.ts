@@ -4,8 +4,8 @@ import { rowDesign, rowMenu } from '@/framework/list/entries';
 import type { Cond, Row } from '@/framework/list/types';
 import { ARCHIVED, inquiry, noteBehind, notePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
-import { operation, told } from './operations';
-import { newEnvelope } from './resend';
+import { isSent, type Operation, operation } from './operations';
+import { cameBack, newEnvelope } from './resend';
 
 const METHOD = 'efa_eirsaliye_listele';
 const KINDS: Cond = ['turu', 'IN', '2, 3, 5, 6, 13'];
@@ -28,29 +28,33 @@ const create = operation({
   key: 'gonder',
   text: 'E-İrsaliye Oluştur',
   right: SEND,
-  ask: row =>
-    `${row.belgeno2} numaralı irsaliye imzalanmadan e-irsaliyeye dönüştürülecektir. Onaylıyor musunuz?`,
+  number: 'belgeno2',
+  ask: 'numaralı irsaliye imzalanmadan e-irsaliyeye dönüştürülecektir. Onaylıyor musunuz?',
   method: 'efa_eirsaliye_olustur',
   params: row => ({ irsaliyekeys: [row._key], _key_xsltfile: data.ontanimli__eirsaliyexsltkey }),
   done: () => 'İrsaliye oluşturuldu.',
-  once: { method: 'scf_irsaliye_listele', filters: READY },
+  place: { method: 'scf_irsaliye_listele', filters: READY },
+  became: row => row.eirsaliyehazirlanacak !== 't',
   credit: true,
 });
 const send = operation({
   key: 'gonderEirsaliye',
   text: 'E-İrsaliye Gönder',
   right: SEND,
+  number: 'irsaliyeno',
   ask: 'Entegratör sunucusuna aktarılsın mı?',
   method: 'efa_eirsaliye_gonder',
   params: key,
-  done: told('irsaliyeno', 'kodlu e-irsaliye entegratöre aktarıldı.'),
-  once: { method: METHOD, filters: DRAFTS },
+  done: 'kodlu e-irsaliye entegratöre aktarıldı.',
+  place: { method: METHOD, filters: DRAFTS },
+  became: row => isSent(row, '_key_ent_irsaliye'),
   credit: true,
 });
 const removeDraft = operation({
   key: 'taslakSil',
   text: 'Taslak Sil',
   right: 'efa.efa3000.05',
+  number: 'irsaliyeno',
   ask: 'Taslak silinsin mi?',
   method: 'efa_eirsaliye_taslak_sil',
   params: key,
@@ -61,30 +65,34 @@ const resend = operation({
   key: 'modal',
   text: 'Tekrar Gönder',
   right: 'efa.efa3000.06',
+  number: 'irsaliyeno',
   method: 'efa_eirsaliye_gonder',
   params: newEnvelope('efa_eirsaliye_kayitli_kullanici_sorgula', () => data.eirsaliye_entegrator_gbpk),
-  done: told('irsaliyeno', 'kodlu e-irsaliye tekrar gönderildi.'),
-  once: { method: METHOD, filters: SENT },
+  done: 'kodlu e-irsaliye tekrar gönderildi.',
+  place: { method: METHOD, filters: SENT },
+  became: row => !cameBack(row),
   credit: true,
 });
 const inquire = operation({
   key: 'durumSorgula',
   text: 'Durum Sorgula',
   right: SEND,
+  number: 'irsaliyeno',
   method: 'efa_irsaliye_durum_sorgula',
   params: inquiry(
     '_key_ent_irsaliye',
     'irsaliyeno',
     'Özel entegratörden gönderilmemiş irsaliyelerin durumları sorgulanamaz!',
   ),
-  done: told('irsaliyeno', 'irsaliye numaralı irsaliyenin durumu güncellendi.'),
+  done: 'irsaliye numaralı irsaliyenin durumu güncellendi.',
   credit: true,
 });
-export const archiveNote = (right: string, done: (row: Row) => string) =>
+export const archiveNote = (right: string, done: Operation['done']) =>
   operation({
     key: 'irsaliyeArsivle',
     text: 'İrsaliyeyi Arşivle',
     right,
+    number: 'irsaliyeno',
     method: 'efa_eirsaliye_arsivle',
     params: row => ({ eirsaliyekeys: [row._key], extraInfo: row.irsaliyeno }),
     done,

@@ -4,29 +4,33 @@ import { accept, reject, sureToAccept } from './answers';
 import { ARCHIVED, noteBehind, notePicture, opens, sentRow } from './boxes';
 import { creditFor } from './credit';
 import { archiveNote } from './Efa3000';
-import { operation, told } from './operations';
+import { operation } from './operations';
 
 const METHOD = 'efa_eirsaliye_listele';
 const VIEW = 'efa.efa3010.01';
 const PICTURE = 'scf.scf2210.01';
 
-const answer = { method: 'efa_eirsaliye_redkabulkismi', once: { method: METHOD, filters: [] } };
+const answer = {
+  method: 'efa_eirsaliye_redkabulkismi',
+  number: 'irsaliyeno',
+  place: { method: METHOD, filters: [] },
+};
 const accepting = operation({
   ...answer,
   key: 'kabul',
   text: 'Kabul Et',
-  ask: sureToAccept('irsaliyeno'),
+  ask: sureToAccept,
   params: accept(),
-  done: told('irsaliyeno', 'kodlu e-irsaliye kabuledildi..'),
+  done: 'kodlu e-irsaliye kabuledildi..',
 });
 const rejecting = operation({
   ...answer,
   key: 'reddet',
   text: 'Reddet',
-  params: reject(),
-  done: told('irsaliyeno', 'kodlu e-irsaliye reddedildi.'),
+  params: reject('irsaliyeno'),
+  done: 'kodlu e-irsaliye reddedildi.',
 });
-const archive = archiveNote('efa.efa3010.09', told('irsaliyeno', 'kodlu e-irsaliye arşive kaldırıldı!'));
+const archive = archiveNote('efa.efa3010.09', 'kodlu e-irsaliye arşive kaldırıldı!');
 const view = opens('_key_scf_irsaliye', VIEW, 'efa0202');
 
 /** E-dispatch notes that came in, and what was answered. */

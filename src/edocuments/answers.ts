@@ -10,10 +10,8 @@ function mayAnswer(row: Row, io: Io): boolean {
 }
 
 /** For `ask` of an operation; what takes no answer says so by itself. */
-export const sureToAccept =
-  (number: string) =>
-  (row: Row): string =>
-    waits(row) ? `${row[number]} kabul edilsin mi? Verilen cevap geri alınamaz.` : '';
+export const sureToAccept = (row: Row): string | undefined =>
+  waits(row) ? 'Kabul edilsin mi? Verilen cevap geri alınamaz.' : undefined;
 
 type More = (row: Row) => Params;
 
@@ -31,11 +29,18 @@ export const accept =
 let last: { list?: string; reason: string } = { reason: '' };
 
 export const reject =
-  (more: More = () => ({})) =>
+  (number: string, more: More = () => ({})) =>
   async (row: Row, io: Io, list?: string): Promise<Params | undefined> => {
     if (!mayAnswer(row, io)) return undefined;
     const value = last.list === list ? last.reason : '';
-    const typed = await io.enter({ title: 'Reddet', label: 'efa0191', kind: 'note', value, required: true });
+    const typed = await io.enter({
+      title: 'Reddet',
+      text: row[number],
+      label: 'efa0191',
+      kind: 'note',
+      value,
+      required: true,
+    });
     if (typed === undefined) return undefined;
     last = { list, reason: typed };
     return { keys: [row._key], responsecode: 'RED', responsedesc: typed, ...more(row) };

@@ -10,7 +10,7 @@ import { Efa1010 } from './Efa1010';
 import { Efa1030 } from './Efa1030';
 import { Efa2000 } from './Efa2000';
 import { Efa3000 } from './Efa3000';
-import { type Operation, operate } from './operations';
+import { isSent, type Operation, operate } from './operations';
 import { addresses, newEnvelope, type Route } from './resend';
 
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } as never });
@@ -22,32 +22,53 @@ describe('a document that must not be sent twice', () => {
     key: 'gonder',
     text: 'Gönder',
     method: 'efa_efatura_gonder',
+    number: 'faturano',
     params: row => ({ keys: [row._key] }),
     done: () => 'Gönderildi',
-    once: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
+    place: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
+    became: row => isSent(row, '_key_ent_fatura'),
   };
-  const draft = (_key: number): Row => ({ _key, durum: '2' });
+  const draft = (_key: number): Row => ({ _key, faturano: 'YLD1', durum: '2', _key_ent_fatura: 0 });
+  const sent = (_key: number): Row => ({ ...draft(_key), durum: '3', _key_ent_fatura: 7n });
 
   /** What the list says before and after, what the send is answered, what comes of it. */
   test.each<[string, Row, Outcome[], Outcome, boolean, string, number]>([
     ['sent', draft(1), [done([draft(1)])], done(), true, 'Gönderildi', 1],
     ['refused', draft(2), [done([draft(2)])], refused, false, '', 1],
     [
+      'refused, and marked as faulty',
+      draft(12),
+      [done([draft(12)]), done([{ ...draft(12), durum: 'X' }])],
+      refused,
+      false,
+      '',
+      1,
+    ],
+    [
+      'refused, as it had gone out before',
+      draft(13),
+      [done([draft(13)]), done([sent(13)])],
+      refused,
+      true,
+      'Gönderildi',
+      1,
+    ],
+    [
       'sent, though no answer came',
       draft(3),
-      [done([draft(3)]), done([{ ...draft(3), durum: '3' }])],
+      [done([draft(3)]), done([sent(3)])],
       lost,
       true,
       'Gönderildi',
       1,
     ],
     [
-      'gone from the drafts, though no answer came',
+      'changed by somebody else',
       draft(8),
-      [done([draft(8)]), done([draft(8)]), done([])],
+      [done([draft(8)]), done([{ ...draft(8), postakutusu: 'b' }])],
       lost,
-      true,
-      'Gönderildi',
+      false,
+      'Yanıt gelmedi',
       1,
     ],
     ['removed by somebody else', draft(9), [done([draft(9)]), done([])], lost, false, 'Yanıt gelmedi', 1],
@@ -130,15 +151,35 @@ test('every address can be chosen once, the document’s own first', () => {
   expect(addresses(undefined, [])).toEqual([]);
 });
 
+test('a refused answer is none, whatever a colleague has answered meanwhile', async () => {
+  const invoice: Row = { _key: 61, faturano: 'TED1', durum: '6' };
+  const rows = [[invoice], [{ ...invoice, durum: '7' }]];
+  const server = (method: string) => (method === 'efa_efatura_redkabul' ? refused : done(rows.shift()));
+  const io = testIo({ server, typed: { Reddet: ['Eksik geldi'] } });
+  const rejecting: Operation = {
+    key: 'reddet',
+    text: 'Reddet',
+    number: 'faturano',
+    method: 'efa_efatura_redkabul',
+    place: { method: 'efa_efatura_listele', filters: [] },
+    params: reject('faturano'),
+    done: 'reddedildi',
+  };
+  expect(await operate(rejecting, invoice, io)).toBe(false);
+  expect(io.said.join()).not.toContain('reddedildi');
+});
+
 test('only what waits for an answer takes one, and a reason that was typed is offered again', async () => {
   const io = testIo({ typed: { Reddet: ['Eksik geldi'] } });
   expect(accept()({ _key: 1, durum: '1' }, io)).toBeUndefined();
   expect(io.asked).toEqual(['Uyarı!']);
   expect(accept()({ _key: 1, durum: 'H' }, io)).toMatchObject({ keys: [1], responsecode: 'KABUL' });
-  expect(await reject()({ _key: 1, durum: '6' }, io)).toMatchObject({ responsedesc: 'Eksik geldi' });
+  expect(await reject('faturano')({ _key: 1, durum: '6' }, io)).toMatchObject({
+    responsedesc: 'Eksik geldi',
+  });
   const enter = jest.fn(async () => undefined);
-  expect(await reject()({ _key: 2, durum: '6' }, { ...io, enter })).toBeUndefined();
-  await reject()({ _key: 2, durum: '6' }, { ...io, enter }, 'another list');
+  expect(await reject('faturano')({ _key: 2, durum: '6' }, { ...io, enter })).toBeUndefined();
+  await reject('faturano')({ _key: 2, durum: '6' }, { ...io, enter }, 'another list');
   const offered = enter.mock.calls.map(([{ value }]: any) => value);
   expect(offered).toEqual(['Eksik geldi', '']);
 });

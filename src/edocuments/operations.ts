@@ -1,6 +1,6 @@
 import { changes } from '@/core/changes';
 import { whileSending } from '@/core/info';
-import { keyText, withKey } from '@/core/keys';
+import { hasKey, keyText, withKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { deliver, type Sent } from '@/framework/delivery/deliver';
@@ -21,25 +21,34 @@ export interface Operation {
   key: string;
   text: string;
   right?: Right;
-  /** Asked before. */
-  ask?: string | ((row: Row) => string);
+  /** The column by which people know the document. */
+  number: string;
+  /** Asked before, under the document's number; nothing for one that it isn't meant for. */
+  ask?: string | ((row: Row) => string | undefined);
   method: string;
   /** What the call carries; without it there is no call. `list`: the opened list that asks. */
   params(row: Row, io: Io, list?: string): Params | undefined | Promise<Params | undefined>;
-  /** Said after a success, where the server's own words aren't enough. */
-  done?(row: Row): string;
-  /** Why it comes to nothing for this document, whatever the server replies. */
+  /** Said after a success, where the server's own words aren't enough; a text stands behind the document's number. */
+  done?: string | ((row: Row) => string);
+  /** Why it comes to nothing for this document, whatever the server replies: said behind its number. */
   fails?(row: Row, io: Io): string | undefined;
   /** Costs credit, or gives some back. */
   credit?: true;
-  /** Must not happen twice: the document is read again before, and when no answer came. */
-  once?: Place;
+  /** The document is read again here before anything is done to it. */
+  place?: Place;
+  /**
+   * Must not happen twice: the state by which a document shows that it has happened, whoever did it. Where there is none
+   * only the server's answer tells.
+   */
+  became?(row: Row): boolean;
 }
 
-/** What tells that something has happened to a document. */
-const TRACES = ['durum', 'zarfdurum', 'postakutusu', '_key_ent_fatura', '_key_ent_irsaliye'];
-const differs = (a: Row, b: Row): boolean =>
-  TRACES.some(name => String(a[name] ?? '') !== String(b[name] ?? ''));
+/** No draft any more, and known to the integrator under the key in this field. */
+export const isSent = (row: Row, integrator: string): boolean =>
+  !['2', 'I'].includes(String(row.durum)) && hasKey(row[integrator]);
+
+/** "YLD2026000000001 kodlu e-fatura arşivlendi." */
+const told = (row: Row, number: string, text: string): string => `${row[number]} ${translate._(text)}`;
 
 /** The document as it is now; null when it has left its place, undefined when nobody can say. */
 async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row | null | undefined> {
@@ -55,14 +64,7 @@ async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row |
   return withKey(rows, row._key) ?? (rows && !rows.length ? null : undefined);
 }
 
-/** Without an answer: whether the document, which is still there, has changed or left its place. */
-async function happened(place: Place, before: Row, io: Io): Promise<boolean> {
-  const after = await find({ ...place, filters: [] }, before, io);
-  return !!after && (differs(before, after) || (await find(place, before, io)) === null);
-}
-
 interface SentDocument extends Sent {
-  /** What it was before. */
   row: Row;
 }
 const unheard = new Marks<SentDocument>('edocument');
@@ -77,48 +79,54 @@ export async function operate(o: Operation, row: Row, io: Io, list?: string): Pr
     io.say('Bu belge için işlem sürüyor.');
     return false;
   }
+  const { place, became } = o;
+  const once = !!became;
+  const about = (question: string) => `${row[o.number]}\n${translate._(question)}`;
   const question = typeof o.ask === 'function' ? o.ask(row) : o.ask;
-  if (question && (await io.ask('Uyarı!', question, ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet') return false;
+  if (question && (await io.ask('Uyarı!', about(question), ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet')
+    return false;
 
-  const { once } = o;
   let now: Row | null | undefined = row;
   let params: Params | undefined;
   const fate = await deliver<SentDocument>({
-    before: once && (await unheard.get(id)),
+    before: once ? await unheard.get(id) : undefined,
     async now() {
-      if (once) now = await during('Belge Yükleniyor', find(once, row, io));
+      if (place) now = await during('Belge Yükleniyor', find(place, row, io));
       if (now === undefined) io.say('Belgenin son durumu okunamadı, hiçbir şey gönderilmedi.', 'Error');
       if (now === null) io.say('Belge artık burada değil: işlem yapılmış ya da belge değişmiş.');
       params = now ? await o.params(now, io, list) : undefined;
       if (!now || !params || sending.has(id)) return undefined;
       sending.add(id);
-      return { row: Object.fromEntries(['_key', ...TRACES].map(name => [name, now![name]])) };
+      return { row: { _key: row._key } };
     },
     mark: async sent => {
       if (once) await unheard.set(id, sent);
     },
     send: () => whileSending(io.call(o.method, { params })),
     async find(sent) {
-      const isDone = once && (await happened(once, sent.row, io));
-      return isDone ? { own: [sent.row] } : NOBODY;
+      const after = place && became && (await find({ ...place, filters: [] }, sent.row, io));
+      return after && became!(after) ? { own: [after] } : NOBODY;
     },
     ask: async () =>
-      (await io.ask('Uyarı!', LOST, ['Gönder', 'Vazgeç'], 'Warning')) === 'Gönder' ? 'missing' : undefined,
+      (await io.ask('Uyarı!', about(LOST), ['Gönder', 'Vazgeç'], 'Warning')) === 'Gönder'
+        ? 'missing'
+        : undefined,
   });
   sending.delete(id);
   if (fate.state === 'stopped') return now === null;
   const failure = params && o.fails?.(now!, io);
-  if (failure) io.say(failure);
+  if (failure) io.say(told(row, o.number, failure));
   // What the server refuses says the call itself.
   if (fate.state === 'refused' && !fate.reply.code) io.say(fate.reasons, 'Error');
   if (fate.state === 'stored' && once) await unheard.set(id);
   if (failure || fate.state === 'refused' || fate.state === 'missing') return false;
   if (fate.state === 'unknown') {
-    io.say('Yanıt gelmedi: işlemin yapılıp yapılmadığı belli değil. Önce belgenin durumuna bakın.', 'Error');
+    io.say('Yanıt gelmedi: yapıldı mı, belgenin durumuna bakın.', 'Error');
     return false;
   }
-  const told = fate.unheard ? 'Yanıt gelmedi, ama işlem yapılmış.' : fate.reply.msg;
-  io.say(o.done?.(now!) || told || 'İşlem tamamlandı.', 'Success');
+  const reply = fate.unheard ? 'Yanıt gelmedi, ama işlem yapılmış.' : fate.reply.msg;
+  const said = typeof o.done === 'string' ? told(row, o.number, o.done) : o.done?.(row);
+  io.say(said || reply || 'İşlem tamamlandı.', 'Success');
   return true;
 }
 
@@ -135,9 +143,3 @@ export const operation = (o: Operation): Action => ({
     if (done && o.credit) await readCredit(io);
   },
 });
-
-/** "YLD2026000000001 kodlu e-fatura arşivlendi." */
-export const told =
-  (number: string, text: string) =>
-  (row: Row): string =>
-    `${row[number]} ${translate._(text)}`;
