@@ -93,30 +93,47 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await page.keyboard.press('Enter');
   const first = page.getByRole('textbox', { name: 'Görev No' });
   await expect(first).toBeInViewport();
-  // As long as a place for the focus is looked for.
+  // As long as a place for the focus is looked for. What is typed or scanned now must not land in a field.
   await page.waitForTimeout(1000);
   await expect(first).toBeInViewport();
+  await expect(page.locator('input:focus')).toHaveCount(0);
+  await page.keyboard.press('Tab');
+  await expect(page.locator('input:focus, [role=combobox]:focus')).toBeInViewport();
+  await page.keyboard.press('Escape');
+  await expect(rows).toBeFocused();
+  await page.keyboard.press('Tab');
+  await page.keyboard.press('Tab');
+  await expect(page.getByTestId('info-panel')).toBeFocused();
 });
 
-test('the number that a new document is given isn’t overwritten by the next key', async ({ app }) => {
+test('a new document begins with its customer, whatever number it is given meanwhile', async ({ app }) => {
   const { page } = app;
   await app.login();
   app.server.set({ fault: { kind: 'slow', method: 'sis_numara_getir', ms: 1500, times: 0 } });
   await newInvoice(app);
-  const number = page.getByRole('textbox', { name: 'Fiş No' });
-  await expect(number).toBeFocused();
-  await expect(number).not.toHaveValue('');
-  await expect(page.getByRole('textbox', { name: 'Belge No' })).toBeFocused();
+  const customer = page.getByRole('textbox', { name: 'Cari Kodu' });
+  await expect(customer).toBeFocused();
+  await expect(page.getByRole('textbox', { name: 'Fiş No' })).not.toHaveValue('');
+  await expect(customer).toBeFocused();
 });
 
-test('Tab leads from a code to the next value, and ArrowDown to the list of codes', async ({ app }) => {
+test('a voucher is entered without the mouse: days, lines, and codes from their list', async ({ app }) => {
   const { page } = app;
   const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
   await app.login();
   await app.open('Muh1201', { mod: 'New', parameters: { fisTurNoSend: '1' } });
-  await page.getByRole('tab', { name: 'Kalemler' }).click();
-  await app.press('YENİ EKLE');
-  await field('Muhasebe Hesabı').click();
+  const day = page.getByRole('combobox', { name: 'Tarih', exact: true });
+  await day.press('Enter');
+  await page.keyboard.type('15.12.2026');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowDown');
+  await page.keyboard.press('ArrowRight');
+  await page.keyboard.press('Enter');
+  await expect(day).toHaveText('23.12.2026');
+  await expect(day).toBeFocused();
+  await page.getByRole('tab', { name: 'Kalemler' }).press('Enter');
+  await page.getByTestId('YENİ EKLE').press('Enter');
+  await expect(field('Muhasebe Hesabı')).toBeFocused();
   await page.keyboard.type('770.01');
   await page.keyboard.press('Tab');
   await page.keyboard.type('1500');

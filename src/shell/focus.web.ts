@@ -1,8 +1,8 @@
-import { useEffect } from 'react';
-import { navigation, useFrontScreen } from '@/core/navigation';
-import { isShown } from '@/ui/fields/shown';
+import { useContext, useEffect, useEffectEvent } from 'react';
+import { Cell, useCell } from '@/core/cell';
+import { navigation, ScreenId, useFrontScreen } from '@/core/navigation';
+import { hasMouse, isShown } from '@/ui/fields/shown';
 
-const hasMouse = () => matchMedia('(hover: hover) and (pointer: fine)').matches;
 const WRITES =
   'input:not([type=file]):not([readonly]):not([disabled]), textarea:not([readonly]):not([disabled])';
 /** What a screen shows may take a while to come. */
@@ -23,10 +23,39 @@ function isInSight(element: HTMLElement): boolean {
   return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }
 
-/**
- * The search of a list, the first field of a form that waits for something, the menu's first entry, or the way into the
- * company that is offered. Whoever opens a record to read it isn't taken away from its beginning.
- */
+/** By screen: where typing begins in its form. */
+const forms = new Cell<ReadonlyMap<string | undefined, () => string>>(new Map());
+
+/** A form names the field that is filled first, or none: then the keys go nowhere until one is chosen. */
+export function useFirstField(nameOf: () => string): void {
+  const id = useContext(ScreenId);
+  const ask = useEffectEvent(nameOf);
+  useEffect(() => {
+    forms.set(new Map(forms.get()).set(id, () => ask()));
+    return () => {
+      const others = new Map(forms.get());
+      others.delete(id);
+      forms.set(others);
+    };
+  }, [id]);
+}
+
+/** A dialog that is just closing still lies over the field. */
+const COVERED_MS = 1000;
+
+/** The field, or the page around all of them: from there Tab leads to the first one. */
+function placeIn(name: string, waited: number): HTMLElement | undefined {
+  const seen = (id: string) =>
+    [...document.querySelectorAll<HTMLElement>(`[data-testid="${id}"]`)].find(isSeen);
+  const field = name ? seen(name) : undefined;
+  if (field && isInSight(field)) return field;
+  if (name && waited < COVERED_MS) return undefined;
+  const page = seen('vertical-dynamic-android');
+  if (page) Object.assign(page, { tabIndex: -1 }).style.outline = 'none';
+  return page;
+}
+
+/** The search of a list, a field that waits for something, the menu's first entry, or the way into the company that is offered. */
 const firstPlace = () =>
   [
     ...document.querySelectorAll<HTMLInputElement>(
@@ -37,39 +66,44 @@ const firstPlace = () =>
 /** With mouse and keyboard one goes on at once, where one was or where something is to be typed. */
 export function useFocusPlace(): void {
   const front = useFrontScreen();
+  const firstField = useCell(forms, all => all.get(front));
   useEffect(() => {
     if (!front || !hasMouse()) return;
     for (const id of places.keys()) if (!navigation.isOpen(id)) places.delete(id);
     const begun = Date.now();
+    const start = performance.now();
     const remember = ({ target }: FocusEvent) => {
       const inScreen = target instanceof HTMLElement && target.closest('main, [role=main]');
       if (inScreen) places.set(front, target);
     };
     /** Where the focus was put because something was to be typed there. */
-    let empty: HTMLInputElement | undefined;
+    let empty: HTMLElement | undefined;
+    let name: string | undefined;
     const look = () => {
       const waited = Date.now() - begun;
       if (empty && document.activeElement === empty && waited < FILLED_MS) {
-        if (!empty.value) return;
+        if (firstField ? firstField() === name : !(empty as HTMLInputElement).value) return;
         // A number has come meanwhile: the next key or code would take its place.
         empty.blur();
         places.delete(front);
       } else if (!isFree() || waited > PATIENCE_MS) return stop();
       const place = places.get(front);
       if (isSeen(place)) return place.focus();
-      empty = firstPlace();
-      empty?.focus();
+      name = firstField?.();
+      empty = name === undefined ? firstPlace() : placeIn(name, waited);
+      empty?.focus({ preventScroll: true });
     };
     const timer = setInterval(look, 100);
     const stop = () => clearInterval(timer);
-    // Whoever has begun to do something isn't led elsewhere.
+    // Whoever has begun to do something isn't led elsewhere. The key that has brought him here is still under way.
+    const onAct = ({ timeStamp }: Event) => timeStamp > start && stop();
     const acts = ['pointerdown', 'keydown'] as const;
-    for (const act of acts) document.addEventListener(act, stop, true);
+    for (const act of acts) document.addEventListener(act, onAct, true);
     document.addEventListener('focusin', remember);
     return () => {
       stop();
-      for (const act of acts) document.removeEventListener(act, stop, true);
+      for (const act of acts) document.removeEventListener(act, onAct, true);
       document.removeEventListener('focusin', remember);
     };
-  }, [front]);
+  }, [front, firstField]);
 }

@@ -57,6 +57,7 @@ export function Scf2201(props: DocumentProps) {
       {stage.at === 'ready' ? (
         <Ready
           form={stage.form}
+          isNew={document.of.mode === 'New'}
           page={document.page}
           saving={saving}
           overdue={<SessionOverdue session={document.session} />}

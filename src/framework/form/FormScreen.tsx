@@ -7,6 +7,7 @@ import { infoPanel } from '@/core/info';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
+import { useFirstField } from '@/shell/focus';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -23,6 +24,7 @@ import { LineTab } from './LineTab';
 import type { FormModel } from './model';
 import { type FormOpenProps, OpenForm } from './open';
 import type { PageView } from './shown';
+import { isEmpty, isMissing } from './template';
 import type { Action, Form, FormDef } from './types';
 import { useForm } from './useForm';
 import type { Waits } from './waits';
@@ -74,6 +76,8 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
 
 interface ReadyProps {
   form: FormModel;
+  /** It isn't stored yet: for records that the server holds while they are entered. */
+  isNew?: boolean;
   page: Cell<string | undefined>;
   saving: boolean;
   /** What is said below "Kaydediliyor" when the server doesn't answer: see `Overdue`. */
@@ -100,6 +104,8 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
   const low = useLow();
   // The settings can close this form together with all others: they ask first.
   useUnsaved(p.isUnsaved);
+  const { isNew = form.isNew || form.copy } = p;
+  useFirstField(() => (isNew ? firstToFill(form) : ''));
 
   function enter(pagename: string) {
     finishEditing();
@@ -157,6 +163,20 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
       {saving ? <Saving>{p.overdue}</Saving> : null}
     </>
   );
+}
+
+/** Of a new record what must be filled, then what people look it up for; the numbers that the server gives come by themselves. */
+function firstToFill(form: FormModel): string {
+  const views = (form.pages.get()[0]?.fields ?? []).map(name => form.field(name).get());
+  const empty = views.filter(
+    ({ field, value }) =>
+      !field.readonly &&
+      field.widgettype !== 'keyedit' &&
+      (isMissing(field, value) || isEmpty(field.widgettype, value)),
+  );
+  const leads = (form.def.lead ?? []).flatMap(lead => empty.filter(({ name }) => name === lead));
+  const first = empty.find(({ field, value }) => isMissing(field, value)) ?? leads[0] ?? empty[0];
+  return first?.name ?? '';
 }
 
 /** Why the last save failed. Once the user goes on, it is about how the form was, and no longer calls for him. */

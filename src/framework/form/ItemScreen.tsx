@@ -9,6 +9,7 @@ import type { Waits } from './waits';
 /** An opened line: taken over by the record above it, or left. */
 interface OpenItem {
   form: FormModel;
+  isNew?: boolean;
   page: Cell<string | undefined>;
   saving: Cell<boolean>;
   problem: Cell<string>;
@@ -31,6 +32,7 @@ export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
       </NuvNavbar>
       <Ready
         form={open.form}
+        isNew={open.isNew}
         page={open.page}
         saving={saving}
         overdue={open.waits && <Patience waits={open.waits} />}

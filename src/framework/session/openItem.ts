@@ -41,6 +41,7 @@ export class OpenItem {
   readonly problem = new Cell('');
   readonly page = new Cell<string | undefined>(undefined);
   readonly edit: ItemEdit;
+  readonly isNew: boolean;
   private readonly live: LiveFields;
   private asking = false;
   /** The server has more to take back than that the item was opened. */
@@ -51,6 +52,7 @@ export class OpenItem {
     private readonly of: ItemWorld,
   ) {
     this.edit = of.edit;
+    this.isNew = !of.edit.item;
     const { document, edit, pages, locked, parts, beforeChange } = of;
     const { road } = document;
     const names = pages

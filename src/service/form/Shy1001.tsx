@@ -32,6 +32,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
       {stage.at === 'ready' ? (
         <Ready
           form={stage.form}
+          isNew={service.isNew}
           page={service.page}
           saving={saving}
           overdue={<SessionOverdue session={service.session} />}

@@ -1,4 +1,12 @@
-import { type ComponentRef, type ReactNode, type RefObject, useContext, useEffect, useRef } from 'react';
+import {
+  type ComponentRef,
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useBack, useFrontScreen } from '@/core/navigation';
@@ -107,12 +115,13 @@ let left: HTMLElement | null = null;
  * Return by itself is a person's yes. Afterwards the focus goes back to where it was.
  */
 function useFocusInside(view: ViewRef, returnConfirms: boolean) {
+  // A field in it may take the focus by itself before anything else runs.
+  const [active] = useState(() => (Platform.OS === 'web' ? (document.activeElement as HTMLElement) : null));
   useEffect(() => {
     if (Platform.OS !== 'web') return;
     const element = view.current as unknown as HTMLElement;
-    const active = document.activeElement as HTMLElement | null;
-    const before = active === document.body ? left : active;
-    if (!element.contains(active)) element.focus({ preventScroll: true });
+    const before = active?.isConnected && active !== document.body ? active : left;
+    if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
     let lastKey = performance.now();
     let code = '';
     const passOn = (event: KeyboardEvent) => {
@@ -151,7 +160,7 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
         (before as HTMLInputElement).setSelectionRange(value.length, value.length);
       });
     };
-  }, [view, returnConfirms]);
+  }, [view, returnConfirms, active]);
 }
 
 const styles = StyleSheet.create({

@@ -16,7 +16,7 @@ const STEPS: Record<string, readonly [x: number, y: number]> = {
 /**
  * The keys that everybody knows from other programs: Space moves a switch and takes a choice, ArrowDown opens the list
  * behind a field, the arrows go through a group, a dialog, the menu or the rows of a list, whatever its shape, and from
- * the search above a list into the list; Ctrl+S saves.
+ * the search above a list into the list, and Tab out of it; Ctrl+S saves.
  */
 export function listenToKeys(): () => void {
   const onKey = (event: KeyboardEvent) => {
@@ -35,7 +35,8 @@ export function listenToKeys(): () => void {
       if (!event.repeat) pressed.click();
       return;
     }
-    const next = STEPS[key] && nextOf(target, STEPS[key]);
+    const next =
+      key === 'Tab' && !event.shiftKey ? behindList(target) : STEPS[key] && nextOf(target, STEPS[key]);
     if (!next) return;
     event.preventDefault();
     next.focus();
@@ -68,18 +69,31 @@ function save(): void {
 const firstRow = () =>
   seen(document.querySelectorAll<HTMLElement>(`:is(${LIST},${MENU}) :is(button,[role=checkbox])`))[0];
 
+/** The arrows go through the rows: Tab leads out behind the list, which may have no end. */
+function behindList(from: HTMLElement): HTMLElement | undefined {
+  const list = from.closest(LIST);
+  if (!list || from.nextElementSibling?.matches('button') || list.querySelector('input')) return undefined;
+  return seen(document.querySelectorAll<HTMLElement>('button,input')).find(
+    one => !list.contains(one) && list.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING,
+  );
+}
+
+/** In a dialog one goes on from what is chosen there. */
+const firstChoice = (dialog: Element, all: string): HTMLElement | undefined =>
+  seen(dialog.querySelectorAll<HTMLElement>('[aria-pressed=true],[aria-checked=true]'))[0] ??
+  seen(dialog.querySelectorAll<HTMLElement>(all))[0];
+
 function nextOf(from: HTMLElement, [x, y]: readonly [number, number]): HTMLElement | undefined {
   // After a search the focus is nowhere.
   if (from === document.body) return y > 0 ? firstRow() : undefined;
   if (from instanceof HTMLInputElement) {
     if (y <= 0) return undefined;
     if (from.matches(SEARCH)) return firstRow();
-    return (
-      from.closest('[role=dialog]')?.querySelector<HTMLElement>('[role=radio],[role=checkbox]') ?? undefined
-    );
+    const dialog = from.closest('[role=dialog]');
+    return dialog ? firstChoice(dialog, '[role=radio],[role=checkbox]') : undefined;
   }
   // A dialog has the focus itself until a key chooses one of its entries.
-  if (from.matches('[role=dialog]') && y > 0) return seen(from.querySelectorAll(`button,${CHOICES}`))[0];
+  if (from.matches('[role=dialog]') && y > 0) return firstChoice(from, `button,${CHOICES}`);
   if (!from.matches(`button,${CHOICES}`)) return undefined;
   const start = from.getBoundingClientRect();
   let next: HTMLElement | undefined;
@@ -92,7 +106,8 @@ function nextOf(from: HTMLElement, [x, y]: readonly [number, number]): HTMLEleme
     const aside = x
       ? Math.max(place.top - start.bottom, start.top - place.bottom)
       : Math.max(place.left - start.right, start.left - place.right);
-    const distance = along + 3 * Math.max(0, aside);
+    // What only touches it at a corner, such as another weekday, doesn't stand straight ahead.
+    const distance = along + 3 * Math.max(0, aside + 1);
     if (along < 1 || distance >= nearest) continue;
     next = one;
     nearest = distance;

@@ -21,6 +21,7 @@ import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, type DialogButton, show } from '../dialogs/dialogs';
 import { useLowWindow } from '../page/columns';
 import { NuvTextInput } from './NuvTextInput';
+import { hasMouse } from './shown';
 import { readTime } from './times';
 
 /**
@@ -122,6 +123,7 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
             placeholder="GG.AA.YYYY"
             value={text}
             maxLength={10}
+            autoFocus={hasMouse()}
             onChange={next => {
               setText(next);
               const day = readDay(next, p.past);
@@ -219,6 +221,7 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
           placeholder="SS:DD"
           value={text}
           maxLength={5}
+          autoFocus={hasMouse()}
           onChange={setText}
           onSubmit={() => time && p.close(time)}
         />
