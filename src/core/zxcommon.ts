@@ -26,10 +26,10 @@ const RISK_DEFAULTS: Record<string, string> = {
 const SYMBOLS: Record<string, string> = { TL: '₺', USD: '$', EUR: '€' };
 const LINKS = { phone: 'tel:', smsfromphone: 'sms:', email: 'mailto:', geo: 'geo:' };
 
-/** What nearly every screen asks of the session: rights, parameters, numbers, rates, links. */
 /** A save waits for the rate. Without an answer by then it can be typed. */
 const RATE_MS = 20_000;
 
+/** What nearly every screen asks of the session: rights, parameters, numbers, rates, links. */
 export const zxcommon = {
   /** Rights belong to a company, but for those with "gen" in their key. */
   getAuth(key: string): boolean {

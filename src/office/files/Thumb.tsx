@@ -24,7 +24,7 @@ const wanted = new Set<string>();
 const SIDE = 150;
 /** Larger ones were stored at a desk: nobody waits for them to see what they are. */
 const LARGEST_KB = 1024;
-/** On a line that takes longer for one photo, the others wait until somebody opens them. */
+/** Where one photo takes longer, no more of them are made until the app is started again: the others keep their icon. */
 const SLOW_MS = 4000;
 
 let queue: Promise<unknown> = Promise.resolve();
