@@ -19,7 +19,7 @@ export async function untilKept({ page }: App, does: () => Promise<unknown>) {
   const heads = () =>
     page.evaluate(() =>
       Object.entries(localStorage)
-        .filter(([name]) => /^unsaved\.\w+\.\w+$/.test(name))
+        .filter(([name]) => /^kept\.\w+\.\w+\.\w+$/.test(name))
         .join(),
     );
   const before = await heads();

@@ -9,3 +9,15 @@ jest.mock('react-native-pdf-renderer', () => require('react-native-pdf-renderer/
 jest.mock('react-native-webview', () => ({ WebView: () => null }));
 
 jest.mock('@/platform/sound', () => ({ beep: async () => {}, missSound: async () => {} }));
+
+/** It outlives the app, as a test ends it by loading all modules anew. */
+jest.mock('expo-secure-store', () => {
+  const lasting = globalThis as { secureStore?: Map<string, string> };
+  lasting.secureStore ??= new Map();
+  const stored = lasting.secureStore;
+  return {
+    getItemAsync: async (name: string) => stored.get(name) ?? null,
+    setItemAsync: async (name: string, text: string) => void stored.set(name, text),
+    deleteItemAsync: async (name: string) => void stored.delete(name),
+  };
+});

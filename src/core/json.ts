@@ -44,8 +44,9 @@ export function parseJson(text: string): unknown {
   }
 }
 
-/** Writes JSON; a bigint becomes a bare integer, absent fields are left out. */
-export const toJson = (value: unknown): string => stringify(value) ?? 'null';
+/** Writes JSON; a bigint becomes a bare integer, absent fields are left out. `as` may put something else in a value's place. */
+export const toJson = (value: unknown, as?: (name: string, value: unknown) => unknown): string =>
+  stringify(value, as) ?? 'null';
 
 /** The value behind a stored text, or undefined when there is none or it can't be read. */
 export function readStored<T>(text: string | null | undefined): T | undefined {

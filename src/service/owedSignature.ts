@@ -91,7 +91,7 @@ async function isTime(io: Io, { form, about, png }: Owed): Promise<boolean> {
 export async function finishSigning(io: Io, sign: Sign): Promise<void> {
   const left = settleLeft(io);
   for (const { draft, head, state } of await Draft.find<Owed>(OWED)) {
-    const isWaiting = state !== 'sealed' && (await isOwed(io, head));
+    const isWaiting = state !== 'damaged' && (await isOwed(io, head));
     if (isWaiting === false) await draft.forget();
     else if (isWaiting && (await isTime(io, head))) await signStored(io, sign, head, draft);
     else draft.release();

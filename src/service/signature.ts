@@ -202,7 +202,7 @@ async function settleLate(io: Io, draft: Draft<Loose>, loose: Loose): Promise<vo
 export async function settleLeft(io: Io): Promise<void> {
   const left = await Draft.find<Loose>(LOOSE);
   const all = left.map(({ draft, head, state }) =>
-    state === 'sealed' ? draft.forget() : settleLate(io, draft, head),
+    state === 'damaged' ? draft.forget() : settleLate(io, draft, head),
   );
   await Promise.all(all);
 }

@@ -28,8 +28,8 @@ export interface Left<H> {
   draft: Draft<H>;
   head: H;
   list: any[];
-  /** Cut: what came last found no room. Sealed: by another password. */
-  state: 'whole' | 'cut' | 'sealed';
+  /** Cut: what came last found no room. */
+  state: 'whole' | 'cut' | 'damaged';
 }
 
 const idOf = (name: string) => name.split('.')[0]!;
@@ -87,7 +87,7 @@ export class Draft<H> {
     const [last, ...others] = await Draft.find<H>(kind);
     for (const { draft } of others) draft.release();
     if (!last) return { draft: Draft.start<H>(kind) };
-    return { draft: last.draft, head: last.state === 'sealed' ? undefined : last.head };
+    return { draft: last.draft, head: last.state === 'damaged' ? undefined : last.head };
   }
 
   /** Whether anything of this kind is left, also while it is open. */
@@ -95,7 +95,7 @@ export class Draft<H> {
 
   private async read(): Promise<Left<H>> {
     this.index = await this.folder.read<Index<H>>(this.id);
-    if (!this.index) return { draft: this, head: {} as H, list: [], state: 'sealed' };
+    if (!this.index) return { draft: this, head: {} as H, list: [], state: 'damaged' };
     let { whole } = this.index;
     for (const no of this.index.parts) {
       const entries = await this.folder.read<unknown[]>(`${this.id}.${no}`);

@@ -2,7 +2,12 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { data } from '@/core/data';
 import { readStored, toJson } from '@/core/json';
+import { foldTurkish } from '@/core/text';
+import { outside } from '@/framework/io';
+import { credentials } from '@/platform/credentials';
+import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
+import { bringEarlier } from './earlier';
 import { Seal } from './sealed';
 
 /** One after the other: the newest state is the one that stays, and the one that is read. */
@@ -13,44 +18,170 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
   return turn;
 }
 
+/** A photo is written once, however often what stands around it changes. */
+const LARGE = 50_000;
+/** Stands for it there, before its number. No keyboard writes it. */
+const MARK = '\u0002';
+const MARKED = /"\\u0002(\w+)"/g;
+
+interface Split {
+  text: string;
+  /** By their numbers. */
+  large: ReadonlyMap<string, string>;
+}
+let serial = 0;
+
+const largeName = (path: string, no: string) => `${path}-${no}`;
+const largeNames = async (path: string): Promise<string[]> =>
+  (await largeTexts.names()).filter(name => name.startsWith(largeName(path, '')));
+
+async function removeAll(paths: readonly string[]): Promise<void> {
+  for (const path of paths) {
+    await storage.remove(path);
+    for (const name of await largeNames(path)) await largeTexts.remove(name);
+  }
+}
+
+const NO_KEY =
+  'Cihazın korumalı alanı açılamadı: kaydedilmemiş veriler okunamıyor ve saklanamıyor. Uygulamayı yeniden başlatın.';
+const TRIES = 3;
+
+let device: Promise<string | undefined> | undefined;
+
+/** What another device has sealed, or this one before it lost its key, has other names: it is never written over. */
+const deviceName = (): Promise<string | undefined> => {
+  device ??= (async () => {
+    for (let tries = 0; tries < TRIES; tries++) {
+      const key = await credentials.keyFor('name').catch(() => undefined);
+      if (key) return bytesToHex(key).slice(0, 8);
+      await new Promise(resolve => setTimeout(resolve, 300));
+    }
+    outside.say(NO_KEY, 'Error');
+    return undefined;
+  })();
+  return device;
+};
+
+const SHUT =
+  'Bu cihazda kaydedilmemiş verileriniz var, ancak açılamıyor: parolanız başka bir yerde değiştirilmiş ya da cihaz yenilenmiş olabilir. Silinsin mi?';
+
+const shut = new Set<string>();
+
+/** Nobody writes over what can't be opened: the user says when it goes. */
+async function tellShut(names: readonly string[]): Promise<void> {
+  const isAsked = shut.size > 0;
+  for (const name of names) shut.add(name);
+  if (isAsked || !shut.size) return;
+  const answer = await outside.ask('Uyarı!', SHUT, ['Sakla', 'Sil'], 'Warning');
+  const all = [...shut];
+  shut.clear();
+  if (answer === 'Sil') await inTurn(() => removeAll(all));
+}
+
+/** However they are typed, it is the same user of the same company. */
+const user = () => [data.datalogin.uye_kodu, data.datalogin.user_name].map(name => foldTurkish(name.trim()));
+
+/** Places that were looked through in this login. */
+const seen = new Set<string>();
+
 /**
  * What the server hasn't heard of yet, of one kind. It outlives the app and the login. Nobody but the same user of the
  * same company can read it, or tell what it is.
  */
 export class Folder {
   readonly place: string;
-  private readonly seal = new Seal();
+  private readonly user = toJson(user());
+  private readonly seal = new Seal(this.user);
+  /** The large texts that are stored, by what they say. */
+  private readonly large = new Map<string, string>();
 
-  constructor(kind: string) {
-    const { uye_kodu, user_name } = data.datalogin;
-    const owner = [uye_kodu, data.firma_kodu, user_name, kind].map(one => String(one).trim());
-    this.place = `unsaved.${bytesToHex(sha256(utf8ToBytes(toJson(owner)))).slice(0, 24)}.`;
+  constructor(private readonly kind: string) {
+    const owner = toJson([...user(), String(data.firma_kodu), kind]);
+    this.place = `kept.${bytesToHex(sha256(utf8ToBytes(owner))).slice(0, 24)}.`;
+  }
+
+  /** In its turn, with the storage's names for those here. Without the device's key nothing is read or written over. */
+  private at<T>(otherwise: T, step: (path: (name: string) => string) => Promise<T>): Promise<T> {
+    return inTurn(async () => {
+      const device = await deviceName();
+      if (!device) return otherwise;
+      const path = (name: string) => `${this.place}${device}.${name}`;
+      await this.lookThrough(path);
+      return step(path);
+    });
+  }
+
+  private async lookThrough(path: (name: string) => string): Promise<void> {
+    const mine = `${this.place}${data.loginSerial}`;
+    // After a logout there is nobody who could open anything, or be asked.
+    if (seen.has(mine) || !data.datalogin.password || toJson(user()) !== this.user) return;
+    seen.add(mine);
+    const names = await storage.keys();
+    const others = names.filter(name => name.startsWith(this.place) && !name.startsWith(path('')));
+    const earlier = await bringEarlier(
+      this.kind,
+      async (name, value) => !names.includes(path(name)) && this.store(path(name), this.split(value)),
+    );
+    void tellShut([...others, ...earlier]);
   }
 
   names = (): Promise<string[]> =>
-    inTurn(async () =>
-      (await storage.keys())
-        .filter(name => name.startsWith(this.place))
-        .map(name => name.slice(this.place.length)),
-    );
+    this.at<string[]>([], async path => {
+      const place = path('');
+      return (await storage.keys())
+        .filter(name => name.startsWith(place))
+        .map(name => name.slice(place.length));
+    });
 
   read = <T>(name: string): Promise<T | undefined> =>
-    inTurn(async () => {
-      const text = await storage.get(this.place + name);
-      return text ? readStored<T>(await this.seal.open(text)) : undefined;
+    this.at<T | undefined>(undefined, async path => {
+      const sealed = await storage.get(path(name));
+      const text = sealed && (await this.seal.open(sealed));
+      if (!text) return undefined;
+      const parts = new Map<string, string>();
+      for (const [, no] of text.matchAll(MARKED)) {
+        const part = await largeTexts.get(largeName(path(name), no!));
+        const content = part && (await this.seal.open(part));
+        if (!content) continue;
+        this.large.set(content, no!);
+        parts.set(no!, toJson(content));
+      }
+      return readStored<T>(text.replace(MARKED, (_, no) => parts.get(no) ?? 'null'));
     });
+
+  private split(value: unknown): Split {
+    const large = new Map<string, string>();
+    const text = toJson(value, (_, one) => {
+      if (typeof one !== 'string' || one.length < LARGE) return one;
+      const no = this.large.get(one) ?? `${Date.now().toString(36)}${++serial}`;
+      this.large.set(one, no);
+      large.set(no, one);
+      return MARK + no;
+    });
+    return { text, large };
+  }
+
+  private async store(path: string, { text, large }: Split): Promise<boolean> {
+    try {
+      const there = this.large.size ? await largeNames(path) : [];
+      const wanted = [...large.keys()].map(no => largeName(path, no));
+      for (const [no, one] of large)
+        if (!there.includes(largeName(path, no)))
+          await largeTexts.set(largeName(path, no), await this.seal.close(one));
+      await storage.set(path, await this.seal.close(text));
+      for (const name of there) if (!wanted.includes(name)) await largeTexts.remove(name);
+      return true;
+    } catch {
+      return false;
+    }
+  }
 
   /** False: the device has no room for it. */
   write(name: string, value: unknown): Promise<boolean> {
-    const text = toJson(value);
-    return inTurn(async () => {
-      const sealed = await this.seal.close(text);
-      return storage.set(this.place + name, sealed).then(
-        () => true,
-        () => false,
-      );
-    });
+    const now = this.split(value);
+    return this.at(false, path => this.store(path(name), now));
   }
 
-  remove = (name: string): Promise<void> => inTurn(() => storage.remove(this.place + name).catch(() => {}));
+  remove = (name: string): Promise<void> =>
+    this.at<void>(undefined, path => removeAll([path(name)]).catch(() => {}));
 }

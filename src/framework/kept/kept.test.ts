@@ -1,4 +1,7 @@
+import * as SecureStore from 'expo-secure-store';
 import { data } from '@/core/data';
+import { outside } from '@/framework/io';
+import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { Draft } from './draft';
 import { Folder } from './folder';
@@ -19,6 +22,9 @@ test('what waits its turn while the user logs out is still the user’s', async 
   data.datalogin = login;
   expect(await kept.read('table 2')).toEqual({ note: 'last' });
 });
+
+const dump = async () =>
+  Promise.all((await storage.keys()).map(async name => [name, await storage.get(name)] as const));
 
 const row = (n: number) => ({ n });
 const rows = (count: number) => Array.from({ length: count }, (_, n) => row(n));
@@ -52,8 +58,6 @@ test('whenever the app is killed, one whole state is there: the last one or the 
   const list = rows(11);
   const states = [list, [...list, row(11)], list.toSpliced(2, 3), [row(50), ...list.toReversed()]];
   const { draft, keep } = await started(list);
-  const dump = async () =>
-    Promise.all((await storage.keys()).map(async name => [name, await storage.get(name)] as const));
   const killed: { at: number; there: Awaited<ReturnType<typeof dump>> }[] = [];
   const { set, remove } = storage;
   let at = 0;
@@ -82,4 +86,122 @@ test('what is over stays over: nothing that comes late brings a stored record ba
   await draft.forget();
   await keep(rows(6));
   expect(await storage.keys()).toEqual([]);
+});
+
+const as = (more: Partial<typeof login>) => {
+  data.loginSerial++;
+  data.datalogin = { ...login, ...more };
+};
+
+test.each([
+  ['after a change of password', { password: 'yeni' }],
+  ['with the name typed otherwise', { uye_kodu: 'Demo ', user_name: 'GARSON' }],
+])('what waits is there %s', async (_, now) => {
+  await new Folder('visit').write('unsent', ['a visit']);
+  as(now);
+  expect(await new Folder('visit').read('unsent')).toEqual(['a visit']);
+});
+
+test('nobody else finds it, and no password is in what lies on the device', async () => {
+  await new Folder('visit').write('unsent', ['a visit']);
+  const [name, text] = (await dump())[0]!;
+  as({ password: 'yeni' });
+  await new Folder('visit').write('unsent', ['a visit']);
+  expect((await dump()).map(([one]) => one)).toEqual([name]);
+  as({ user_name: 'kasiyer' });
+  expect(await new Folder('visit').names()).toEqual([]);
+  await new Folder('visit').write('unsent', []);
+  const [theirs] = (await dump()).find(([one]) => one !== name)!;
+  // Not even a copy under one's own name opens it.
+  await storage.set(theirs, text!);
+  expect(await new Folder('visit').read('unsent')).toBeUndefined();
+});
+
+describe('what earlier releases have left', () => {
+  // By "Garson" of "demo", password "garson".
+  const left = {
+    'unsaved.94b80bbd1fe46266236cb3eb.unsent':
+      'fc3046f10700a4c36b0dcda51b43b7a1294e692438c99c9da732f10ee8789070f260d37a57da0606a8f020b3a898b04c9db6d5d8519149aa36e47425ccd391ff',
+    'unsaved.ba2a316b79e7b7ad1b6c829a.my1sg74ct82i.1':
+      'c2e4eb3b4eba07a67585da1e97ab4897349cedaa6eea86e5a220e2037b012312263738ca522dd4a4e011f610009b7a3b81',
+    'unsaved.ba2a316b79e7b7ad1b6c829a.my1sg74ct82i.2':
+      '2c2d0d3fe406d7ac9d2255fde2e5e64466db3a0e5d39956212df055d6c23a0d66030280b3f57cedcd4fbcc',
+    'unsaved.ba2a316b79e7b7ad1b6c829a.my1sg74ct82i':
+      'ad7fc2ec1a432de149e05793c0d68fb37b60b60089a9cb82e93c20609b92d8df991d607d4992127be49b671e4e7ce9b900bcdfbf56826d6a53c30c99e0a5b9430ae9d9df472efa3e0f0fb6551cc8cb',
+  };
+  beforeEach(async () => {
+    data.firma_kodu = 1;
+    for (const [name, text] of Object.entries(left)) await storage.set(name, text);
+  });
+  afterEach(() => {
+    data.firma_kodu = '';
+  });
+  const visits = () => new Folder('visit').read('unsent');
+
+  test('opens, however the name is typed now, also when the password is changed before anybody looks', async () => {
+    as({ user_name: 'Garson' });
+    expect(await visits()).toEqual([{ note: 'Kapalıydı' }]);
+    as({ user_name: 'garson', password: 'yeni' });
+    const [slip] = await Draft.find<string>('slip');
+    expect(slip).toMatchObject({ head: 'fiş', list: [1, 2, 3, 4, 5], state: 'whole' });
+    slip!.draft.release();
+  });
+
+  test('under another password is told of, and stays until its user lets it go', async () => {
+    let answer = 'Sakla';
+    const ask = jest.spyOn(outside, 'ask').mockImplementation(async () => answer);
+    as({ password: 'yeni' });
+    expect(await visits()).toBeUndefined();
+    await new Folder('visit').write('unsent', ['new']);
+    expect(ask).toHaveBeenCalledTimes(1);
+    // No text is left that opens by a password alone.
+    expect((await storage.keys()).filter(name => name.startsWith('unsaved'))).toEqual([]);
+    as({});
+    expect(await visits()).toEqual(['new']);
+    await new Folder('visit').remove('unsent');
+    as({});
+    expect(await visits()).toEqual([{ note: 'Kapalıydı' }]);
+    as({ password: 'yeni' });
+    answer = 'Sil';
+    await new Folder('slip').names();
+    await new Promise(setImmediate);
+    await new Folder('slip').names();
+    expect((await storage.keys()).filter(name => name.startsWith('earlier'))).toEqual([]);
+  });
+});
+
+test('a device that lost its key says so, and writes over nothing', async () => {
+  await new Folder('visit').write('unsent', ['a visit']);
+  const before = await dump();
+  const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Sakla');
+  await SecureStore.deleteItemAsync('nuv.device');
+  await jest.isolateModulesAsync(async () => {
+    const again = require('./folder') as typeof import('./folder');
+    const io = require('@/framework/io') as typeof import('@/framework/io');
+    const { data: session } = require('@/core/data') as typeof import('@/core/data');
+    session.datalogin = { ...login };
+    io.outside.ask = ask as never;
+    expect(await new again.Folder('visit').read('unsent')).toBeUndefined();
+    await new again.Folder('visit').write('unsent', ['new']);
+  });
+  expect(ask).toHaveBeenCalledTimes(1);
+  expect(await dump()).toEqual(expect.arrayContaining(before));
+});
+
+test('a photo is written once, beside what changes around it, and goes with it', async () => {
+  const photo = 'A1/+'.repeat(400_000);
+  const draft = Draft.start<object>('file');
+  const keep = async (note: string) => {
+    draft.keep(() => ({ head: { note, typed: { photo }, sent: { photo } } }));
+    await draft.settled();
+  };
+  const set = jest.spyOn(largeTexts, 'set');
+  for (const note of ['a', 'ab', 'abc']) await keep(note);
+  expect(set).toHaveBeenCalledTimes(1);
+  for (const [, text] of await dump()) expect(text!.length).toBeLessThan(1000);
+  draft.release();
+  const [left] = await Draft.find<object>('file');
+  expect(left!.head).toEqual({ note: 'abc', typed: { photo }, sent: { photo } });
+  await left!.draft.forget();
+  expect([await storage.keys(), await largeTexts.names()]).toEqual([[], []]);
 });

@@ -2,15 +2,11 @@ import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import { Draft } from '@/framework/kept/draft';
-import { Seal } from '@/framework/kept/sealed';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
 
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
-
-// Its key takes longer to make than these tests wait.
-beforeAll(() => new Seal().close(''));
 
 const slip: Slip = {
   _key: 1n,

@@ -1,0 +1,101 @@
+import { pbkdf2Async } from '@noble/hashes/pbkdf2.js';
+import { sha256 } from '@noble/hashes/sha2.js';
+import { bytesToHex, hexToBytes, utf8ToBytes } from '@noble/hashes/utils.js';
+import { data } from '@/core/data';
+import { readStored, toJson } from '@/core/json';
+import { claim } from '@/platform/claim';
+import { storage } from '@/platform/storage';
+import { decrypt, Seal } from './sealed';
+
+/**
+ * Earlier releases sealed what waits on the device by its user's login, as it was typed. Whoever has such a text can try
+ * passwords on it: the device seals each once more, and leaves the password out where it fits.
+ */
+const OLD = 'unsaved.';
+const TAKEN = 'earlier.';
+const OPENED = '+';
+
+const device = new Seal('earlier');
+
+let known: { login: string; key: Promise<Uint8Array> } | undefined;
+function keyOf(login: string): Promise<Uint8Array> {
+  if (known?.login !== login)
+    known = { login, key: pbkdf2Async(sha256, login, 'unsaved', { c: 20_000, dkLen: 32 }) };
+  return known.key;
+}
+
+async function openBy(login: readonly string[], text: string): Promise<string | undefined> {
+  const key = await keyOf(toJson([...login, data.datalogin.password.trim()]));
+  const isHex = text.length % 2 === 0 && /^[\da-f]+$/.test(text);
+  return isHex ? decrypt(key, hexToBytes(text)) : undefined;
+}
+
+const typed = () => [data.datalogin.uye_kodu.trim(), data.datalogin.user_name.trim()];
+
+/** A tab that still runs the earlier release goes on with its own. */
+async function isFree(name: string): Promise<boolean> {
+  const isIt = await claim.take(name);
+  if (isIt) claim.release(name);
+  return isIt;
+}
+
+async function takeOver(): Promise<void> {
+  const free = new Map<string, boolean>();
+  for (const name of await storage.keys()) {
+    if (!name.startsWith(OLD)) continue;
+    const record = name.split('.').slice(0, 3).join('.');
+    for (const one of [name, record]) if (!free.has(one)) free.set(one, await isFree(one));
+    const text = free.get(name) && free.get(record) && (await storage.get(name));
+    if (!text) continue;
+    const opened = await openBy(typed(), text);
+    const sealed = await device.close(opened === undefined ? text : OPENED + opened);
+    await storage.set(TAKEN + name.slice(OLD.length), sealed).then(
+      () => storage.remove(name),
+      () => {},
+    );
+  }
+}
+
+let taken: { login: number; over: Promise<void> } | undefined;
+
+/** A name as people type it. */
+const spellings = (name: string): string[] => {
+  const lower = name.toLowerCase();
+  return [...new Set([name, lower, lower.charAt(0).toUpperCase() + lower.slice(1), name.toUpperCase()])];
+};
+
+const logins = (): string[][] => {
+  const [members, users] = typed().map(spellings);
+  return members!.flatMap(member => users!.map(user => [member, user]));
+};
+
+/**
+ * Hands over what is left of one kind; `take` says whether it has found its new place. Answers the names of what this
+ * login can't open: another password has sealed it.
+ */
+export async function bringEarlier(
+  kind: string,
+  take: (name: string, value: unknown) => Promise<boolean>,
+): Promise<string[]> {
+  const login = data.loginSerial;
+  if (taken?.login !== login) taken = { login, over: takeOver() };
+  await taken.over;
+  // The head of a record comes last: it is there as a whole, or not yet.
+  const names = (await storage.keys())
+    .filter(name => name.startsWith(TAKEN))
+    .sort()
+    .reverse();
+  const shut: string[] = [];
+  for (const [member, user] of names.length ? logins() : []) {
+    const owner = toJson([member, String(data.firma_kodu), user, kind]);
+    const place = `${TAKEN}${bytesToHex(sha256(utf8ToBytes(owner))).slice(0, 24)}.`;
+    for (const name of names.filter(one => one.startsWith(place))) {
+      const text = (await device.open((await storage.get(name)) ?? '')) ?? '';
+      const isOpened = text.startsWith(OPENED);
+      const value = readStored(isOpened ? text.slice(1) : await openBy([member!, user!], text));
+      if (value === undefined) shut.push(name);
+      else if (await take(name.slice(place.length), value)) await storage.remove(name);
+    }
+  }
+  return shut;
+}
