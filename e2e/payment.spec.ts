@@ -107,6 +107,6 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
   await expect(page.getByRole('textbox', { name: 'Cari Kodu', exact: true })).toHaveValue('');
   expect(saves(app)).toHaveLength(1);
   expect(
-    await page.evaluate(() => Object.keys(localStorage).filter(name => /^(sale|unsaved)/.test(name))),
+    await page.evaluate(() => Object.keys(localStorage).filter(name => /^(terminal|kept)/.test(name))),
   ).toEqual([]);
 });

@@ -4,6 +4,7 @@ import { requireOptionalNativeModule } from 'expo';
 interface SaleModule {
   sell(packageId: string, id: string, message: string): Promise<string | null>;
   answer(id: string): Promise<string | null>;
+  forget(id: string): Promise<boolean>;
 }
 const module = requireOptionalNativeModule<SaleModule>('PaymentTerminal');
 
@@ -17,4 +18,6 @@ export const terminal = {
   /** What it answered while this app wasn't there to hear it. */
   answer: async (id: string): Promise<string | undefined> =>
     (await module?.answer(id).catch(() => null)) ?? undefined,
+  /** Its answer names who paid what, and is needed no longer. */
+  forget: async (id: string): Promise<void> => void (await module?.forget(id).catch(() => false)),
 };

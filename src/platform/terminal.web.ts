@@ -61,4 +61,5 @@ export const terminal = {
       });
     }),
   answer: async (id: string): Promise<string | undefined> => localStorage.getItem(place(id)) ?? undefined,
+  forget: async (id: string): Promise<void> => localStorage.removeItem(place(id)),
 };

@@ -10,7 +10,9 @@ import { terminal } from '@/platform/terminal';
 import { Payment } from './payment';
 import type { Box } from './split';
 
-jest.mock('@/platform/terminal', () => ({ terminal: { sell: jest.fn(), answer: jest.fn() } }));
+jest.mock('@/platform/terminal', () => ({
+  terminal: { sell: jest.fn(), answer: jest.fn(), forget: async () => {} },
+}));
 const sell = jest.mocked(terminal.sell);
 jest.spyOn(serverKind, 'read').mockResolvedValue(true);
 const heard = jest.mocked(terminal.answer);

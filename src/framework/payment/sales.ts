@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import type { Io } from '@/framework/io';
+import { terminal } from '@/platform/terminal';
 import { Folder } from '../kept/folder';
 import type { Row } from '../session/editingSession';
 
@@ -39,7 +40,10 @@ export const sales = {
   },
   /** False when the device has no room for it. */
   keep: (sale: Sale): Promise<boolean> => folder().write(sale.id, sale),
-  drop: (id: string): Promise<void> => folder().remove(id),
+  async drop(id: string): Promise<void> {
+    await folder().remove(id);
+    await terminal.forget(id);
+  },
   /** The document is stored, and with it whatever was paid for it. */
   async settle(document: Row | undefined): Promise<void> {
     for (const sale of await sales.list()) if (document && paysFor(sale, document)) await sales.drop(sale.id);

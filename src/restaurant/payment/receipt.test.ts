@@ -6,7 +6,9 @@ import { terminal } from '@/platform/terminal';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import { Collection } from './collection';
 
-jest.mock('@/platform/terminal', () => ({ terminal: { sell: jest.fn(), answer: jest.fn() } }));
+jest.mock('@/platform/terminal', () => ({
+  terminal: { sell: jest.fn(), answer: jest.fn(), forget: async () => {} },
+}));
 const sell = jest.mocked(terminal.sell);
 jest.spyOn(serverKind, 'read').mockResolvedValue(true);
 const taken = (TotalPrice: number) =>

@@ -32,6 +32,8 @@ class PaymentTerminalModule : Module() {
     }
 
     AsyncFunction("answer") { id: String -> answers(appContext.throwingActivity).getString(id, null) }
+
+    AsyncFunction("forget") { id: String -> answers(appContext.throwingActivity).edit().remove(id).commit() }
   }
 
   companion object {
