@@ -153,6 +153,33 @@ test('what was done at a customer is recorded, also when the app is closed while
   await expect.poll(kinds).toEqual(['7', '8', '3']);
 });
 
+test('a collection that was stored while the app was closed is part of its visit once it is found', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openRoute(app);
+  await app.press('Güne Başla', 'Tamam', /Arka kapıdan teslim/, 'Ziyarete Başla', 'Evet', 'Tahsilat');
+  await page.getByLabel('Tutar').fill('250');
+  const stored = () => server.calls('scf_kasaislemleri_ekle').length;
+  server.set({ fault: { method: 'scf_kasaislemleri_ekle', kind: 'slow', ms: 1500 } });
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByText('Kaydediliyor')).toBeVisible();
+  await page.waitForTimeout(700);
+  await page.reload();
+  await expect.poll(stored).toBe(1);
+
+  await openRoute(app);
+  await app.press(/Arka kapıdan teslim/, 'Tahsilat');
+  await expect(page.getByRole('dialog')).toContainText('ama kayıt yapılmış');
+  await app.press('Tamam');
+  const visits = () => server.calls('dag_rota_ziyaret_ekle').map(({ args }: any) => args.kart);
+  await expect.poll(() => visits().map(kart => kart.islemturu)).toEqual(['7', '8', '3']);
+  expect(Number(visits()[2]._key_islem)).toBeGreaterThan(0);
+  // The next one begins; nothing is printed.
+  await expect(page.getByLabel('Tutar')).toHaveValue('');
+  expect(server.calls('rpr_raporsonuc_getir')).toEqual([]);
+});
+
 test('a visit outside the route is with whoever was chosen last, whichever answer comes first', async ({
   app,
 }) => {

@@ -1,5 +1,6 @@
 import type { Locator } from '@playwright/test';
 import { type App, expect, test } from './app.ts';
+import { untilKept } from './roads.ts';
 
 const infoBar = ({ page }: App): Locator => page.getByTestId('info-panel');
 const atMenu = ({ page }: App) =>
@@ -206,6 +207,37 @@ test('leaving a form by the settings asks before anything typed is lost', async 
   await choose(app, 'Ana Menüye Dön');
   await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
   await atMenu(app);
+});
+
+test('what was typed is gone after a logout that gave it up, and there after the login was lost', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const kept = () => page.evaluate(() => Object.keys(localStorage).filter(name => name.startsWith('kept')));
+  const startBrand = async () => {
+    await app.open('Scf2191', { mod: 'New' });
+    return page.getByLabel('Marka', { exact: true });
+  };
+  await app.login();
+  const name = await startBrand();
+  await untilKept(app, () => name.fill('Yeni'));
+  await choose(app, 'Çıkış');
+  await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
+  await atLogin(app);
+  await expect.poll(kept).toEqual([]);
+
+  await app.login();
+  await untilKept(app, async () => (await startBrand()).fill('Yeni'));
+  server.set({ logins: 'taken' });
+  await page.getByTestId('Kaydet').click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
+  await page.getByRole('dialog').getByRole('button', { name: 'Çıkış' }).click();
+  await atLogin(app);
+  await app.fillLogin('Demo', 'demo');
+  await page.getByRole('button', { name: 'Bağlan' }).click();
+  await atMenu(app);
+  await startBrand();
+  await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
 });
 
 test('that there is no network is said for as long as it is so', async ({ app }) => {

@@ -157,6 +157,8 @@ export const data = {
   loginSerial: 0,
   /** Raised by every re-login: what lived in the old server session, such as an open document, is gone. */
   sessionSerial: 0,
+  /** The last login ended as its user wished, who had agreed to lose what stood on the screens. */
+  isGivenUp: false,
   /** What the login form holds; the address of every call and the re-login come from here. */
   datalogin: login(),
 

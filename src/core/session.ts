@@ -608,7 +608,8 @@ export async function changePassword(of: {
 }
 
 /** Leaves the session: nothing of this user stays for the next one. */
-function leave(): void {
+function leave(isGivenUp = false): void {
+  data.isGivenUp = isGivenUp;
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
   translate.setLangDictionary({});
@@ -616,12 +617,15 @@ function leave(): void {
   navigation.setRoot('Sis2102');
 }
 
-/** The login form is there at once; who restarts the app waits until the server knows. */
-export async function logout(): Promise<void> {
+/**
+ * The login form is there at once; who restarts the app waits until the server knows. One that `goesOn` afterwards finds
+ * again what was typed.
+ */
+export async function logout(goesOn = false): Promise<void> {
   endSession(data.session_id);
   infoPanel.removeLogs();
   infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sistemden çıkış yaptı.')}`, 'Warning');
-  leave();
+  leave(!goesOn);
   await left;
 }
 

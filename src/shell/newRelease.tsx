@@ -20,7 +20,7 @@ const renew = leaving(async () => {
     if ((await ask({ type: 'Info', title: 'Yeni Sürüm', text, choices: ['Yenile', 'Sonra'] })) !== 'Yenile')
       return;
     // A session left open would keep the user out.
-    await logout();
+    await logout(true);
   }
   restart();
 });

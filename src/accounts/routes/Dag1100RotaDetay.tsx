@@ -53,13 +53,15 @@ export function Dag1100RotaDetay({ componentId, rotaCariData, ziyaretBasladiFisi
 
   async function open(work: Omit<Work, 'parameters'>, parameters: Params) {
     const flags = { fromDagitim: true, isCallbackActive: true };
+    const onStored = (key: unknown) => void (work.visit && visit.did(work.visit, key));
     const answer = await navigation.open<{ key?: unknown }>(work.screen, {
       mod: work.mod ?? 'New',
       title: work.title,
       parameters: { ...parameters, ...flags },
       ...flags,
+      onFound: onStored,
     });
-    if (answer && work.visit) void visit.did(work.visit, answer.key);
+    if (answer) onStored(answer.key);
   }
 
   async function finish() {

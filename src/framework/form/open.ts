@@ -31,6 +31,8 @@ export interface FormOpenProps {
   isDataCopy?: boolean;
   isAuthView?: boolean;
   isAuthListTabChange?: boolean;
+  /** What an earlier visit has stored unheard: its opener has something to do about it, and this form goes on. */
+  onFound?: (key: unknown) => void;
   [more: string]: any;
 }
 
@@ -266,9 +268,10 @@ export class OpenForm {
     return this.isUnsure || !!this.begun || !this.form;
   }
 
-  private tellFound = async (_: Values, { about, typed }: KeptForm): Promise<void> => {
+  private tellFound = async (found: Values, { about, typed }: KeptForm): Promise<void> => {
     const text = [translate._(FOUND), about, this.def.lost?.(typed.values)].filter(Boolean).join('\n');
     await this.io.ask('Kaydet', text, ['Tamam'], 'Success');
+    this.props.onFound?.(found._key);
   };
 
   /** All screens were closed at once, or this one broke. */

@@ -9,7 +9,7 @@ import { Draft, type Left } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const UNSURE = 'Son kaydınıza yanıt gelmemişti, kaydedilmiş olabilir. Girdikleriniz getirilsin mi?';
-const SEALED = 'Kaydedilmemiş bir belge vardı, ancak parolanız değiştiği için okunamıyor.';
+const DAMAGED = 'Kaydedilmemiş bir belge vardı, ancak cihazdaki kopyası bozulmuş, okunamıyor.';
 const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
 
 const LATER =
@@ -50,8 +50,8 @@ export async function offerKept<H extends About>(
       draft.release();
       continue;
     }
-    if (state === 'sealed') {
-      await io.ask('Uyarı!', SEALED, ['Tamam'], 'Warning');
+    if (state === 'damaged') {
+      await io.ask('Uyarı!', DAMAGED, ['Tamam'], 'Warning');
       await draft.forget();
       continue;
     }
@@ -97,14 +97,15 @@ export function tellRoom(io: Pick<Io, 'ask' | 'say'>, isKept: boolean): void {
 export const sayUnsure = (io: Pick<Io, 'say'>): void => io.say(LATER, 'Warning');
 
 /**
- * A record's screen is no longer drawn. Where all screens were closed at once, who went to the menu has agreed to lose
- * the record; who lost the login has not, and one that only broke is drawn again.
+ * A record's screen is no longer drawn. Where all screens were closed at once, who went to the menu or logged out has
+ * agreed to lose the record; who lost the login has not, and one that only broke is drawn again.
  */
 export function leaveBehind(
   draft: Pick<Draft<unknown>, 'release' | 'forget'>,
   componentId: string,
   isUnsure = false,
 ): void {
-  if (!data.session_id || isUnsure) draft.release();
+  const isLost = !data.session_id && !data.isGivenUp;
+  if (isLost || isUnsure) draft.release();
   else if (!navigation.isOpen(componentId)) void draft.forget();
 }

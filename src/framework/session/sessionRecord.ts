@@ -48,6 +48,8 @@ export interface RecordProps {
   componentId: string;
   donem_kodu?: number;
   parameters?: Row;
+  /** What an earlier visit has stored unheard: its opener has something to do about it, and this record goes on. */
+  onFound?: (key: unknown) => void;
   alertParams?: { alertApproveParams?: Partial<Question>; alertCancelParams?: Partial<Question> };
 }
 
@@ -241,6 +243,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
             tell: async (found, { sent }) => {
               await this.tellFound(found, sent!);
               await this.foundLater(found);
+              this.props.onFound?.(found._key);
             },
             declined: (head, isUnsure) => this.declined(head, isUnsure),
           });
@@ -654,12 +657,16 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.close();
   }
 
+  /** What was still being brought back is offered again. */
+  protected get staysKept(): boolean {
+    return this.isUnsure || !this.form;
+  }
+
   /** Its screen is no longer drawn. */
   vanish(): void {
     if (this.isClosed) return;
     const { componentId } = this.props;
-    // What was still being brought back is offered again.
-    const isKept = this.isUnsure || !this.form;
+    const isKept = this.staysKept;
     if (this.draft) leaveBehind(this.draft, componentId, isKept);
     if (!data.session_id || navigation.isOpen(componentId)) return;
     this.isClosed = true;

@@ -1,4 +1,5 @@
 import { changes } from '@/core/changes';
+import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { whileSending } from '@/core/info';
 import { toJson } from '@/core/json';
@@ -505,6 +506,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   private async withdraw(signed: Signed): Promise<void> {
     if (!signed.isStored) await withdrawSignature(this.road.io, { ...signed, form: this.storedKey });
+  }
+
+  /** Without a login no signature can be taken back: the next visit does it. */
+  protected override get staysKept(): boolean {
+    return super.staysKept || (!data.session_id && !!this.signed);
   }
 
   protected override async forgotten(): Promise<void> {
