@@ -1,6 +1,6 @@
-import { parseJson } from '@/core/json';
 import { keyOf, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { readOptions } from '@/ui/fields/options';
 
 /** A field as the server's screen template describes it. */
 export interface FieldDefinition {
@@ -72,17 +72,8 @@ const FLAGS: [on: unknown, off: unknown][] = [
 export const flagLike = (value: unknown, on: boolean): unknown =>
   (FLAGS.find(pair => pair.includes(value)) ?? FLAGS[0]!)[on ? 0 : 1];
 
-export function choicesOf(field: FieldDefinition): any[][] {
-  const { widgetinit } = field;
-  if (Array.isArray(widgetinit)) return widgetinit;
-  if (!widgetinit) return [];
-  try {
-    const rows = parseJson(widgetinit);
-    return Array.isArray(rows) ? (rows as any[][]) : [];
-  } catch {
-    return [];
-  }
-}
+export const choicesOf = ({ widgetinit }: FieldDefinition): any[][] =>
+  readOptions(widgetinit) as unknown as any[][];
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -5,7 +5,7 @@ import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
-import { plainFields } from '../rows/fields';
+import { nameOf, plainFields } from '../rows/fields';
 import { defineList } from './define';
 import { ListModel, type Shared } from './model';
 import { movementBranches, movementWarehouses, period, status } from './options';
@@ -40,6 +40,14 @@ function fakeServer(more: Partial<ListService> = {}) {
       {
         alanlar: [
           { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo' },
+          // The server sends nothing here and there.
+          null,
+          {
+            fieldname: 'filtre.durum',
+            widgettype: 'combo',
+            widgetinit: '[["A","Aktif"],null]',
+            title: 'Durum',
+          },
           { fieldname: 'filtre.tutar', tablefieldtype: 'numeric', title: 'Tutar' },
         ],
       },
@@ -290,7 +298,7 @@ describe('loading', () => {
       tutar: '5.00',
       selectedMiktar: '2',
     });
-    expect(plainFields(list.state.fields)).toEqual([]);
+    expect(plainFields(list.state.fields).map(nameOf)).not.toContain('tutar');
   });
 });
 

@@ -389,10 +389,10 @@ export class ListModel {
     if (template === false) return undefined;
     const groups = await this.service.getFields(template, this.body.templateParams);
     const hidden = this.hidden();
-    if (!hidden || !Array.isArray(groups)) return groups;
+    if (!Array.isArray(groups)) return groups;
     return groups.map(group => ({
       ...group,
-      alanlar: group.alanlar?.filter(field => !hidden(nameOf(field))),
+      alanlar: group.alanlar?.filter(field => field && !hidden?.(nameOf(field))),
     }));
   }
 

@@ -1,4 +1,4 @@
-import { parseJson } from '@/core/json';
+import { readOptions } from '@/ui/fields/options';
 
 /** A field as the server describes it for a list. */
 export interface ListField {
@@ -36,16 +36,7 @@ export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTy
   return Object.fromEntries(typed.map(field => [nameOf(field), field.tablefieldtype!]));
 }
 
-export function readChoices(text: unknown): Choice[] {
-  if (Array.isArray(text)) return text as Choice[];
-  if (typeof text !== 'string' || !text) return [];
-  try {
-    const value = parseJson(text);
-    return Array.isArray(value) ? (value as Choice[]) : [];
-  } catch {
-    return [];
-  }
-}
+export const readChoices = (given: unknown): Choice[] => readOptions(given) as unknown as Choice[];
 
 /** What a field can hold: as the server names it, or as the rows of a list say it in words. */
 export function choicesOf(field: ListField, words: Record<string, string> = {}): Choice[] {

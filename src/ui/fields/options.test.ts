@@ -26,6 +26,7 @@ test.each([
       [2, 'iki'],
     ],
   ],
+  ['[null,[1,"Bir"]]', [[1, 'Bir']]],
   ['[[1,', []],
   [undefined, []],
 ])('entries from %p', (given, options) => expect(readOptions(given)).toEqual(options));

@@ -12,7 +12,10 @@ export const sameOption = (a: unknown, b: unknown): boolean => spelled(a) === sp
 export const optionOf = <O extends Option>(options: readonly O[], key: unknown): O | undefined =>
   options.find(option => sameOption(option[0], key));
 
-/** From a list of pairs, the JSON text of one, or an object from key to label. A later pair with the same key wins. */
+/**
+ * From a list of pairs, the JSON text of one, or an object from key to label. A later pair with the same key wins; the server
+ * also sends nothing in place of a pair.
+ */
 export function readOptions(given: unknown): Option[] {
   if (typeof given === 'string') {
     try {
@@ -22,8 +25,8 @@ export function readOptions(given: unknown): Option[] {
     }
   }
   if (!given || typeof given !== 'object') return [];
-  const pairs = (Array.isArray(given) ? given : Object.entries(given)) as Option[];
-  return [...new Map(pairs.map(pair => [String(pair[0] ?? ''), pair])).values()];
+  const pairs: unknown[] = Array.isArray(given) ? given.filter(Array.isArray) : Object.entries(given);
+  return [...new Map((pairs as Option[]).map(pair => [String(pair[0] ?? ''), pair])).values()];
 }
 
 /** Every word of the search must occur; case and Turkish dots make no difference. */

@@ -45,6 +45,7 @@ test.each<[string, Parameters<typeof Host>[0], unknown, string]>([
   ['unless the form says otherwise', { getDataOnStart: false }, undefined, ''],
   ['a stored number stays', { start: 'X7' }, 'X7', 'X7'],
   ['"-" stands for none', { start: '-' }, '-', ''],
+  ['one without letters can come as a number', { start: 42 as never }, 42, '42'],
 ])('%s', async (_, props, kept, shown) => {
   await render(<Host {...props} />);
   await act(async () => {});

@@ -76,8 +76,8 @@ export async function nextNumber(
 /** A number out of a series that the server keeps; it can also be typed, or drawn anew behind a typed prefix. */
 export function NuvKeyEdit(p: NuvKeyEditProps) {
   const { series, getDataOnStart = true, widgetUpdate = true } = p;
-  // The server writes "no number" so.
-  const text = p.value === '-' ? '' : (p.value ?? '');
+  // The server writes "no number" so, and one without letters as a number.
+  const text = p.value === '-' ? '' : String(p.value ?? '');
   const latest = useRef(p);
   useLayoutEffect(() => {
     latest.current = p;
