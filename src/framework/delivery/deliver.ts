@@ -24,7 +24,7 @@ export interface Delivery<S extends Sent> {
   /** What goes out now, once it is clear that nothing of it is there; undefined: nothing after all. */
   now(): Promise<Omit<S, 'at'> | undefined> | Omit<S, 'at'>;
   /** Writes it down on the device before it goes, and strikes it out when nothing can have been stored. */
-  mark(sent?: S): Promise<void>;
+  mark(sent?: S): Promise<unknown>;
   send(): Promise<Outcome>;
   /** Looks for it on the server; undefined when that can't tell now. `isStored`: it is there, but perhaps not alone. */
   find(sent: S, isStored?: boolean): Promise<Traces | undefined>;

@@ -10,7 +10,10 @@ const NAME = 'sent';
  * the app.
  */
 export class Marks<S extends Sent> {
-  constructor(private readonly kind: string) {}
+  constructor(
+    private readonly kind: string,
+    private readonly lasts = LASTS,
+  ) {}
 
   /** Each login has its own. */
   private get folder(): Folder {
@@ -19,14 +22,17 @@ export class Marks<S extends Sent> {
 
   async all(): Promise<Record<string, S>> {
     const all = (await this.folder.read<Record<string, S>>(NAME)) ?? {};
-    return Object.fromEntries(Object.entries(all).filter(([, { at }]) => Date.now() - at < LASTS));
+    return Object.fromEntries(Object.entries(all).filter(([, { at }]) => Date.now() - at < this.lasts));
   }
 
   get = async (name: string): Promise<S | undefined> => (await this.all())[name];
 
-  async set(name: string, sent?: S): Promise<void> {
+  /** False: the device has no room for it. */
+  async set(name: string, sent?: S): Promise<boolean> {
     const { [name]: _, ...others } = await this.all();
     const all = sent ? { ...others, [name]: sent } : others;
-    await (Object.keys(all).length ? this.folder.write(NAME, all) : this.folder.remove(NAME));
+    if (Object.keys(all).length) return this.folder.write(NAME, all);
+    await this.folder.remove(NAME);
+    return true;
   }
 }

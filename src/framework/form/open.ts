@@ -251,21 +251,12 @@ export class OpenForm {
 
   private keep = (): void => {
     const { form } = this;
-    if (form) this.draft?.keep(() => (this.sent || form.isTouched ? this.kept(form) : undefined));
+    if (form) this.draft?.keep(() => (this.sent || form.isTouched ? stateOf(form, this.sent) : undefined));
   };
 
-  private kept(form: FormModel): State<KeptForm> {
-    const { head, list } = stateOf(form, this.sent);
-    return { head: { ...head, about: [head.about, this.begun].filter(Boolean).join('\n') }, list };
-  }
-
-  private get begun(): string {
-    return translate._((this.form && this.def.begun?.(this.form)) || '');
-  }
-
-  /** What may be stored, what is half done, and what was still being brought back is offered again after it was left. */
+  /** What may be stored, and what was still being brought back, is offered again after it was left. */
   private get staysKept(): boolean {
-    return this.isUnsure || !!this.begun || !this.form;
+    return this.isUnsure || !this.form;
   }
 
   private tellFound = async (found: Values, { about, typed }: KeptForm): Promise<void> => {
@@ -386,11 +377,14 @@ export class OpenForm {
     return deliver<SentForm>({
       before: this.sent,
       now: async () => {
-        const news = isNew ? 'none' : await this.catchUp(form);
-        if (!news) return undefined;
-        // A price follows from the whole record, and so does what may be stored.
-        const isDue = !isChecked || news === 'some';
-        if (isDue && this.isStopped(await firstStop(form, def, ioOf(io, form)))) return undefined;
+        for (let isDue = !isChecked; ; isDue = false) {
+          const news = isNew ? 'none' : await this.catchUp(form);
+          if (!news) return undefined;
+          if (!isDue && news === 'none') break;
+          // A price follows from the whole record, and so does what may be stored. Others go on while somebody is asked.
+          if (this.isStopped(await firstStop(form, def, ioOf(io, form)))) return undefined;
+          if (isNew) break;
+        }
         this.body = bodyOf(form);
         return sentOf(form, this.body);
       },
@@ -525,9 +519,8 @@ export class OpenForm {
   async leave(): Promise<void> {
     if (this.asking || this.saving.get()) return;
     const isUnsure = this.isUnsure && this.draft;
-    if (!isUnsure && !this.begun && !(await this.mayLeave())) return;
+    if (!isUnsure && !(await this.mayLeave())) return;
     if (isUnsure) sayUnsure(this.io);
-    else if (this.begun) this.io.say(this.begun, 'Warning');
     this.waits.leave();
     if (this.staysKept) this.draft?.release();
     else await this.draft?.forget();

@@ -306,11 +306,6 @@ export interface FormDef extends Sheet {
   locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
   /** Of what was kept: what the device has no room for, told to whoever comes back after the app was closed. */
   lost?(kept: Values): Maybe<string>;
-  /**
-   * Something of it already counts at the server, so that giving it up would leave half a deed: the copy stays when the
-   * form is left. This is said then, and beside the question whether to go on with it.
-   */
-  begun?(form: Form): Maybe<string>;
   /** 'free' closes without a question. */
   leave?: 'free';
   /** Before the save; false asks nothing. */

@@ -5,6 +5,7 @@ import type { Action, Choice, Ctx, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { readDay } from '../folio/money';
 import { entriesOf } from './entries';
+import { tellUnbooked } from './leaving';
 import { movesOf } from './moves';
 import { reports } from './reports';
 import { roomChange, roomChangeOf } from './roomChange';
@@ -61,6 +62,7 @@ export const Ote1000 = defineList<Row, Hotel>({
     void readDay(outside.call).then(day => {
       hotel.programtarihi = day;
     });
+    void tellUnbooked(outside);
     return hotel;
   },
   options: [

@@ -2,21 +2,20 @@ import { keyText, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
-import { type Call, reasonOf, resultOf } from '@/core/webservice';
+import { type Call, resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import { field, isSame, page } from '@/framework/form/template';
-import type { Api, Form, Patch, Stop, Values, Write } from '@/framework/form/types';
+import { field, page } from '@/framework/form/template';
+import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { currencyLooks, workingDay } from '../folio/money';
 import {
-  type Balances,
+  accountOf,
   balances,
   balancesOf,
   currencyKey,
-  grown,
   isClosed,
   movementsOf,
   openExtra,
@@ -24,16 +23,16 @@ import {
   plans,
   remaining,
 } from './checkOut';
+import { leave, leavings, owedNow } from './leaving';
 import { question } from './moves';
 import { Open, Statement } from './Statement';
 
 const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
+const UNBOOKED = 'Burada girilen tutarlar kasaya işlenmemiş olabilir, kontrol edin.';
 const UNREAD = 'Bakiyeler okunamadı. Tekrar deneyin.';
+const UNSURE = 'Odanın toplam borcu seçilmedi. Bu ekranı yeniden açın.';
 const NEWS = 'Bu odanın hesabı az önce değişti. Yeni bakiyeyi kontrol edip tekrar deneyin.';
-
-const BEGUN =
-  'Kapatılan bakiyeler check-out yapılana kadar kasaya işlenmez. Girdikleriniz bu cihazda duruyor.';
 
 const summary = (send: Call, _key: unknown, odemeturu: string) =>
   send('ote_rezervasyonkarti_bakiye_ozet', { params: { tableWhere: [], _key, odemeturu } });
@@ -56,11 +55,8 @@ async function readBalances(key: unknown, send: Call): Promise<Outcome> {
   return owed ? done(owed) : refused(UNREAD);
 }
 
-/** Stays whose check-out went out since they were opened, and nobody said no: if the guest has left, it was that one. */
-const sent = new Set<string>();
-
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
-async function readStay(key: unknown, send: Call): Promise<Outcome> {
+async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outcome> {
   const answers = await Promise.all([
     send('ote_rezervasyonkarti_getir', { key }),
     send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 500, offset: 0 }),
@@ -70,15 +66,14 @@ async function readStay(key: unknown, send: Call): Promise<Outcome> {
   if (missing) return missing;
   const [stay, offered, owed] = answers.map(resultOf) as Values[];
   if (!stay) return refused(UNREAD);
-  if (stay.durum === 'A') return refused(LEFT);
-  sent.delete(keyText(key));
+  if (stay.durum === 'A') return refused((await leavings.get(key)) ? `${LEFT} ${UNBOOKED}` : LEFT);
   return done({
     _key: key,
     rezno: stay.rezno,
     odano: stay._key_ote_oda?.odano ?? '',
     misafir: (stay.m_misafirler ?? []).map((one: Values) => `${one.adi} ${one.soyadi}`).join(', '),
     coutnotu: stay.coutnotu,
-    balances: owed,
+    shown: owed,
     plans: offered,
   });
 }
@@ -90,68 +85,36 @@ async function hasLeft(key: unknown, send: Call): Promise<boolean | undefined> {
   return stay && stay.durum === 'A';
 }
 
+const rateOfAgency = (f: Form): string => {
+  const { name } = balances(f).agency;
+  return name === 'TL' ? '1' : (f.v.$rates?.[name] ?? f.record.rates?.[name] ?? '0');
+};
+
 const movesOf = (f: Form): Values[] =>
-  movementsOf(f.lines(PAYMENTS), balances(f), { agencyRate: f.v.$rate, closed: isClosed(f) });
+  movementsOf(f.lines(PAYMENTS), balances(f), { agencyRate: rateOfAgency(f), closed: isClosed(f) });
 
-/** A guest leaves once: the stay itself says whether it is closed, before each try and after one that failed. */
-const checkOut: Write = async (_, form, send) => {
-  const key = form.record._key;
-  const before = await send('ote_rezervasyonkarti_getir', { key });
-  if (before.state !== 'done') return { state: 'unknown', unsent: true };
-  if (before.reply.result?.durum === 'A') return refused(LEFT);
-  sent.add(keyText(key));
-  const kart = { _key: key, __hareketler: movesOf(form) };
-  const answer = await send('ote_cout_yap', { kart }, { repeats: true });
-  // A browser may send a lost call once more: then that one is refused, and the guest has left all the same.
-  if (answer.state === 'refused' && (await hasLeft(key, send)) === false) sent.delete(keyText(key));
-  return answer;
+const checkOut: Write = (_, form, send) => {
+  const owed = balances(form);
+  const rates = { [owed.agency.name]: rateOfAgency(form) };
+  const agreed = { owed, rates, closes: isClosed(form), shown: form.record.shown };
+  return leave(form.record._key, agreed, movesOf(form), send);
 };
 
+/** A guest leaves once. Whoever was still here after his check-out had got lost may have left by way of another desk. */
 const findLeft: Api['find'] = async ({ key }, send) => {
-  const left = await hasLeft(key, send);
-  return left === undefined ? undefined : { own: left && sent.has(keyText(key)) ? [{ _key: key }] : [] };
+  const [left, leaving] = await Promise.all([hasLeft(key, send), leavings.get(key)]);
+  if (left === undefined) return undefined;
+  const isOurs = left && leaving?.isOut;
+  if (leaving?.isOut) await leavings.keep(key, isOurs ? undefined : { ...leaving, isOut: undefined });
+  return { own: isOurs ? [{ _key: key }] : [] };
 };
-
-/** Closes one balance. When the answer is lost, or the server has nothing left to close, the balance itself tells. */
-async function close(f: Form, io: Io, odemeturu: 'E' | 'A'): Promise<boolean> {
-  const _key = f.record._key;
-  const closed = await io.call('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
-  if (closed.state === 'done') return true;
-  const params = { tableWhere: [], _key, odemeturu };
-  const rows: Values[] | undefined = resultOf(await io.call('ote_rezervasyonkarti_bakiye_ozet', { params }));
-  return Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
-}
-
-/** What the room owes now, where that is news: then nothing counts as closed any longer. */
-async function newest(f: Form, io: Io): Promise<Values | undefined> {
-  const answer = await readBalances(f.record._key, io.call);
-  if (answer.state !== 'done') return { $news: reasonOf(answer) };
-  const $read: Balances = answer.reply.result;
-  // Nothing was heard since the balances were closed: what is read now is what that left.
-  const before: Balances = f.v.$read === null ? $read : (f.v.$read ?? f.record.balances);
-  if (isSame($read, before)) return f.v.$news || f.v.$read === null ? { $read, $news: '' } : undefined;
-  // The agency may owe in another currency now.
-  const more = { $E: false, $A: false, $rate: null, $news: NEWS };
-  return { $read, $balances: grown(balances(f), before, $read), ...more };
-}
-
-async function closing(f: Form, io: Io): Promise<Patch> {
-  // What was closed by the try before isn't closed again.
-  const $E = f.v.$E || (await close(f, io, 'E'));
-  const $A = f.v.$A || (await close(f, io, 'A'));
-  if ($E && $A) io.say('Ekstra ve acente bakiye kapatma işlemi başarılı', 'Success');
-  else io.say('Başarısız');
-  // The guest sees at once that it is done; only what comes later is compared with what this left.
-  const left = readBalances(f.record._key, io.call);
-  const later = left.then(read => ({ set: { $read: read.state === 'done' ? read.reply.result : null } }));
-  return { set: { $E, $A }, later };
-}
 
 function mayLeave(f: Form): Stop {
+  if (f.record.isUnsure) return UNSURE;
   if (f.par('ote.cout.alacakbakiyeuyari') === 'E' && remaining(f).gt(0))
-    return 'Kalan bakiye 0 olmadan cout yapamazsınız!';
+    return f.v.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
   const { agency } = balances(f);
-  if (!amount(agency.amount).eq(0) && !amount(f.v.$rate).gt(0))
+  if (!amount(agency.amount).eq(0) && !amount(rateOfAgency(f)).gt(0))
     return `Acente bakiyesinin döviz kuru (${agency.name}) okunamadı. Tekrar deneyin.`;
 }
 
@@ -188,7 +151,8 @@ export const Ote1000Cout = defineForm({
   title: 'Check Out',
   list: 'Ote1000',
   template: [
-    page('Bakiye', []),
+    // What it comes to is a value of the form: when others change it, the desk is asked again.
+    page('Bakiye', [line('hesap', 'Hesap', 'text', { show: false })]),
     {
       pagename: 'Ödemeler',
       pagetype: 'Liste',
@@ -203,7 +167,20 @@ export const Ote1000Cout = defineForm({
       ],
     },
   ],
-  api: { get: ({ key }, send) => readStay(key, send), add: checkOut, find: findLeft },
+  api: { get: readStay, latest: readStay, add: checkOut, find: findLeft },
+  async fit(stay, io) {
+    const left = await leavings.get(stay._key);
+    const owed = await owedNow(left, stay, io);
+    const balances = owed ?? stay.shown;
+    return {
+      ...stay,
+      balances,
+      hesap: accountOf(balances),
+      isUnsure: !owed,
+      rates: left?.rates,
+      closes: left?.closes ? accountOf(left.owed) : undefined,
+    };
+  },
   parts: { bar: Open, Bakiye: Statement },
   buttons: [
     {
@@ -219,20 +196,14 @@ export const Ote1000Cout = defineForm({
       on: ['open', 'press:kur'],
       async run(f, io) {
         const { name } = balances(f).agency;
-        if (amount(f.v.$rate).gt(0)) return;
-        if (name === 'TL') return { set: { $rate: '1' } };
+        if (amount(rateOfAgency(f)).gt(0)) return;
         const day = await workingDay(f, io);
-        return day ? { set: { $rate: await io.rate(currencyKey(name), day) } } : undefined;
+        const rate = day && (await io.rate(currencyKey(name), day));
+        return rate ? { set: { $rates: { [name]: rate } } } : undefined;
       },
     },
     {
-      on: 'press:hesap',
-      async run(f, io) {
-        const set = await newest(f, io);
-        return set && { set };
-      },
-    },
-    {
+      // Nothing is closed before the check-out: whoever gives it up, or leaves it to another desk, loses no money.
       on: 'press:kapat',
       async run(f, io) {
         const { extra, agency } = balances(f);
@@ -242,26 +213,18 @@ export const Ote1000Cout = defineForm({
           `${translate._('Ekstra Bakiye')}: ${showNumber(extra, 2)} TL`,
           `${translate._('Acente Bakiye')}: ${showNumber(agency.amount, 2)} ${agency.name}`,
         ].join('\n');
-        if ((await io.ask('Bakiyeleri Kapat', text, ['Tamam', 'Vazgeç'])) !== 'Tamam') return;
-        // Nobody agreed to close what came meanwhile.
-        const set = await newest(f, io);
-        if (set?.$news) {
-          io.say(set.$news);
-          return { set };
-        }
-        // The check-out books what is closed here. Once it is, the server doesn't tell any more, and the app may be closed.
-        const closed = { $balances: balances(f), $rate: f.v.$rate ?? null, $read: null };
-        return { set: closed, later: closing(f, io) };
+        const $closes = f.v.hesap;
+        const answer = await io.ask('Bakiyeleri Kapat', text, ['Tamam', 'Vazgeç']);
+        return answer === 'Tamam' ? { set: { $closes } } : undefined;
       },
     },
   ],
   tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: paymentCard }],
-  checks: ['press:hesap', ({ v }) => v.$news, 'press:kur', mayLeave, agreed],
-  // Whoever closes the balances takes the money, and only the check-out books it.
-  begun: ({ v }) => (v.$E || v.$A || v.$read === null ? BEGUN : undefined),
+  checks: ['press:kur', mayLeave, agreed],
   question: false,
   saveText: 'Check Out Yap',
   async after(_, f, io) {
+    await leavings.keep(f.record._key);
     io.say('Checkout işlemi başarılı', 'Success');
     const prints = f.par('ote.cout.konaklamaekstresiyaz');
     const ask = () => io.ask('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);

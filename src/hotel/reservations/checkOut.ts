@@ -29,9 +29,14 @@ export interface Balances {
 }
 
 export const PAYMENTS = 'm_odemeler';
-/** Others post to the room, and take money for it, while it is settled here: with all that was closed here. */
-export const balances = (f: Form): Balances => f.v.$balances ?? f.record.balances;
-export const isClosed = (f: Form): boolean => f.v.$E === true && f.v.$A === true;
+export const balances = (f: Form): Balances => f.record.balances;
+
+/** What there is to settle, in words: it is another one when somebody has posted to the room, or has taken money for it. */
+export const accountOf = ({ extra, agency }: Balances): string =>
+  [extra, agency.amount, amount(agency.amount).eq(0) ? '' : agency.name].join(' ').trim();
+
+/** Both balances go with the check-out: those that somebody has seen when he agreed to that. */
+export const isClosed = (f: Form): boolean => (f.v.$closes ?? f.record.closes) === f.v.hesap;
 export const paidIn = (f: Form): Big => total(f.lines(PAYMENTS), 'yereltutar');
 
 /** What the payments leave open of the guest's own balance. They never pay for the agency. */
@@ -68,24 +73,33 @@ export function balancesOf(extras: unknown, totals: unknown, agency: unknown): B
   };
 }
 
+/** What is left when the guest's balance ("E") or the agency's ("A") was closed. */
+export const without = (all: Balances, kind: 'E' | 'A'): Balances =>
+  kind === 'E'
+    ? { ...all, extras: [], extra: '0', total: amount(all.total).minus(amount(all.extra)).toFixed() }
+    : { ...all, agency: { ...all.agency, amount: '0' }, total: all.extra };
+
 const grow = (all: unknown, before: unknown, now: unknown): string =>
   amount(all).plus(amount(now)).minus(amount(before)).toFixed();
 
-/** What came since the balances were read before, on top of all that is shown: of what was closed here the server tells nothing. */
+/** All that was owed, with what has come since the server told `before` of it. */
 export function grown(all: Balances, before: Balances, now: Balances): Balances {
   const of = ({ extras }: Balances, name: string) => extras.find(extra => extra.name === name)?.amount;
-  const isNews = !amount(now.agency.amount).eq(amount(before.agency.amount));
+  const extra = grow(all.extra, before.extra, now.extra);
+  const total = grow(all.total, before.total, now.total);
+  const owing = [all, before, now].map(({ agency }) => agency).filter(one => !amount(one.amount).eq(0));
+  const [first = now.agency] = owing;
   return {
     extras: [...new Set([...all.extras, ...now.extras].map(({ name }) => name))].map(name => ({
       name,
       amount: grow(of(all, name), of(before, name), of(now, name)),
     })),
-    extra: grow(all.extra, before.extra, now.extra),
-    agency:
-      isNews && now.agency.name !== all.agency.name
-        ? now.agency
-        : { ...all.agency, amount: grow(all.agency.amount, before.agency.amount, now.agency.amount) },
-    total: grow(all.total, before.total, now.total),
+    extra,
+    total,
+    // Only one balance can be closed: what is open in several currencies is closed in lira.
+    agency: owing.every(({ name }) => name === first.name)
+      ? { name: first.name, amount: grow(all.agency.amount, before.agency.amount, now.agency.amount) }
+      : { name: 'TL', amount: amount(total).minus(amount(extra)).toFixed() },
   };
 }
 

@@ -1,12 +1,13 @@
 import { data } from '@/core/data';
 import { type Outcome, webservice } from '@/core/webservice';
-import { stateOf } from '@/framework/form/kept';
 import { OpenForm } from '@/framework/form/open';
-import { saveInTest, slowIo, testIo } from '@/framework/form/testing';
+import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { openList } from '../../../demo-server/opened.ts';
+import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { balancesOf, movementsOf, remaining } from './checkOut';
+import { tellUnbooked } from './leaving';
 import { Ote1000 } from './Ote1000';
 import { Ote1000Cout } from './Ote1000Cout';
 import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
@@ -15,8 +16,14 @@ jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 
+const there = company();
+beforeEach(() => {
+  there.well();
+  there.reset();
+  there.enter();
+});
+
 test('a number finds whoever is in that room, before all whose reservation has it in its number', async () => {
-  const there = company();
   const { _key, ...guest } = there.find('ote_rezervasyonkarti', 'odano', '105');
   for (let i = 0; i < 30; i++)
     there.send('ote_rezervasyonkarti_ekle', {
@@ -196,159 +203,147 @@ test('who owes stays, where the hotel wants that', async () => {
   expect(io.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
 });
 
-test('what others post to the room, or receive for it, while the guest pays is looked at before he leaves', async () => {
-  let extra = '150';
-  const owes = () => [{ dovizadi: 'TL', alt_borc: extra, alt_alacak: '0' }];
-  const replies = {
+/** The guest of room 105 at the desk, on whatever day the server has. */
+async function desk(io = testIo({ server: there.send })) {
+  const data = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
+  await open.load();
+  const press = async () => {
+    open.form!.fire('press:kapat');
+    await open.form!.settle();
+  };
+  const sent = (method: string) => io.calls.flatMap(call => (call.method === method ? [call.args.kart] : []));
+  return { open, form: open.form!, io, press, sent };
+}
+/** A network that brings nothing back any more once this was done. */
+function deafAfter(method: string) {
+  let isDeaf = false;
+  return testIo({
+    server(name, args) {
+      const answer = there.send(name, args);
+      isDeaf ||= name === method;
+      return isDeaf ? lost : answer;
+    },
+  });
+}
+const posts = (borc: string) => {
+  const { _key, gelistarihi: tarih } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const charge = { turu: 'F', odemeturu: 'E', borc, dovizkuru: '1', tarih, fisno: `GEC-${borc}` };
+  const kart = { ...charge, _key_ote_rezervasyonkarti: _key };
+  expect(there.colleague('ote_folyoislem_ekle', { kart }, 'onburo').state).toBe('done');
+};
+
+test('a balance that is to be closed stays open until somebody checks the guest out', async () => {
+  const { open, form, press, sent } = await desk();
+  expect(remaining(form).toFixed()).toBe('1380');
+  await press();
+  expect(remaining(form).toFixed()).toBe('0');
+  await open.leave();
+  expect([sent('ote_bakiye_kapat'), remaining((await desk()).form).toFixed()]).toEqual([[], '1380']);
+});
+
+test.each<[string, Fault['kind'] | undefined]>([
+  ['the check-out is refused', 'refused'],
+  ['the check-out gets lost', 'silent'],
+  ['nobody hears that a balance was closed', undefined],
+])('%s, and the desk gives it up: the next try books the same', async (_, kind) => {
+  const first = await desk(kind ? undefined : deafAfter('ote_bakiye_kapat'));
+  await first.press();
+  if (kind) there.fault({ kind, method: 'ote_cout_yap' });
+  await first.open.save();
+  expect(first.open.problem.get()).not.toBe('');
+  there.well();
+  await first.open.leave();
+  const second = await desk();
+  await second.open.save();
+  const [{ __hareketler }] = second.sent('ote_cout_yap') as [Values];
+  expect([second.open.problem.get(), __hareketler.map((move: Values) => move.yereltutar)]).toEqual([
+    '',
+    ['500', '880'],
+  ]);
+});
+
+test('what is posted while the last question stands is asked about, and closed with the rest', async () => {
+  const io = testIo({ server: there.send });
+  const sums: string[] = [];
+  io.ask = async (title, text, choices = ['Tamam']) => {
+    if (title === 'Aktarılacak!' && sums.push(/Ekstra Bakiye Kapatma: ([\d ]+)/.exec(text)![1]!) === 1)
+      posts('250');
+    return choices[0];
+  };
+  const { open, form, press, sent } = await desk(io);
+  await press();
+  await open.save();
+  expect([remaining(form).toFixed(), sent('ote_bakiye_kapat')]).toEqual(['1630', []]);
+  await press();
+  await open.save();
+  expect([sums, open.problem.get()]).toEqual([['880', '1 130'], '']);
+});
+
+test('a room to which others have posted since a closing without an answer: the desk says what it owes', async () => {
+  const first = await desk(deafAfter('ote_bakiye_kapat'));
+  await first.press();
+  await first.open.save();
+  posts('250');
+  const offered: (readonly string[])[] = [];
+  const io = testIo({ server: there.send });
+  io.ask = async (title, _, choices = ['Tamam', 'Vazgeç']) => {
+    if (title !== 'Toplam Bakiye') return choices[0];
+    offered.push(choices);
+    return choices.at(-1);
+  };
+  const { form } = await desk(io);
+  expect([offered, remaining(form).toFixed()]).toEqual([[['750,00 TL', '1 630,00 TL']], '1630']);
+  // It is asked once.
+  expect(remaining((await desk()).form).toFixed()).toBe('1630');
+});
+
+test('an agency’s euros are worth what they were when they were closed', async () => {
+  data.dovizKurList = [{ _key: 77, adi: 'EUR' }];
+  let isClosed = false;
+  const replies = (answer: Outcome) => ({
     ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
     scf_odeme_plani_listele: [],
-    ote_rezervasyonkarti_bakiye_ozet({ params }: any) {
-      if (params.odemeturu) return params.odemeturu === 'E' ? owes() : [];
-      return [{ ekstrabakiyesi: extra, acentabakiyesi: '0' }];
+    ote_programtarihi_getir: '2026-03-01',
+    ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) =>
+      params.odemeturu === 'E'
+        ? []
+        : params.odemeturu
+          ? isClosed
+            ? []
+            : EUR
+          : [{ ekstrabakiyesi: '0', acentabakiyesi: isClosed ? '0' : '480' }],
+    ote_bakiye_kapat() {
+      isClosed = true;
     },
-    ote_bakiye_kapat: {},
-    ote_cout_yap: {},
-  };
-  const around = { replies, answers: { 'Aktarılacak!': 'Hayır' } };
-  const { open, io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, around);
-  const form = open.form!;
-  const asked = () => io.asked.filter(title => title === 'Aktarılacak!').length;
-  expect([asked(), remaining(form).toFixed(), form.isTouched]).toEqual([1, '150', false]);
-  extra = '450';
-  await open.save();
-  expect([asked(), open.problem.get(), remaining(form).toFixed()]).toEqual([
-    1,
-    expect.stringContaining('değişti'),
-    '450',
-  ]);
-  await open.save();
-  expect(asked()).toBe(2);
-  // Nor is a balance closed that nobody has seen.
-  extra = '500';
-  form.fire('press:kapat');
-  await form.settle();
-  expect([remaining(form).toFixed(), io.calls.some(call => call.method === 'ote_bakiye_kapat')]).toEqual([
-    '500',
-    false,
-  ]);
-});
-
-test.each([
-  ['was done', true],
-  ['was under way', false],
-])(
-  'the app is closed when the closing of the balances %s: the check-out books them all the same',
-  async (_, isDone) => {
-    data.dovizKurList = [{ _key: 77, adi: 'EUR' }];
-    let isClosed = false;
-    const replies = {
-      ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
-      scf_odeme_plani_listele: [],
-      ote_programtarihi_getir: '2026-03-01',
-      ote_rezervasyonkarti_bakiye_ozet({ params }: any) {
-        if (isClosed) return params.odemeturu ? [] : [{ ekstrabakiyesi: '0', acentabakiyesi: '0' }];
-        return params.odemeturu === 'E'
-          ? TL
-          : params.odemeturu
-            ? EUR
-            : [{ ...TOTAL[0], acentabakiyesi: '480' }];
-      },
-      ote_bakiye_kapat() {
-        isClosed = true;
-        return isDone ? {} : new Promise(() => {});
-      },
-      ote_cout_yap: {},
-    };
-    const around = { replies, rates: { 77: '48' }, answers: { 'Aktarılacak!': 'Hayır' } };
-    const opened = { mod: 'Modify', data: { _key: 5 } } as const;
-    const { open } = await saveInTest(Ote1000Cout.def, opened, around, {
-      m_odemeler: [{ yereltutar: '100' }],
-    });
-    open.form!.fire('press:kapat');
-    await new Promise(setImmediate);
-    const kept = structuredClone(stateOf(open.form!));
-
-    const io = testIo({ ...around, replies: { ...replies, ote_bakiye_kapat: {} }, answers: {} });
-    const again = new OpenForm(Ote1000Cout.def, opened, io, () => {});
-    await again.load(kept);
-    if (!isDone) again.form!.fire('press:kapat');
-    await again.save();
-    const { kart } = io.calls.find(({ method }) => method === 'ote_cout_yap')!.args;
-    expect(kart.__hareketler).toMatchObject([
-      { yereltutar: '100' },
-      { odemeturu: 'A', tutar: '10', _key_sis_doviz: '77', yereltutar: '480.000' },
-      { odemeturu: 'E', tutar: '50' },
-    ]);
-  },
-);
-
-test('whoever leaves the check-out after the balances were closed finds them again', async () => {
-  const { enter, send, result } = company();
-  enter();
-  const stay = result('ote_rezervasyonkarti_listele').find((row: Values) => row.rezno === '10003');
-  const io = testIo({ server: send });
-  const visit = async () => {
-    const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
-    await open.load();
-    return open;
-  };
-  const first = await visit();
-  const { balances } = first.form!.record;
+    ote_cout_yap: answer,
+  });
+  const opened = { mod: 'Modify', data: { _key: 5 } } as const;
+  const first = new OpenForm(
+    Ote1000Cout.def,
+    opened,
+    testIo({ replies: replies(refused), rates: { 77: '48' } }),
+    () => {},
+  );
+  await first.load();
   first.form!.fire('press:kapat');
-  await first.form!.settle();
+  await first.save();
   await first.leave();
-  const second = await visit();
-  expect([second.form!.record.balances.total, second.form!.v.$balances]).toEqual(['0', balances]);
-  await second.save();
+  const { io } = await saveInTest(Ote1000Cout.def, opened, { replies: replies(done()), rates: { 77: '50' } });
   const { kart } = io.calls.find(({ method }) => method === 'ote_cout_yap')!.args;
-  expect(kart.__hareketler.map((move: Values) => move.tutar)).toEqual([
-    balances.agency.amount,
-    balances.extra,
-  ]);
+  expect(kart.__hareketler[0]).toMatchObject({ tutar: '10', _key_sis_doviz: '77', yereltutar: '480.000' });
 });
 
-test('whoever leaves before the balances have been looked at once more closes none', async () => {
-  const { enter, send, result } = company();
-  enter();
-  const told = testIo({ server: send });
-  const SUMMARY = 'ote_rezervasyonkarti_bakiye_ozet';
-  const { io, comes } = slowIo(told, SUMMARY);
-  const data = result('ote_rezervasyonkarti_listele')[0];
-  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
-  const loaded = open.load();
-  await new Promise(setImmediate);
-  await comes(SUMMARY);
-  await loaded;
-  open.form!.fire('press:kapat');
-  await new Promise(setImmediate);
-  await open.leave();
-  await comes(SUMMARY);
-  expect([told.calls.filter(({ method }) => method === 'ote_bakiye_kapat'), told.said]).toEqual([[], []]);
-});
-
-test('a charge that is posted after the balances were closed is owed', async () => {
-  const { enter, send, result } = company();
-  enter();
-  const data = result('ote_rezervasyonkarti_listele').find((row: Values) => row.rezno === '10003');
-  const answers = { 'Aktarılacak!': 'Hayır' };
-  const { open, io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data }, { server: send, answers });
-  const form = open.form!;
-  const owed = remaining(form);
-  const closes = async () => {
-    form.fire('press:kapat');
-    await form.settle();
-    return remaining(form).toFixed();
-  };
-  expect([owed.gt(0), await closes()]).toEqual([true, '0']);
+test('another desk checks out a guest whose balances were closed here: the next one hears of it once', async () => {
+  const { open, press } = await desk();
+  await press();
+  there.fault({ kind: 'refused', method: 'ote_cout_yap' });
   await open.save();
-  expect(open.problem.get()).toBe('');
-  const charge = { turu: 'F', odemeturu: 'E', borc: '250', dovizkuru: '1', tarih: data.gelistarihi };
-  const stay = { _key_ote_rezervasyonkarti: data._key, fisno: 'GEC-1' };
-  expect(send('ote_folyoislem_ekle', { kart: { ...charge, ...stay } }).state).toBe('done');
-  await open.save();
-  expect([open.problem.get(), remaining(form).toFixed()]).toEqual([
-    expect.stringContaining('değişti'),
-    owed.plus(250).toFixed(),
-  ]);
-  expect([await closes(), io.said.at(-1)]).toEqual(['0', expect.stringContaining('başarılı')]);
+  const { _key } = open.form!.record;
+  const io = testIo({ server: there.send });
+  await tellUnbooked(io);
+  there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo');
+  await tellUnbooked(io);
+  await tellUnbooked(io);
+  expect(io.asked).toEqual(['Check Out']);
 });

@@ -1,0 +1,178 @@
+import type { Outcome } from '@/core/webservice';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
+
+/**
+ * Days at a reception, walked at random: a guest wants to leave, others post to his room, answers are lost and the app is
+ * killed. Whatever happens, the check-out books all that he owes, or somebody was told.
+ * DAYS=500 walks more of them, DAY=7 begins with that one.
+ */
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+let mockPhone: Phone;
+jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
+jest.mock('@/framework/kept/sealed', () => ({
+  Seal: class {
+    close = async (text: string) => text;
+    open = async (text: string) => text;
+  },
+}));
+
+const [CLOSE, LEAVE] = ['ote_bakiye_kapat', 'ote_cout_yap'];
+const isWork = (method: string) => method === CLOSE || method === LEAVE;
+
+async function walk(seed: number): Promise<void> {
+  const { chance, below, of: one, ...die } = dice(seed);
+  const there = company();
+  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const guest = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const wrong: string[] = [];
+
+  /** All that was ever posted to his room, whether it was closed or not. */
+  let owed = 0;
+  let posted = 0;
+  const summary = (odemeturu: string): Values[] =>
+    there.result('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: guest._key, odemeturu } });
+  for (const row of ['E', 'A'].flatMap(summary)) owed += Number(row.alt_yerelbakiye);
+  function posts(): void {
+    const borc = String(50 * (1 + below(9)));
+    const charge = { turu: 'F', odemeturu: 'E', borc, dovizkuru: '1', tarih: guest.gelistarihi };
+    const kart = { ...charge, _key_ote_rezervasyonkarti: guest._key, fisno: `GEC-${++posted}` };
+    if (there.colleague('ote_folyoislem_ekle', { kart }, 'onburo').state === 'done') owed += Number(borc);
+    phone.tell(`  a colleague posts ${borc}: ${owed}`);
+  }
+
+  let booked: number | undefined;
+  let isClosed = false;
+  let isElsewhere = false;
+  /** He was told that it may not be booked, or nobody could know. */
+  let isTold = false;
+  function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
+    // What closes a balance long after it was given up closes what nobody has seen.
+    if (how === 'late' && method === CLOSE) return { state: 'unknown' };
+    if (how === 'lost') there.fault({ kind: 'lost', method });
+    const outcome = there.send(method, args);
+    if (isWork(method))
+      phone.tell(`  server: ${method} ${args.kart.odemeturu ?? ''} ${outcome.state} ${how ?? ''}`);
+    if (method === CLOSE && outcome.state === 'done') isClosed = true;
+    if (method === LEAVE && outcome.state === 'done') {
+      const moves: Values[] = args.kart.__hareketler;
+      booked = moves.reduce((sum, move) => sum + Number(move.yereltutar), 0);
+      if (how === 'late') isTold = true;
+    }
+    return outcome;
+  }
+  const phone = new Phone({ ...die, chance, below, of: one }, { work, isWork, colleague() {} });
+  mockPhone = phone;
+
+  function launch() {
+    const { call, alive } = phone.launch(() => void data.sessionSerial++);
+    jest.resetModules();
+    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
+    const { Ote1000Cout } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
+      './reservations/Ote1000Cout',
+    );
+    const { tellUnbooked } =
+      jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
+    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
+    const io: Io = {
+      ...testIo({ parameters: { 'ote.cout.alacakbakiyeuyari': 'E' } }),
+      call: (method, args, options) => call(method, args, options?.ms),
+      say: text => phone.tell(`  ! ${text}`),
+      async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
+        phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' ')} [${choices}]`);
+        if (question.includes('işlenme')) isTold = true;
+        // The bill lies before him.
+        const sum = (text: string) => Number(text.replace(/[^\d,]/g, '').replace(',', '.'));
+        const right = title === 'Toplam Bakiye' && choices.find(text => sum(text) === owed);
+        if (chance(0.1)) posts();
+        return alive(right || (phone.isBad && chance(0.1) ? choices.at(-1) : choices[0]));
+      },
+    };
+    return {
+      looks: () => tellUnbooked(io),
+      wait: (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive),
+      open: () => {
+        const props = { mod: 'Modify', data: { _key: guest._key } } as const;
+        const opened = new OpenForm(Ote1000Cout.def, props, io, () => {
+          if (opened === form) form = undefined;
+        });
+        return opened;
+      },
+    };
+  }
+
+  type Opened = ReturnType<ReturnType<typeof launch>['open']>;
+  let form: Opened | undefined;
+  const isGone = () => there.result('ote_rezervasyonkarti_getir', { key: guest._key }).durum === 'A';
+  const doings: Record<string, (open: Opened) => Promise<unknown>> = {
+    async closes({ form: stay }) {
+      stay?.fire('press:kapat');
+      await stay?.settle();
+    },
+    async pays({ form: stay }) {
+      if (!stay || stay.lines('m_odemeler').length) return;
+      const yereltutar = String(50 * (1 + below(4)));
+      const values = { tutar: yereltutar, yereltutar, dovizkuru: '1', _key_scf_odeme_plani: '3840' };
+      stay.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
+      stay.touch('m_odemeler');
+    },
+    async leaves(open) {
+      await open.leave();
+    },
+    async checksOut(open) {
+      await open.save();
+      const problem = open.problem.get();
+      if (problem) phone.tell(`  reads: ${problem}`);
+      if (problem.includes('işlenmemiş')) isTold = true;
+    },
+  };
+  async function step(name: string, does: () => Promise<unknown>): Promise<void> {
+    phone.tell(name);
+    const isAlive = await phone.until(
+      Promise.resolve()
+        .then(does)
+        .then(() => app.wait(below(5000))),
+    );
+    if (isAlive) return;
+    form = undefined;
+    app = launch();
+  }
+  async function opens(): Promise<void> {
+    const opened = app.open();
+    form = opened;
+    for (let turn = 0; turn < 20 && opened.stage.get().at !== 'ready' && form; turn++) await opened.load();
+  }
+
+  let app = launch();
+  for (let turn = 0; turn < 25 && !isGone(); turn++) {
+    const open = form;
+    const name = one(Object.keys(doings));
+    await (open ? step(name, () => doings[name]!(open)) : step('opens', opens));
+    if (chance(0.2) && !isGone()) posts();
+    if (chance(0.01) && !isGone()) {
+      phone.tell('  another desk checks him out');
+      isElsewhere =
+        there.colleague(LEAVE, { kart: { _key: guest._key, __hareketler: [] } }, 'onburo').state === 'done';
+    }
+  }
+  phone.isBad = false;
+  for (let turn = 0; turn < 12 && !isGone(); turn++) {
+    const open = form;
+    if (!open) await step('opens', opens);
+    else await step('evening', () => doings.closes!(open).then(() => doings.checksOut!(open)));
+  }
+  await step('looks', () => app.looks());
+  if (!isGone()) wrong.push('He can no longer leave.');
+  if (isElsewhere && isClosed && !isTold) wrong.push('Nobody knows that what was closed here isn’t booked.');
+  if (!isElsewhere && !isTold && booked !== owed) wrong.push(`He owes ${owed}, and ${booked} was booked.`);
+  if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
+}
+
+walkDays('a guest who leaves has paid what he owes', walk, 30);

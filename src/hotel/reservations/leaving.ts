@@ -1,0 +1,107 @@
+import { keyText } from '@/core/keys';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type Call, type Outcome, resultOf } from '@/core/webservice';
+import type { Sent } from '@/framework/delivery/deliver';
+import { Marks } from '@/framework/delivery/marks';
+import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import { accountOf, type Balances, grown, without } from './checkOut';
+
+/** A check-out that somebody has agreed to. The server forgets a balance that is closed, and only the check-out books it. */
+export interface Leaving extends Sent {
+  /** All that the room owed. */
+  owed: Balances;
+  /** What of it the server still tells: one of two, as long as nobody has heard whether a balance was closed. */
+  open: readonly Balances[];
+  /** Both balances go with the check-out. */
+  closes: boolean;
+  /** What the agency's currency was worth. */
+  rates: Record<string, string>;
+  /** The check-out itself went out, and the guest wasn't seen here since. */
+  isOut?: true;
+}
+
+/** Some guests go home without a check-out for weeks. */
+const all = new Marks<Leaving>('checkout', Number.POSITIVE_INFINITY);
+
+export const leavings = {
+  get: (stay: unknown): Promise<Leaving | undefined> => all.get(keyText(stay)),
+  /** False: the device has no room for it. */
+  keep: (stay: unknown, leaving?: Leaving): Promise<boolean> => all.set(keyText(stay), leaving),
+};
+
+const WHICH =
+  'Önceki denemede bakiye kapatılırken yanıt gelmedi, oda hesabı da o sırada değişti. Odanın toplam borcu hangisi?';
+
+/** What a room owes by now, with what was closed for it here. Undefined: only the user can tell, and he doesn't. */
+export async function owedNow(
+  leaving: Leaving | undefined,
+  { _key, shown: now }: Values,
+  io: Io,
+): Promise<Balances | undefined> {
+  const isHidden = leaving?.open.some(one => accountOf(one) !== accountOf(leaving.owed));
+  if (!leaving || !isHidden) return now;
+  const { owed, open } = leaving;
+  const [same] = open.filter(one => accountOf(one) === accountOf(now));
+  const either = same ? [same] : open;
+  const sums = either.map(one => `${showNumber(grown(owed, one, now).total, 2)} TL`);
+  const answer = new Set(sums).size > 1 ? await io.ask('Toplam Bakiye', WHICH, sums, 'Warning') : sums[0];
+  const one = either[sums.indexOf(answer ?? '')];
+  if (one && open.length > 1) await leavings.keep(_key, { ...leaving, open: [one] });
+  return one && grown(owed, one, now);
+}
+
+const UNBOOKED = 'Başka yerden check-out yapılmış. Burada kapatılan bakiye kasaya işlenmedi:';
+
+/** Another desk sees nothing to book where a balance was closed here: whoever works here next has to hear of it. */
+export async function tellUnbooked(io: Pick<Io, 'ask' | 'call'>): Promise<void> {
+  for (const [_key, { owed, open, closes, isOut }] of Object.entries(await all.all())) {
+    const stay = resultOf<Values>(
+      await io.call('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
+    );
+    if (stay?.durum !== 'A') continue;
+    const text = `${stay.rezno}: ${translate._(UNBOOKED)} ${showNumber(amount(owed.total).minus(open.at(-1)!.total).toFixed(), 2)} TL`;
+    if (!closes || isOut || (await io.ask('Check Out', text, ['Tamam'], 'Warning'))) await all.set(_key);
+  }
+}
+
+const KINDS = ['E', 'A'] as const;
+
+/** True when nothing is left to close: where the answer is lost, or the server refuses, the balance itself tells. */
+async function close(_key: unknown, odemeturu: 'E' | 'A', send: Call): Promise<Outcome | true> {
+  const closed = await send('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
+  if (closed.state === 'done') return true;
+  const params = { tableWhere: [], _key, odemeturu };
+  const rows: Values[] | undefined = resultOf(await send('ote_rezervasyonkarti_bakiye_ozet', { params }));
+  const isClosed = Array.isArray(rows) && rows.every(row => amount(row.alt_borc).eq(amount(row.alt_alacak)));
+  return isClosed || closed;
+}
+
+const NO_ROOM = 'Cihazda yer kalmadığı için tutarlar saklanamıyor. Check-out başlatılmadı.';
+const KEPT = 'Kapatılan bakiyeler check-out yapılana kadar kasaya işlenmez; tutarlar bu cihazda duruyor.';
+
+const withReason = (outcome: Outcome, text: string): Outcome =>
+  outcome.state === 'refused' ? { ...outcome, reasons: [...outcome.reasons, translate._(text)] } : outcome;
+
+/** Keeps what is booked, closes both balances where that was agreed to, and sends the check-out. */
+export async function leave(
+  _key: unknown,
+  { shown, ...agreed }: Omit<Leaving, 'at' | 'open'> & { shown: Balances },
+  __hareketler: readonly Values[],
+  send: Call,
+): Promise<Outcome> {
+  const leaving: Leaving = { ...agreed, at: Date.now(), open: [shown] };
+  const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: [translate._(NO_ROOM)] };
+  for (const kind of agreed.closes ? KINDS : []) {
+    const [open] = leaving.open as [Balances];
+    const left = without(open, kind);
+    if (!(await leavings.keep(_key, { ...leaving, open: [open, left] }))) return refused;
+    const answer = await close(_key, kind, send);
+    if (answer !== true) return withReason(answer, KEPT);
+    leaving.open = [left];
+  }
+  if (!(await leavings.keep(_key, { ...leaving, isOut: true }))) return refused;
+  const answer = await send('ote_cout_yap', { kart: { _key, __hareketler } }, { repeats: true });
+  return agreed.closes ? withReason(answer, KEPT) : answer;
+}
