@@ -22,3 +22,6 @@ test.each([
 ])('%j stops a build', (given, why) => {
   expect(settingFaults(given, '.')).toEqual([expect.stringContaining(why)]);
 });
+
+test('no phone would find an update behind two slashes', () =>
+  expect(settingFaults({ UPDATE_URL: 'https://a.b/updates/' }, '.')[0]).toContain('ends without a slash'));

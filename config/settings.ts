@@ -35,7 +35,10 @@ const RULES: Record<string, [holds: (value: string, root: string) => boolean, wa
     value => ['app-store-connect', 'enterprise', 'release-testing'].includes(value),
     'app-store-connect, enterprise or release-testing',
   ],
-  UPDATE_URL: [value => value.startsWith('https://'), 'an address that begins with https://'],
+  UPDATE_URL: [
+    value => /^https:\/\/\S*[^\s/]$/.test(value),
+    'an address that begins with https:// and ends without a slash',
+  ],
   UPDATE_CERTIFICATE: [pem, 'a PEM file'],
   UPDATE_KEY: [pem, 'a PEM file'],
 };
