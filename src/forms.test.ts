@@ -6,7 +6,7 @@ import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
-import { declaredScreens } from '../demo-server/declared.ts';
+import { declaredForms } from '../demo-server/declared.ts';
 import { company } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
@@ -15,12 +15,7 @@ jest.mock('expo-notifications', () => ({}));
 
 const { send: server, result: read } = company();
 
-const forms = new Map<string, FormDef>(
-  [...declaredScreens(require)].flatMap(([name, load]) => {
-    const def = load()?.def;
-    return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def as FormDef]] : [];
-  }),
-);
+const forms = new Map(declaredForms(require));
 const listed = (def: FormDef): Values[] =>
   read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
 const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row, {}) : row._key);

@@ -21,6 +21,7 @@ import { Muh1201, Muh1201Kalemler } from './accounting/vouchers/Muh1201';
 import { Scf1301, Scf1301Kalemler } from './accounts/slips/Scf1301';
 import { Bcs1101, Bcs1101Kalemler } from './bank/slips/Bcs1101';
 import { Scf3201 } from './cash/exchange/Scf3201';
+import { fromNet } from './cash/slips/expense';
 import { Scf3101 } from './cash/slips/Scf3101';
 import { Bcs2101, Bcs2101Kalemler } from './cheques/Bcs2101';
 
@@ -45,7 +46,7 @@ const rateOn = (currency: unknown, day: unknown): string => {
 };
 
 /** Of each kind of record. More find more: each is a few milliseconds. */
-const RUNS = 150;
+const RUNS = 1500;
 
 const tick = () => new Promise(setImmediate);
 const AMOUNTS = ['100', '250.5', '6400', '155.15', '1234.56', '77.07'];
@@ -60,6 +61,11 @@ const CHOICES: Record<string, readonly unknown[]> = {
   _key_sis_doviz2: CURRENCIES,
   tarih: DAYS,
   bordrotarihi: DAYS,
+  kdvoran: ['1', '10', '20'],
+  stopajorani: ['0', '10', '20'],
+  ovtutari: ['0', '5.5', '40'],
+  kdvdurum: ['H', 'E'],
+  tevkifatorani: ['', '2/10', '5/10'],
 };
 
 /** What the user did, in order; of a code the time when it was typed. */
@@ -81,7 +87,8 @@ interface Kind {
   line?: [tag: string, def: LineDef, fields: string];
   /** What has to be there besides. */
   rest?: Values;
-  /** An exchange has two amounts and no account of its own. */
+  /** What always holds where no customer is behind it. */
+  holds?(run: Run): string[];
   money?: {
     own: string;
     /** The same for the customer's account, and in lira. */
@@ -218,6 +225,8 @@ async function work(
   }
 
   let closed: Saved | undefined;
+  const before: Values | undefined = key && demo.result(`${def.api}_getir`, { key });
+  const known = deeds.length;
   const props = { mod: key ? 'Modify' : 'New', data: { _key: key, ...kept }, parameters } as const;
   async function start() {
     const open = new OpenForm(def, props, io, answer => {
@@ -289,13 +298,22 @@ async function work(
     await store();
   }
   const stored = closed && demo.result(`${def.api}_getir`, { key: closed.key ?? key });
-  return { mode: form.mode, stored, deeds, told, problem: open.problem.get(), key: closed?.key ?? key };
+  return {
+    before,
+    own: deeds.slice(known),
+    mode: form.mode,
+    stored,
+    deeds,
+    told,
+    problem: open.problem.get(),
+    key: closed?.key ?? key,
+  };
 }
 
 type Run = Awaited<ReturnType<typeof work>>;
 
 /** Whatever was typed: both sides are worth the same, each in its own currency. */
-function exchanged(record: Values, deeds: Deed[]): string[] {
+function exchanged({ stored: record, deeds }: Run): string[] {
   const faults: string[] = [];
   const sides = ['', '2'].map(end => {
     const currency =
@@ -316,12 +334,26 @@ function exchanged(record: Values, deeds: Deed[]): string[] {
   return faults;
 }
 
+/** An expense adds up, and what was typed last stays: its net amount or what was paid. Stored, it keeps the first. */
+function spent({ stored, before, own }: Run): string[] {
+  const faults: string[] = [];
+  const { alacak } = fromNet(stored, 2);
+  // What was paid is no sum of whole kuruş.
+  if (amount(alacak).minus(amount(stored.alacak)).abs().gt('0.03'))
+    faults.push(`${stored.alacak} was paid for ${alacak}`);
+  const last = own.findLast(({ name }) => ['matrah', 'alacak'].includes(name));
+  const [name, value] = last ? [last.name, last.value] : ['matrah', before!.matrah];
+  if (!amount(stored[name]).eq(amount(value))) faults.push(`${name} ${stored[name]} isn’t ${value}`);
+  return faults;
+}
+
 /** What always holds, whatever came when. */
-function judge({ stored: record, deeds, told, mode }: Run, kind: Kind): string[] {
+function judge(run: Run, kind: Kind): string[] {
+  const { stored: record, deeds, told, mode } = run;
   const faults: string[] = [];
   const must = (holds: boolean, what: string) => void (holds || faults.push(what));
-  const { money } = kind;
-  if (!money) return exchanged(record, deeds);
+  const { money, holds } = kind;
+  if (!money) return holds!(run);
   const { own, theirs, local, customer, account, day } = money;
   const [tag] = kind.line ?? [];
   const stored: Values = tag ? record[tag][0] : record;
@@ -404,6 +436,20 @@ const kinds: Record<string, Kind> = {
     kept: {},
     head: 'tarih _key_sis_doviz _key_sis_doviz2 tutari tutari2 dovizkuru dovizkuru2',
     rest: { _key_scf_kasa: boxes[0], _key_scf_carikart: customer, tutari: '88' },
+    holds: exchanged,
+  },
+  'an expense': {
+    def: Scf3101.def,
+    parameters: { fisTuru: 'HZMT' },
+    kept: {},
+    head: 'matrah alacak kdvoran stopajorani ovtutari kdvdurum tevkifatorani tarih _key_sis_doviz dovizkuru',
+    rest: {
+      _key_scf_kasa: boxes[0],
+      _key_scf_hizmetkart: rows('scf_hizmetkart')[0],
+      kdvoran: '20',
+      matrah: '88',
+    },
+    holds: spent,
   },
   'a cash slip': {
     def: Scf3101.def,

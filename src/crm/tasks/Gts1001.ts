@@ -179,6 +179,7 @@ export const Gts1001 = defineForm({
       _key_sis_rehber_karti: { filter: contacts(f) },
     };
   },
+  whole: [PLAN],
   rules: [
     seesTypes,
     startSalesPerson(),

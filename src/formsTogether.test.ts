@@ -1,0 +1,105 @@
+/**
+ * Two people change one record at the same time. Whatever they are asked and answer, what is stored is what one of them would
+ * have got alone, or by making both changes: no amount stands beside another's rate. A form that is named here ties values by
+ * its rules that merging tears apart; its `whole` has to say that they belong together.
+ */
+import { keyOf } from '@/core/keys';
+import { joined } from '@/framework/delivery/merge';
+import { same } from '@/framework/delivery/same';
+import { ioOf } from '@/framework/form/formRoad';
+import { FormModel } from '@/framework/form/model';
+import { OpenForm } from '@/framework/form/open';
+import { choicesOf, valueName } from '@/framework/form/template';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { declaredForms } from '../demo-server/declared.ts';
+import { company } from '../demo-server/testing.ts';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+
+const { send: server, result: read } = company();
+const forms = declaredForms(require).filter(([, def]) => !def.viewOnly);
+const LIRA = '9223365439785136625';
+const RATES = {
+  _key_sis_doviz: 'dovizkuru',
+  _key_sis_doviz2: 'dovizkuru2',
+  _key_sis_doviz_raporlama: 'raporlamadovizkuru',
+};
+
+/** Each currency is worth what the record says, on any day: a rate that somebody insists on is no fault. */
+function worldOf(record: Values) {
+  const known = Object.entries(RATES).map(([currency, rate]) => [
+    String(keyOf(record[currency])),
+    record[rate],
+  ]);
+  const rates = Object.fromEntries(known);
+  return {
+    ...testIo({ server, my: { currency: LIRA } }),
+    rate: async (key: unknown) => rates[String(keyOf(key))] ?? '45.5',
+  };
+}
+
+/** Something else than what stands in a field, of the kinds that can be made up. */
+function other({ widgettype, ...field }: any, value: unknown): unknown {
+  if (widgettype === 'numeric') return same(value, '7') ? '8' : '7';
+  if (widgettype === 'date') return same(value, '2026-05-05') ? '2026-05-06' : '2026-05-05';
+  if (widgettype === 'combo') return choicesOf(field).find(([key]) => !same(key, value))?.[0];
+  return undefined;
+}
+
+type Edit = [name: string, value: unknown];
+
+test.each(forms)('%s', async (_, def) => {
+  const data = read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } })?.[0];
+  const opened = new OpenForm(def, { mod: 'Modify', data }, worldOf({}), () => {});
+  await opened.load();
+  const first = opened.form!;
+  if (first.viewOnly.get()) return;
+  const { record, template: pages, row, opener, screen } = first;
+  const io = worldOf(record);
+
+  async function after(...edits: Edit[]) {
+    const start = { mode: 'Modify', record, pages, row, opener, screen } as const;
+    const form = new FormModel(def, start, io.session(), model => ioOf(io, model));
+    await form.begin();
+    for (const [name, value] of edits) {
+      form.choose(name, value);
+      await form.settle();
+    }
+    return form;
+  }
+  const was = (await after()).v;
+  const news = (v: Values) =>
+    Object.keys(v).filter(name => !name.startsWith('$') && !same(v[name], was[name]));
+
+  const edits: { edit: Edit; v: Values; moves: string[] }[] = [];
+  for (const { fieldname, readonly, ...field } of first.shownFields) {
+    const name = valueName(fieldname);
+    const value = readonly ? undefined : other(field, was[name]);
+    if (value === undefined) continue;
+    const { v } = await after([name, value]);
+    edits.push({ edit: [name, value], v, moves: news(v) });
+  }
+
+  const torn: string[][] = [];
+  for (const one of edits) {
+    for (const two of edits) {
+      const both = new Set([...one.moves, ...two.moves]);
+      if (one === two || both.size === one.moves.length + two.moves.length) continue;
+      const now = { ...record, ...Object.fromEntries(two.moves.map(name => [name, two.v[name]])) };
+      const whole = [one.v, two.v, (await after(one.edit, two.edit)).v, (await after(two.edit, one.edit)).v];
+      const clashes = (await after(one.edit))
+        .clashes(now)
+        .flatMap(({ names }) => names.map(name => `/${name}`));
+      for (const theirs of clashes.length ? [[], clashes] : [[]]) {
+        const form = await after(one.edit);
+        form.rebase(now, new Set(theirs));
+        const isWhole = whole.some(v => [...both].every(name => same(v[name], form.v[name])));
+        if (!isWhole) torn.push([one.edit[0], two.edit[0]]);
+      }
+    }
+  }
+  expect(joined(torn)).toEqual([]);
+});
