@@ -142,7 +142,10 @@ const paidByTime: Rule = {
   },
 };
 
-export const Per2001EkKazancKalemleri = line('Per2001EkKazancKalemleri', { rules: [paidByTime] });
+export const Per2001EkKazancKalemleri = line('Per2001EkKazancKalemleri', {
+  whole: ['gun saat tutar'],
+  rules: [paidByTime],
+});
 export const Per2001KesintiKalemleri = line('Per2001KesintiKalemleri', {
   send: (body, f) => (f.mode === 'New' ? { ...body, brutucretkesintisi: 'H' } : body),
 });

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Change, Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { CARDS } from '@/framework/records/amounts';
 import { constantsOf } from './constants';
@@ -59,6 +59,49 @@ async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<
   return (await io.ask('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet' ? fixed : undefined;
 }
 
+async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Change): Promise<Maybe<Patch>> {
+  const [person, month] = [keyOf(f.v._key_per_personel), f.v.duzenlemetarihi];
+  const [isNew, isMonth, seesCard] = [f.mode === 'New', field === 'duzenlemetarihi', f.may(CARDS)];
+  // The card is the same for every month; a copy begins with the wage of its source.
+  const hasCard = isMonth && sameKey(f.v.$card, person);
+  if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
+  const readCard = () =>
+    seesCard ? io.call('per_personel_getir', { key: person }).then(resultOf) : isMonth ? f.v : row;
+  const [set, card, fixed] = await Promise.all([
+    constantsOf(f, io),
+    hasCard ? f.v : readCard(),
+    isNew
+      ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month }).then(resultOf)
+      : undefined,
+  ]);
+  const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
+  if (isOld) return undefined;
+  if (!card) {
+    io.say('Personel bilgileri okunamadı. Personeli yeniden seçin.');
+    return { set: { _key_per_personel: null } };
+  }
+  const hasSet = typeof set !== 'string';
+  if (!hasSet) await io.ask('Uyarı!', set, ['Tamam']);
+  if (isNew && !fixed) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
+  const chosen = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
+  const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
+  const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
+  // What was typed for him stays.
+  const taken = (seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card)).filter(
+    name => f.typed('_key_per_personel', name) !== name,
+  );
+  const branch = data.subeListIslem.find(one => sameKey(one._key, keyOf(card._key_sis_sube)));
+  return {
+    set: {
+      ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
+      ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
+      toplamsigortagun: days.toFixed(2),
+      $card: person,
+    },
+    ...(isNew && { lines: linesFor(f, person, chosen) }),
+  };
+}
+
 /**
  * What a timesheet takes from its employee: wage and dates from his card, the days of the month, and his fixed lines,
  * which a new timesheet asks for again with each month.
@@ -66,46 +109,9 @@ async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<
 export const personStep: Rule = {
   on: ['_key_per_personel', 'duzenlemetarihi'],
   by: 'form',
-  async run(f, io, { field, by, value, row = value }) {
-    const [person, month] = [keyOf(f.v._key_per_personel), f.v.duzenlemetarihi];
-    const [isNew, isMonth, seesCard] = [f.mode === 'New', field === 'duzenlemetarihi', f.may(CARDS)];
-    // The card is the same for every month; a copy begins with the wage of its source.
-    const hasCard = isMonth && sameKey(f.v.$card, person);
-    if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
-    const readCard = () =>
-      seesCard ? io.call('per_personel_getir', { key: person }).then(resultOf) : isMonth ? f.v : row;
-    const [set, card, fixed] = await Promise.all([
-      constantsOf(f, io),
-      hasCard ? f.v : readCard(),
-      isNew
-        ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month }).then(resultOf)
-        : undefined,
-    ]);
-    const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
-    if (isOld) return undefined;
-    if (!card) {
-      io.say('Personel bilgileri okunamadı. Personeli yeniden seçin.');
-      return { set: { _key_per_personel: null } };
-    }
-    const hasSet = typeof set !== 'string';
-    if (!hasSet) await io.ask('Uyarı!', set, ['Tamam']);
-    if (isNew && !fixed) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
-    const chosen = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
-    const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
-    const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
-    // What was typed for him stays.
-    const taken = (seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card)).filter(
-      name => f.typed('_key_per_personel', name) !== name,
-    );
-    const branch = data.subeListIslem.find(one => sameKey(one._key, keyOf(card._key_sis_sube)));
-    return {
-      set: {
-        ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
-        ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
-        toplamsigortagun: days.toFixed(2),
-        $card: person,
-      },
-      ...(isNew && { lines: linesFor(f, person, chosen) }),
-    };
-  },
+  run: (f, io, change) => ({
+    // Until his card is there, what stands here is another's.
+    ...(change.field === '_key_per_personel' && { set: { $card: null } }),
+    later: ofPerson(f, io, change),
+  }),
 };

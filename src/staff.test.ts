@@ -1,0 +1,293 @@
+/**
+ * Timesheets and leaves on which two people work at once, one of whom may not see wages: in any order, with late answers, and
+ * with the app closed in between. What is stored is judged by what always holds.
+ */
+
+import { readStored, toJson } from '@/core/json';
+import { keyOf, keyText } from '@/core/keys';
+import { amount, total } from '@/core/numbers';
+import { editLine } from '@/framework/form/formRoad';
+import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
+import { isGiven } from '@/framework/form/lineList';
+import type { FormModel } from '@/framework/form/model';
+import { OpenForm, type Saved } from '@/framework/form/open';
+import { OpenLine } from '@/framework/form/openLine';
+import { testIo } from '@/framework/form/testing';
+import type { FormDef, LineDef, Values } from '@/framework/form/types';
+import type { State } from '@/framework/kept/draft';
+import { CARDS } from '@/framework/records/amounts';
+import { company, type Dice, dice } from '../demo-server/testing.ts';
+import { roundNumber } from './payroll/timesheets/days';
+import { Per2001, Per2001EkKazancKalemleri } from './payroll/timesheets/Per2001';
+import { daysAway } from './personnel/leaves/days';
+import { Per1061 } from './personnel/leaves/Per1061';
+
+/** Of each kind of record. DAYS=500 finds more. */
+const RUNS = Number(process.env.DAYS ?? 60);
+const LIRA = '9223365439785136625';
+const demo = company();
+const list = (table: string): Values[] => demo.result(`${table}_listele`, { limit: 0 });
+const add = (table: string, kart: Values): unknown => (demo.send(`${table}_ekle`, { kart }) as any).reply.key;
+const tick = () => new Promise(setImmediate);
+const EARNINGS = 'm_ekkazanckalemleri';
+
+/** Somebody who has a record open. */
+class Worker {
+  form!: FormModel;
+  saved?: Saved;
+  private open!: OpenForm;
+  private readonly io;
+
+  constructor(
+    private readonly def: FormDef,
+    private readonly props: Values,
+    private readonly die: Dice,
+    readonly seesWages: boolean,
+    private readonly told: string[],
+  ) {
+    const io = testIo({
+      server: demo.send,
+      parameters: { 'per.personelizin.ontanimlionaydurumu': 'B' },
+      my: { currency: LIRA },
+    });
+    const { call, session } = io;
+    io.session = () => ({ ...session(), may: right => seesWages || right !== CARDS });
+    io.call = async (...asked) => {
+      for (let late = die.below(3); late; late--) await tick();
+      return call(...asked);
+    };
+    io.ask = async (title, _, choices = ['Tamam']) => die.of(title === 'Kaydet' ? ['Tamam'] : choices);
+    this.io = io;
+  }
+
+  async begin(): Promise<this> {
+    this.open = new OpenForm(this.def, this.props, this.io, answer => {
+      this.saved = answer;
+    });
+    await this.open.load();
+    this.form = this.open.form!;
+    return this;
+  }
+
+  /** The app is closed, and goes on with what the device has kept. */
+  async restart(): Promise<void> {
+    const left = readStored<State<KeptForm>>(toJson(stateOf(this.form)))!;
+    this.told.push('-- closed, and opened again');
+    await this.begin();
+    await bringBack(this.form, left);
+  }
+
+  async choose(name: string, value: unknown): Promise<void> {
+    if (this.form.field(name).get().field.readonly) return;
+    this.told.push(`${this.seesWages ? 'A' : 'B'} ${name} = ${keyText(keyOf(value))}`);
+    this.form.choose(name, value, value && typeof value === 'object' ? (value as Values) : undefined);
+    if (this.die.chance(0.5)) await tick();
+  }
+
+  async line(def: LineDef, at: number | undefined, edits: Values): Promise<Values> {
+    this.io.open = (_, opening: any) =>
+      new Promise(done => {
+        const opened = new OpenLine(def, opening, this.io, done);
+        for (const [name, value] of Object.entries(edits)) opened.form.choose(name, value);
+        void opened.accept();
+      });
+    const { list: lines } = this.form.tabLines(EARNINGS);
+    const id = at === undefined ? undefined : lines[at]!.id;
+    await editLine(this.io, this.form, EARNINGS, id);
+    const { list: now } = this.form.tabLines(EARNINGS);
+    const { values } = now.find(one => one.id === id) ?? now.at(-1)!;
+    this.told.push(`${this.seesWages ? 'A' : 'B'} line ${at} ${payOf(edits)}`);
+    return values;
+  }
+
+  /** Whoever is asked and doesn't answer presses again. */
+  async save(): Promise<string> {
+    for (let i = 0; i < 5 && !this.saved; i++) await this.open.save();
+    this.told.push(`${this.seesWages ? 'A' : 'B'} saves: ${this.open.problem.get() || 'done'}`);
+    return this.open.problem.get();
+  }
+}
+
+/** Faults of all runs, the first with its story. */
+async function walk(one: (die: Dice, told: string[]) => Promise<string[]>): Promise<void> {
+  const stories: string[] = [];
+  for (let seed = 1; seed <= RUNS; seed++) {
+    const told: string[] = [];
+    const faults = await one(dice(seed), told);
+    if (faults.length) stories.push([`#${seed} ${faults.join('; ')}`, ...told].join('\n  '));
+  }
+  if (stories.length) throw new Error(`${stories.length} of ${RUNS}\n${stories[0]}`);
+}
+
+const payOf = ({ gun, saat, tutar }: Values) => [gun, saat, tutar].map(one => amount(one).toFixed()).join();
+
+/** What holds for every timesheet. `seen`: time and pay of lines as somebody had them before him. */
+function judgeSheet(sheet: Values, seen: ReadonlySet<string>): string[] {
+  const lines: Values[] = sheet[EARNINGS];
+  const is = (name: string, value: { toFixed(): string }) => amount(sheet[name]).eq(value.toFixed());
+  const [days, hours] = ['toplamsigortagun', 'toplamsigortasaat'].map(name => amount(sheet[name])) as any;
+  const faults: [boolean, string][] = [
+    [is('toplamfazlamesaisaat', total(lines, 'saat')), 'overtime isn’t what the lines say'],
+    [is('toplambordrogun', days.plus(total(lines, 'gun'))), 'paid days aren’t what the lines say'],
+    [hours.eq(days.times(7.5)) || days.eq(roundNumber(hours.div(7.5))), 'hours and days differ'],
+    [lines.every(line => amount(line.tutar).eq(0) || seen.has(payOf(line))), 'pay for another time'],
+  ];
+  return faults.flatMap(([holds, fault]) =>
+    holds ? [] : `${fault}: ${lines.map(payOf).join(' ')} in ${[...seen].join(' ')}`,
+  );
+}
+
+const [person, other] = list('per_personel').filter(
+  ({ _key }) => demo.result('per_personel_getir', { key: _key }).durum === 'A',
+);
+const wageOf = (key: unknown) => amount(demo.result('per_personel_getir', { key }).maas);
+const [extra] = list('per_ekkazanc_kartlari').map(({ _key, kodu }) => ({ _key, kodu }));
+const MONTHS = ['2026-01-31', '2026-02-28', '2026-03-31'];
+
+/** Last month's: 11 hours of overtime, and a wage that has risen since. */
+function storeSheet(): Values {
+  const overtime = { _key_per_ekkazanc: extra!._key, gun: '0', saat: '11', tutar: '3135' };
+  return {
+    ...overtime,
+    _key: add('per_personel_puantaj', {
+      _key_per_personel: person!._key,
+      duzenlemetarihi: '2025-12-31',
+      maas: '12000',
+      toplamsigortagun: '20',
+      toplamsigortasaat: '150',
+      toplambordrogun: '20',
+      toplamfazlamesaisaat: '11',
+      [EARNINGS]: [overtime],
+    }),
+  };
+}
+const readSheet = (key: unknown): Values => demo.result('per_personel_puantaj_getir', { key });
+
+async function workOnSheet(worker: Worker, { of, chance }: Dice, seen: Set<string>): Promise<void> {
+  if (chance(0.15)) return worker.choose('toplamsigortagun', of(['20', '25.5', '26']));
+  if (chance(0.1)) return worker.choose('toplamsigortasaat', of(['100', '187.5']));
+  const isNew = chance(0.25) || !worker.form.lines(EARNINGS).length;
+  const pay = isNew || worker.seesWages ? [{ tutar: '900' }] : [];
+  const edits: Values = of([{ saat: '5' }, { saat: '0' }, { gun: '1' }, ...pay]);
+  const line = await worker.line(Per2001EkKazancKalemleri.line, isNew ? undefined : 0, {
+    ...(isNew && { _key_per_ekkazanc: extra, tutar: of(['0', '700']) }),
+    ...edits,
+  });
+  if (worker.seesWages || !isGiven(line)) seen.add(payOf(line));
+}
+
+test('two people change a timesheet', () =>
+  walk(async (die, told) => {
+    const { _key, ...line } = storeSheet();
+    const seen = new Set([payOf(line)]);
+    const open = (sees: boolean) =>
+      new Worker(Per2001.def, { mod: 'Modify', data: { _key } }, die, sees, told).begin();
+    const both = [await open(true), await open(false)];
+    for (let i = 0; i < 4; i++) await workOnSheet(die.of(both), die, seen);
+    if (die.chance(0.3)) await die.of(both).restart();
+    const problems = [];
+    for (const worker of die.chance(0.5) ? both : both.reverse()) problems.push(await worker.save());
+    const sheet = readSheet(_key);
+    demo.result('per_personel_puantaj_sil', { key: _key });
+    const faults = [...problems.filter(Boolean), ...judgeSheet(sheet, seen)];
+    return amount(sheet.maas).eq(12000) ? faults : [...faults, `wage ${sheet.maas}`];
+  }));
+
+test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
+  walk(async (die, told) => {
+    const { _key: source, ...line } = storeSheet();
+    const seen = new Set([payOf(line)]);
+    const worker = new Worker(Per2001.def, { mod, data: { _key: source } }, die, die.chance(0.6), told);
+    await worker.begin();
+    let wage: string | undefined;
+    let whose = person!;
+    const steps = {
+      month: () => worker.choose('duzenlemetarihi', die.of(MONTHS)),
+      async person() {
+        if (mod === 'Copy') return;
+        whose = die.of([person!, other!]);
+        wage = undefined;
+        await worker.choose('_key_per_personel', whose);
+      },
+      async wage() {
+        if (!worker.seesWages) return;
+        wage = die.of(['61000', '72000']);
+        await worker.choose('maas', wage);
+      },
+      other: () => workOnSheet(worker, die, seen),
+    };
+    await steps.person();
+    for (let i = 0; i < 5; i++) await steps[die.of(['month', 'person', 'wage', 'other', 'other'] as const)]();
+    if (die.chance(0.3)) await worker.restart();
+    await steps.month();
+    const problem = await worker.save();
+    demo.result('per_personel_puantaj_sil', { key: source });
+    // Whoever adds days to a whole month hears so.
+    if (problem) return problem.includes('31 günü') ? [] : [problem];
+    const key = worker.saved!.key;
+    const sheet = readSheet(key);
+    demo.result('per_personel_puantaj_sil', { key });
+    // Those that he has every month came with him.
+    for (const one of sheet[EARNINGS]) if (one.kodu) seen.add(payOf(one));
+    const faults = judgeSheet(sheet, seen);
+    return amount(sheet.maas).eq(wage ?? wageOf(whose._key)) ? faults : [...faults, `wage ${sheet.maas}`];
+  }),
+);
+
+const [unpaid] = list('per_izinkarti').filter(({ kodu }) => kodu === 'UCR');
+const START = ['2027-05-03', '2027-05-04', '2027-05-05'];
+const BACK = ['2027-05-06', '2027-05-10', '2027-05-14'];
+const CHOICES: Record<string, string[]> = {
+  baslangictarihi: START,
+  bitistarihi: BACK,
+  izinligunsayisi: ['2.5', '0.5'],
+  onaydurumu: ['O', 'R'],
+  aciklama: ['Düğün', 'Taşınma'],
+};
+/** What is agreed to. */
+const leaveOf = (v: Values) =>
+  [v.baslangictarihi, v.bitistarihi, amount(v.izinligunsayisi).toFixed(), v.onaydurumu].join(' ');
+
+test('two people change a leave, and copy it', () =>
+  walk(async (die, told) => {
+    const _key = add('per_izinler', {
+      _key_per_personel: person!._key,
+      _key_per_izinkarti: unpaid!._key,
+      baslangictarihi: START[0],
+      bitistarihi: BACK[0],
+      izinligunsayisi: '3',
+      onaydurumu: 'B',
+    });
+    const read = (key: unknown): Values => demo.result('per_izinler_getir', { key });
+    const open = (mod: string, sees: boolean) =>
+      new Worker(Per1061.def, { mod, data: { _key } }, die, sees, told).begin();
+    const both = [await open('Modify', true), await open('Modify', false)];
+    const faults: string[] = [];
+    for (let i = 0; i < 5; i++) {
+      const worker = die.of(both);
+      const name = die.of(Object.keys(CHOICES));
+      const before = worker.form.v[name];
+      await worker.choose(name, die.of(CHOICES[name]!));
+      const { baslangictarihi: from, bitistarihi: back, izinligunsayisi: days, [name]: now } = worker.form.v;
+      const isMoved = /tarihi$/.test(name) && now !== before;
+      if (isMoved && !amount(days).eq(daysAway(from, back)!)) faults.push(`${days} days`);
+    }
+    if (die.chance(0.3)) await die.of(both).restart();
+    for (const worker of die.chance(0.5) ? both : both.reverse()) {
+      const either = [worker.form.v, read(_key)].map(leaveOf);
+      const problem = await worker.save();
+      const now = leaveOf(read(_key));
+      if (problem) faults.push(problem);
+      if (!either.includes(now)) faults.push(`${now} is none of ${either.join(', ')}`);
+    }
+    const copy = await open('Copy', true);
+    await copy.choose('bitistarihi', '2028-05-10');
+    await copy.choose('baslangictarihi', '2028-05-08');
+    const problem = await copy.save();
+    const stored = problem ? problem : leaveOf(read(copy.saved!.key));
+    if (stored !== '2028-05-08 2028-05-10 2 B') faults.push(`copied: ${stored}`);
+    // What was refused is nobody's leave: the next run has these days again.
+    for (const key of [_key, copy.saved?.key])
+      demo.result('per_izinler_guncelle', { kart: { _key: key, onaydurumu: 'R' } });
+    return faults;
+  }));
