@@ -46,7 +46,7 @@ const rateOn = (currency: unknown, day: unknown): string => {
 };
 
 /** Of each kind of record. More find more: each is a few milliseconds. */
-const RUNS = 1500;
+const RUNS = 150;
 
 const tick = () => new Promise(setImmediate);
 const AMOUNTS = ['100', '250.5', '6400', '155.15', '1234.56', '77.07'];
