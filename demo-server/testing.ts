@@ -3,6 +3,8 @@ import { data } from '@/core/data';
 import { clock, two } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { type Outcome, resultOf } from '@/core/webservice';
+import { documentSession } from '@/documents/documentSession';
+import { serviceSession } from '@/service/form/serviceSession';
 import { writeJson } from './json.ts';
 import type { Fault } from './switches.ts';
 import { createWorld } from './world.ts';
@@ -60,6 +62,14 @@ export function walkDays(
   });
   afterEach(() => jest.useRealTimers());
   test.each([...(DAY ? [] : known), ...all])(`on day %i ${says}`, walk);
+}
+
+const now = Date.now.bind(Date);
+let minutes = 0;
+/** What got lost before doesn't arrive any more. A server whose clock stands still has to be moved on as well. */
+export function aMinutePasses(): void {
+  minutes++;
+  jest.spyOn(Date, 'now').mockImplementation(() => now() + minutes * 60_000);
 }
 
 const never = new Promise<never>(() => {});
@@ -185,6 +195,9 @@ export class Phone {
   }
 }
 
+/** What stands in a dropped login isn't in the new one: all other calls the app's road sends again by itself. */
+const SESSIONS = new Set<unknown>([documentSession, serviceSession].flatMap(names => Object.values(names)));
+
 const refused = (code: number, text: string): Outcome => ({
   state: 'refused',
   reply: { code, msg: text },
@@ -221,7 +234,8 @@ export function company(user = 'demo') {
         world.dropLogin(session_id);
         session_id = login(user);
         data.sessionSerial++;
-        return { ...refused(401, 'Bağlantı yenilendi, lütfen tekrar deneyiniz.'), dropped: true } as Outcome;
+        if (!SESSIONS.has(method)) return answer(method, args);
+        return { ...refused(401, 'INVALID_SESSION'), dropped: true } as Outcome;
       case 'closed':
         answer(method, args);
     }

@@ -15,6 +15,8 @@ import { company, savingDays } from '../demo-server/testing.ts';
 jest.mock('expo-audio', () => ({}));
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 const there = company();
 there.enter();

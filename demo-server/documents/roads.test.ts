@@ -78,7 +78,7 @@ const account = async (code: string) =>
   (
     await ask('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
   )[0];
-const agreed = { isApproved: async () => true, isFilled: async () => true };
+const agreed = { isApproved: async () => true, isFilled: async () => true, isUpToDate: async () => true };
 
 beforeAll(() => {
   world = createWorld();

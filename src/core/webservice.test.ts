@@ -94,13 +94,19 @@ test('what only asks tells nobody how much of it has gone, however long it is', 
   expect([asked.state, share]).toEqual(['done', undefined]);
 });
 
-test('calls that meet a dropped session log in once; what only reads is sent again, what stores never', async () => {
+test('a dropped login has carried out nothing: what met it is sent once more, and nobody hears of it', async () => {
   forgetful(() => letIn);
   const outcomes = await Promise.all([list(), save(), owed()]);
-  expect(outcomes.map(o => o.state)).toEqual(['done', 'refused', 'done']);
-  expect([count('login'), count('scf_marka_ekle')]).toEqual([1, 1]);
-  expect(data.session_id).toBe('new');
-  expect(panel()).toBe('Bağlantı yenilendi, lütfen tekrar deneyiniz.');
+  expect(outcomes.map(o => o.state)).toEqual(['done', 'done', 'done']);
+  expect([count('login'), count('scf_marka_ekle')]).toEqual([1, 2]);
+  expect([data.session_id, panel()]).toEqual(['new', '']);
+});
+
+test('a record that lives in its login is left to whoever can build it up again', async () => {
+  forgetful(() => letIn);
+  const outcome = await webservice.call('tsifm_kayit_islem', {}, { inSession: true });
+  expect(outcome).toMatchObject({ state: 'refused', dropped: true });
+  expect(count('tsifm_kayit_islem')).toBe(1);
 });
 
 test('a server that drops every session is asked twice, not for ever', async () => {

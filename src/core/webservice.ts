@@ -28,7 +28,7 @@ export interface WsReply<T = any> {
 /** What is known after a call. Only "done" may close a form or forget what was typed. */
 export type Outcome<T = any> =
   | { state: 'done'; reply: WsReply<T> }
-  /** `dropped`: only because the login was gone. Nothing was carried out, and with a new one it can be. */
+  /** `dropped`: only because the login was gone. Nothing was carried out. */
   | { state: 'refused'; reply: WsReply<T>; reasons: string[]; dropped?: true }
   /** `unsent`: there was no connection, so nothing can have been stored. */
   | { state: 'unknown'; unsent?: true };
@@ -75,8 +75,8 @@ export interface CallOptions {
   ms?: number;
   /** Off for the calls that find out whether the connection is back. */
   checkNetwork?: boolean;
-  /** What meets a dropped session is sent again by the caller, so the user isn't asked to do it again. */
-  repeats?: boolean;
+  /** It is about a record that the server holds for this login alone: in a new one it would find nothing. */
+  inSession?: boolean;
   /** The caller shows by itself why the server refused. */
   tells?: boolean;
 }
@@ -115,7 +115,7 @@ export function serverUrl(uye_kodu: string): string {
   return `https://${encodeURIComponent(code)}.${appinfo.serviceDomain}/`;
 }
 
-/** A call that only reads can be sent again when it met a dropped session. An opened document lives in its session. */
+/** A call that only reads: nothing is lost when it fails. */
 export const READS = /^(?!(tsifm|shy)_)\w+_((listele|getir)(_\w+)?|ozet|hesapla)$/;
 /** These open and close sessions: whatever they are told, no other session is opened for them. */
 const SESSION_CALLS = ['login', methods.logout, 'sis_sunucu_id_getir', 'sis_firma_listele'];
@@ -230,7 +230,6 @@ interface Sent {
 const NOTHING: Sent = { handed: false };
 const UNSENT: Sent = { handed: false, unsent: true };
 
-const RENEWED = 'Bağlantı yenilendi, lütfen tekrar deneyiniz.';
 const NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
 
 /**
@@ -240,7 +239,7 @@ const NOT_RENEWED = 'Bağlantı yenilenemedi, lütfen tekrar deneyiniz.';
 let complaint = { method: '', msg: '' };
 const ANY = '*';
 
-async function send(method: string, args: Args, options: CallOptions): Promise<Sent> {
+async function send(method: string, args: Args, options: CallOptions, isAgain = false): Promise<Sent> {
   const { silent = false, ms = TIME_LIMIT, checkNetwork = true } = options;
   const complain = (text?: string, type?: AlertType) => {
     if (text) infoPanel.updatePanel(text, type);
@@ -294,13 +293,9 @@ async function send(method: string, args: Args, options: CallOptions): Promise<S
     if (SESSION_CALLS.includes(method)) return { reply, handed: false, dropped: true };
     const renewed = await webservice.autoLogin(String(given.session_id ?? ''), silent);
     if (serial !== data.loginSerial) return NOTHING;
-    if (renewed && !options.repeats && READS.test(method))
-      // Once: a server that drops every session must not keep us busy.
-      return send(method, args, { ...options, repeats: true });
-    const reason = renewed ? RENEWED : NOT_RENEWED;
-    // What the user has just done was not carried out; why there is no new session has been said already.
-    if (renewed && !silent && !options.repeats) complain(reason, 'Warning');
-    return { reply, handed: false, dropped: true, reasons: [translate._(reason)] };
+    // A dropped login has carried out nothing. Once: a server that drops every session must not keep us busy.
+    if (renewed && !options.inSession && !isAgain) return send(method, args, options, true);
+    return { reply, handed: false, dropped: true, reasons: [translate._(NOT_RENEWED)] };
   }
   if (isCode(reply, 200) && !isWhole(reply!, method)) {
     complain(UNREADABLE, 'Error');

@@ -119,7 +119,7 @@ export async function operate(o: Operation, row: Row, io: Io, list?: string): Pr
   // What the server refuses says the call itself.
   if (fate.state === 'refused' && !fate.reply.code) io.say(fate.reasons, 'Error');
   if (fate.state === 'stored' && once) await unheard.set(id);
-  if (failure || fate.state === 'refused' || fate.state === 'missing') return false;
+  if (failure || fate.state === 'refused' || fate.state === 'unsent') return false;
   if (fate.state === 'unknown') {
     io.say('Yanıt gelmedi: yapıldı mı, belgenin durumuna bakın.', 'Error');
     return false;

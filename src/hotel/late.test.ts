@@ -16,6 +16,8 @@ import { Ote1001 } from './reservations/Ote1001';
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 const [TL, USD] = ['9223365439785136625', '1835'];
 /** The phone's clock is three days behind the night auditor's. */

@@ -4,7 +4,7 @@ import { amount, total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Fault } from '../../demo-server/switches.ts';
-import { company } from '../../demo-server/testing.ts';
+import { aMinutePasses, company } from '../../demo-server/testing.ts';
 import { commands } from './house/commands';
 import { type House, readHouse } from './house/house';
 import { sumOf } from './house/numbers';
@@ -13,6 +13,9 @@ import { Order, type Typed } from './order/order';
 import { Collection } from './payment/collection';
 import { readTable } from './table/read';
 import { openHalls, withOrders } from './tables/tables';
+
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 const there = company();
 there.enter();
@@ -164,6 +167,7 @@ test.each([
 
     await until(async () => (await pay(cashier, masano)).save());
     waiter.network.answers = true;
+    aMinutePasses();
     await order.look();
     expect([order.state.get(), order.lines.get().length]).toEqual(['typing', 2 * left]);
     const { table } = await tableOf(cashier, masano);
@@ -227,6 +231,8 @@ test('an order that was thought lost and was changed since: only the difference 
   const { order } = await take(waiter, '18', ['Ayran']);
   there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
   await order.send();
+  aMinutePasses();
+  await order.look();
   const [line] = order.lines.get();
   // It arrives all the same, when everybody has looked already.
   const late = waiter.io.calls.findLast(call => call.method === 'rst_masa_siparis_ekle')!;
@@ -240,7 +246,7 @@ test('an order that was thought lost and was changed since: only the difference 
 test.each([
   ['at once', 0],
   // Nobody answers any more when it is looked for.
-  ['by the next run of the app', 3],
+  ['by the next run of the app', 1],
 ])('an order that the network has sent twice is said so %s', async (_, times) => {
   const [before, after] = await Promise.all([device(0), device(0)]);
   const { order, kept } = await take(before, '16', ['Künefe']);
@@ -305,6 +311,8 @@ test.each([
     there.fault({ kind, method: 'rst_selfservis_ekle' });
     there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     expect([await till.save(), order.state.get()]).toEqual([false, 'unknown']);
+    aMinutePasses();
+    there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
     await order.look();
     expect([order.state.get(), order.lines.get().length, order.sold.get()]).toEqual(['typing', left, sold]);
   },

@@ -16,6 +16,8 @@ import type { Collection, CollectionOpening } from './payment/collection';
 import type { Board } from './tables/board';
 
 jest.mock('expo-audio', () => ({}));
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 /** Each of them once ended badly. */
 const BAD = [4, 6, 12, 17, 22, 28, 30, 40, 252, 451, 515, 793, 917, 69];

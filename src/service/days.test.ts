@@ -28,6 +28,8 @@ jest.mock('@/platform/storage', () => {
     },
   };
 });
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 jest.mock('@/framework/kept/sealed', () => ({
   Seal: class {
     close = async (text: string) => text;

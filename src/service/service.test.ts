@@ -9,6 +9,7 @@ import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing'
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
 import { writeJson } from '../../demo-server/json.ts';
+import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
 import { PROCESS, totalsOf } from './form/header';
 import { leftOut } from './form/LeftOut';
@@ -20,6 +21,8 @@ import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
 
 jest.mock('expo-audio', () => ({}));
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 /** 'cut': done, but the answer is lost. 'silent': nothing has arrived. 'twice': the network has sent it again. */
 type Fault = 'cut' | 'silent' | 'refused' | 'twice' | null;
@@ -32,6 +35,8 @@ data.datalogin = { ...data.datalogin, user_name: 'demo' };
 
 function workshop(faults: Record<string, Fault[]> = {}) {
   const server = createWorld();
+  // Another company has other records under the same keys.
+  data.loginSerial++;
   const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
   const calls: string[] = [];
   const answer = (method: string, args: Values): Outcome => {
@@ -233,6 +238,7 @@ test('whoever doesn’t want what the app was closed with has nothing signed, ei
   await service.save();
   expect(signaturesIn(shop)).toBe(1);
   service.vanish();
+  aMinutePasses();
   await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Vazgeç' });
   expect(signaturesIn(shop)).toBe(0);
 });

@@ -192,5 +192,5 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<st
   if (fate.state === 'stopped') return { reason };
   if (fate.state === 'refused')
     return { reason: fate.reasons.join('\n') || translate._(UNSENT), refused: true };
-  return { reason: translate._(fate.state === 'missing' ? UNSENT : UNHEARD) };
+  return { reason: translate._(fate.state === 'unsent' ? UNSENT : UNHEARD) };
 }

@@ -4,6 +4,9 @@ import type { Row } from '@/framework/session/editingSession';
 import { OpenDocument } from '../page/openDocument';
 import { type Answers, testRoad } from '../testing';
 
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+
 const approve = 'Kaydet: Kaydetme işlemini onaylıyor musunuz?';
 const line = (more: Row = {}): Row => ({ _key_kalemturu: { _key: 1 }, ...more });
 const account = { _key_scf_carikart: { _key: 8 } };
@@ -235,12 +238,12 @@ const other = { _key_scf_carikart: { _key: 9 }, m_kalemler: [line({ _key_kalemtu
 // The session is gone with the document that was stored from it, or with a login: only the list knows.
 test.each<[string, Row | undefined, boolean, RegExp]>([
   ['stands in the list', mine, true, /belge kaydedilmiş/],
-  ['is another one’s', { ...mine, ...other }, false, /yapılmamış/],
-  ['is a colleague’s', { _user: 8 }, false, /yapılmamış/],
+  ['is another one’s', { ...mine, ...other }, false, /önce sunucuda aranır|yeniden açılamadı/],
+  ['is a colleague’s', { _user: 8 }, false, /önce sunucuda aranır|yeniden açılamadı/],
   ['is perhaps the one in the list', {}, false, /önce sunucuda aranır/],
   ['can’t be read', undefined, false, /önce sunucuda aranır/],
 ])('a save without an answer, and the document %s', async (_name, listed, closes, said) => {
-  data.kullaniciKey = 7;
+  Object.assign(data, { kullaniciKey: 7, session_id: 's' });
   const gone = { code: 400, msg: 'Oturum yok' };
   for (const answer of ['unknown', gone] as const) {
     const doc = { turu: '3', m_kalemler: [line()], _key_scf_carikart: { _key: 8 } };

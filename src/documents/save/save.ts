@@ -7,7 +7,7 @@ import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { mayRead } from '@/framework/records/amounts';
 import type { Row } from '@/framework/session/editingSession';
-import { answerTo, confirm, questionsOf, steady } from '@/framework/session/road';
+import { answerTo, confirm, questionsOf } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { branchField, depotField, hasRef, isPlain, sameRef } from '../entry';
 import { printNow } from './print';
@@ -17,6 +17,8 @@ export interface Asking {
   isApproved(): Promise<boolean>;
   /** Its own fields have what they need; else it shows where something is missing. */
   isFilled(): Promise<boolean>;
+  /** What others have changed meanwhile stands in it. */
+  isUpToDate(): Promise<boolean>;
 }
 
 const INTEGRATOR = 'efa.earsiv.entegratoregonderim';
@@ -116,10 +118,10 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
 /** Asks until everything is known that goes with the save. Undefined: the user left it, or something is missing. */
 export async function prepareSave(road: Road, asking: Asking): Promise<Row | undefined> {
   if (!(await asking.isApproved()) || !(await isComplete(road, asking))) return undefined;
-  return saveParameters(road);
+  return saveParameters(road, asking);
 }
 
-async function saveParameters(road: Road): Promise<Row | undefined> {
+async function saveParameters(road: Road, asking: Asking): Promise<Row | undefined> {
   const { of, session, io, title } = road;
   const doc = session.document!;
   const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
@@ -127,6 +129,8 @@ async function saveParameters(road: Road): Promise<Row | undefined> {
   if (payment === 'stop') return undefined;
   let params: Row = {};
   if (payment === 'split') {
+    // A device takes money there, for what stands in the document by then.
+    if (!(await asking.isUpToDate())) return undefined;
     const split = await splitPayment(road);
     if (!split) return undefined;
     params = { ...split };
@@ -142,7 +146,12 @@ async function saveParameters(road: Road): Promise<Row | undefined> {
     if (!answer) return undefined;
     params.__earsiventegratoreilet = answer === 'Evet' ? 'True' : 'False';
   }
-  return params;
+  // It has taken the money: from here on the invoice has to be stored as it is.
+  if (params.uuid) return params;
+  const { generation } = session;
+  if (!(await asking.isUpToDate())) return undefined;
+  // What was spread doesn't add up to what others have made of it.
+  return payment === 'split' && session.generation !== generation ? saveParameters(road, asking) : params;
 }
 
 /** Sends the save, with an answer to whatever the server asks first. */
@@ -153,9 +162,7 @@ export async function sendSave(road: Road, given: Row): Promise<Outcome<any>> {
   let stored: Outcome<any> | undefined;
   const asked = new Set<string>();
   for (;;) {
-    const send = () => session.save(Object.keys(params).length ? params : '');
-    // A document that is perhaps saved is never sent again: its session has no successor.
-    const outcome = await (stored ? send() : steady(road, send));
+    const outcome = await session.save(Object.keys(params).length ? params : '');
     if (outcome.state === 'unknown') return stored ?? outcome;
     const questions = questionsOf(outcome.reply).filter(({ name }) => !asked.has(name));
     const answers: Row = {};

@@ -1,5 +1,4 @@
 import { Cell } from '@/core/cell';
-import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { type Outcome, webservice } from '@/core/webservice';
 
@@ -17,14 +16,10 @@ const BOOKS = 30 * SECONDS;
 const READS = [4 * SECONDS, 10 * SECONDS, BOOKS];
 
 async function send(method: string, args: Row, ms = BOOKS): Promise<Outcome> {
-  const { sessionSerial } = data;
   // Whoever scans has no eyes for messages about the connection: the codes themselves say how they fare.
-  const ask = () => webservice.call(method, args, { silent: true, repeats: true, ms });
-  const isDropped = (outcome: Outcome) => outcome.state === 'refused' && !!outcome.dropped;
-  const first = await ask();
-  const answer = isDropped(first) && data.sessionSerial !== sessionSerial ? await ask() : first;
+  const answer = await webservice.call(method, args, { silent: true, ms });
   // Nothing was carried out: it goes out by itself once there is a login again.
-  return isDropped(answer) ? { state: 'unknown', unsent: true } : answer;
+  return answer.state === 'refused' && answer.dropped ? { state: 'unknown', unsent: true } : answer;
 }
 
 export const wire: Wire = {

@@ -1,12 +1,15 @@
-import { data } from '@/core/data';
-import type { Row } from '@/core/keys';
+import { keyOf, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Outcome, WsReply } from '@/core/webservice';
+import { sendsAgain } from '@/platform/network';
+import { claim } from './traces';
 
-/** What the device remembers of something that went out, until its fate is known. */
+/** What the device remembers of something that went out, until its fate is known. Both moments are on its own clock. */
 export interface Sent {
-  /** On the device's clock. */
+  /** From when on it can be there. */
   at: number;
+  /** The last moment at which it can still arrive. */
+  until?: number;
 }
 
 /** What the server has of it. */
@@ -17,6 +20,9 @@ export interface Traces {
   like?: Row[];
 }
 
+/** Looks for it on the server; undefined when that can't tell now. `isStored`: it is there, but perhaps not alone. */
+type Find<S> = (sent: S, isStored?: boolean) => Promise<Traces | undefined>;
+
 /** One thing on its way to the server; what kinds of things have of their own. */
 export interface Delivery<S extends Sent> {
   /** An earlier try that nobody has answered. */
@@ -26,8 +32,11 @@ export interface Delivery<S extends Sent> {
   /** Writes it down on the device before it goes, and strikes it out when nothing can have been stored. */
   mark(sent?: S): Promise<unknown>;
   send(): Promise<Outcome>;
-  /** Looks for it on the server; undefined when that can't tell now. `isStored`: it is there, but perhaps not alone. */
-  find(sent: S, isStored?: boolean): Promise<Traces | undefined>;
+  /** Of what lives in a login: it has been dropped with it, and is to stand in the new one. False: the user doesn't go on. */
+  renew?(): Promise<boolean>;
+  find: Find<S>;
+  /** Name of the method that lists such records. */
+  list?: string;
   /** Has the user say whether it is there: one of these, or where there are none, what he has found; undefined: he doesn't know. */
   ask(like: Row[]): Promise<Row | 'missing' | undefined>;
   /** Whether a second sending makes more of it, as it does unless this says no: values can be changed twice. */
@@ -36,20 +45,35 @@ export interface Delivery<S extends Sent> {
   twins?(records: Row[]): void;
 }
 
+/**
+ * `unheard`: the answer was lost, but this is there. `earlier`: as it was at an earlier try. `refused`: why the server
+ * didn't take it, though it is there.
+ */
+export interface Stored {
+  state: 'stored';
+  reply: WsReply;
+  unheard?: Row;
+  earlier?: true;
+  refused?: readonly string[];
+}
+
 /** What is true of something that was sent. */
 export type Fate =
-  /**
-   * `unheard`: the answer was lost, but this is there. `earlier`: as it was at an earlier try. `refused`: why the server
-   * didn't take it, though it is there.
-   */
-  | { state: 'stored'; reply: WsReply; unheard?: Row; earlier?: true; refused?: readonly string[] }
+  | Stored
   | { state: 'refused'; reply: WsReply; reasons: readonly string[] }
-  /** Not stored. `unsent`: for want of a connection it didn't even go. */
-  | { state: 'missing'; unsent?: true }
-  /** It may be stored. */
+  /** Not stored, for want of a connection: it didn't even go. */
+  | { state: 'unsent' }
+  /** It may be stored, or may still arrive. */
   | { state: 'unknown'; like: Row[] }
   /** The user has thought better of it. */
   | { state: 'stopped' };
+
+/** Longer than the app ever waits for an answer: where it was closed meanwhile, nobody knows when the call ended. */
+const WAITS_MS = 5 * 60_000;
+/** What has left the device when its call ends is with the server by then, or never. */
+const TRAVELS_MS = 30_000;
+/** All calls of an earlier run have ended. */
+const STARTED = Date.now();
 
 const found = (record: Row) => ({
   state: 'stored' as const,
@@ -58,67 +82,88 @@ const found = (record: Row) => ({
 });
 const unknown = (traces: Traces | undefined) => ({ state: 'unknown' as const, like: traces?.like ?? [] });
 
-/** While one is still being looked for, another like it would be taken for its twin. */
-let looking: Promise<unknown> = Promise.resolve();
-
-/** A dropped login has done nothing: there is a new one now. */
-async function sendOnce(send: () => Promise<Outcome>): Promise<Outcome> {
-  const { sessionSerial } = data;
-  const outcome = await send();
-  const isRenewed = sessionSerial !== data.sessionSerial;
-  return isRenewed && outcome.state === 'refused' && outcome.dropped ? send() : outcome;
+/** Looks for what was sent, and tells what the network has made of it. */
+async function look<S extends Sent>(
+  { find, twins }: Pick<Delivery<S>, 'find' | 'twins'>,
+  sent: S,
+  isStored?: boolean,
+): Promise<Traces | undefined> {
+  const traces = await find(sent, isStored);
+  if (traces && traces.own.length > 1) twins?.(traces.own);
+  return traces;
 }
 
+/**
+ * What has become of something that went out, as far as anybody can tell without the user. Only when all the time was read
+ * in which it could arrive, it isn't there.
+ */
+export async function whatBecame<S extends Sent>(
+  sent: S,
+  by: Pick<Delivery<S>, 'find' | 'twins'>,
+): Promise<Stored | { state: 'missing' } | { state: 'unknown' }> {
+  const { at, until = at + WAITS_MS } = sent;
+  const isOver = Date.now() > (at < STARTED ? Math.min(until, STARTED + TRAVELS_MS) : until);
+  const traces = await look(by, sent);
+  const [record] = traces?.own ?? [];
+  if (record) return { ...found(record), earlier: true };
+  return { state: traces && !traces.like && isOver ? 'missing' : 'unknown' };
+}
+
+/** A server that drops every login must not keep us busy. */
+const LOGINS = 3;
+
 async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
-  const { before, now, mark, send, find, ask, twins, doubles = () => true } = delivery;
-  const look = async (sent: S, isStored?: boolean): Promise<Traces | undefined> => {
-    const traces = await find(sent, isStored);
-    if (traces && traces.own.length > 1) twins?.(traces.own);
-    return traces;
-  };
+  const { before, now, mark, send, renew, list, ask, twins, doubles = () => true } = delivery;
+  /** By itself the network sends again only in browsers; and an earlier try can come in late. */
+  const canBeTwo = sendsAgain || !!before;
 
-  /** The network that sends twice also loses answers. */
-  const lookAgain = async (sent: S): Promise<void> => {
-    for (let tries = 0; tries < 3; tries++) if (await look(sent, true)) return;
-  };
-
-  await looking;
   if (before) {
-    const traces = await look(before);
+    const traces = await look(delivery, before);
     const its = traces?.own[0] ?? (traces?.like && (doubles(before) ? await ask(traces.like) : 'missing'));
     if (!traces || (traces.like && !its)) return unknown(traces);
     if (its && its !== 'missing') return { ...found(its), earlier: true };
   }
-  for (;;) {
-    const goes = await now();
-    if (!goes) return { state: 'stopped' };
+  let goes = await now();
+  for (let logins = 0; goes; ) {
     // What got lost on the way can still arrive: it is looked for since the first try.
-    const sent = { ...goes, at: before?.at ?? Date.now() } as S;
+    const sent = { ...goes, at: before?.at ?? Date.now(), until: Date.now() + WAITS_MS } as S;
     await mark(sent);
-    const outcome = await sendOnce(send);
+    const outcome = await send();
     if (outcome.state === 'done') {
-      // A connection that ends before the first byte of an answer is opened again by browser and phone, by themselves.
-      if (twins && doubles(sent)) looking = lookAgain(sent).catch(() => {});
+      if (list) claim(list, outcome.reply.key ?? keyOf(outcome.reply.result), sent);
+      // Behind the user's back: whoever waits for it has no use for it.
+      if (twins && canBeTwo && doubles(sent))
+        void look(delivery, { ...sent, until: Date.now() }, true).catch(() => {});
       return { state: 'stored', reply: outcome.reply };
     }
     if (outcome.state === 'unknown' && outcome.unsent) {
       await mark(before);
-      return { state: 'missing', unsent: true };
+      return { state: 'unsent' };
     }
-    const traces = await look(sent);
+    const isRefused = outcome.state === 'refused';
+    const gone = isRefused ? sent : { ...sent, until: Date.now() + TRAVELS_MS };
+    if (!isRefused) await mark(gone);
+    // Also what is refused can be there, where it can come twice: the second call meets what the first one has stored.
+    const traces = isRefused && !canBeTwo ? { own: [] } : await look(delivery, gone);
     const [own] = traces?.own ?? [];
-    // Also what is refused can be there: the second call meets what the first one has stored.
-    if (own) return { ...found(own), ...(outcome.state === 'refused' && { refused: outcome.reasons }) };
-    if (outcome.state === 'refused') {
-      if (traces && !traces.like?.length) await mark();
+    if (own) return { ...found(own), ...(isRefused && { refused: outcome.reasons }) };
+    const isNotThere = traces && !traces.like?.length;
+    if (isRefused && isNotThere && outcome.dropped && renew && logins++ < LOGINS) {
+      await mark(before);
+      if (!(await renew())) return { state: 'stopped' };
+      continue;
+    }
+    if (isRefused && (isNotThere || !outcome.dropped)) {
+      if (isNotThere) await mark();
       return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };
     }
-    if (traces && !traces.like) return { state: 'missing' };
     // Without one that it could be, the user has to look for it himself first.
     const its = traces?.like?.length ? await ask(traces.like) : undefined;
     if (!its) return unknown(traces);
     if (its !== 'missing') return found(its);
+    goes = await now();
   }
+  return { state: 'stopped' };
 }
 
 const FAULT = 'Beklenmeyen hata, kayıt gönderilmedi:';
@@ -145,13 +190,12 @@ export async function deliver<S extends Sent>(delivery: Delivery<S>): Promise<Fa
 
 const UNSURE =
   'Sunucudan yanıt alınamadı: kayıt yapılmış olabilir. Girdikleriniz duruyor; "Kaydet"e yeniden bastığınızda önce sunucuda aranır.';
-const MISSING = 'Sunucudan yanıt alınamadı, kayıt yapılmamış. Girdikleriniz duruyor; tekrar kaydedin.';
 const NOT_SENT =
   'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
 
 /** What the user reads of something that isn't stored, or perhaps not. */
 export function whyNot(fate: Fate): string {
   if (fate.state === 'refused') return fate.reasons.join('\n');
-  if (fate.state === 'missing') return translate._(fate.unsent ? NOT_SENT : MISSING);
+  if (fate.state === 'unsent') return translate._(NOT_SENT);
   return fate.state === 'unknown' ? translate._(UNSURE) : '';
 }

@@ -22,6 +22,8 @@ const row = (more: Row = {}): Row => ({
   ...more,
 });
 
+let sendings = 0;
+/** Each time it is another sending that is looked for. */
 const find = (rows: Row[] | Outcome, got?: Outcome, isStored?: boolean) => {
   const call = (async (method: string, args: Row) => {
     if (method === 'sis_sistem_zamani_getir') return done(NOW);
@@ -32,7 +34,7 @@ const find = (rows: Row[] | Outcome, got?: Outcome, isStored?: boolean) => {
   return tracesOf(
     call,
     { list: 'fis_listele', get: 'fis_getir', free: ['fisno'], amounts: ['tutar'] },
-    { at: Date.now() - 60_000, body },
+    { at: Date.now() - 60_000 + ++sendings, body },
     isStored,
   );
 };
@@ -76,8 +78,6 @@ test('what is stored is read back only where it isn’t alone', async () => {
   const unread: Outcome = { state: 'unknown' };
   const one = row();
   expect((await find([one], unread, true))?.own).toHaveLength(1);
-  // It is known from then on.
-  expect((await find([row(), one], unread, true))?.own).toHaveLength(1);
   const twins = [row(), row()];
   expect((await find(twins, undefined, true))?.own).toHaveLength(2);
 });

@@ -20,21 +20,32 @@ export interface Table {
 }
 
 const OPTIONS: CallOptions = { silent: true, ms: 20_000 };
-const MOST = 25;
+const PAGE = 50;
 /** The server answers, but not this: only the user can tell. */
 export const NOBODY: Traces = { own: [], like: [] };
 
-/** What other sendings have made: two equal coffees are no twins. */
-const known = new Set<string>();
+/** Which sending has made a record, by login, table and key: two equal coffees are no twins. */
+const claims = new Map<string, number>();
+const claimOf = (list: string, key: unknown) => [data.loginSerial, list, keyText(key)].join(' ');
+
+/** A record of this table belongs to what was sent then. */
+export const claim = (list: string, key: unknown, { at }: Sent): unknown =>
+  hasKey(key) && claims.set(claimOf(list, key), at);
 
 const parse = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
 
-/** A moment on the server's clock, as its records bear it; never too late. The outcome where nobody says how late it is. */
-export async function onServer(call: Call, at: number): Promise<string | Outcome> {
+/**
+ * Moments on the server's clock, as its records bear them: up to a second too early, as it tells only those. The outcome where
+ * nobody says how late it is.
+ */
+export async function onServer(call: Call, ...moments: number[]): Promise<string[] | Outcome> {
   const clock = await call('sis_sistem_zamani_getir', { params: {} }, OPTIONS);
   if (clock.state !== 'done') return clock;
-  const then = new Date(parse(clock.reply.result) - Math.max(0, Date.now() - at));
-  return `${dayOf(then)} ${secondOf(then)}`;
+  const ahead = parse(clock.reply.result) - Date.now();
+  return moments.map(moment => {
+    const then = new Date(moment + ahead);
+    return `${dayOf(then)} ${secondOf(then)}`;
+  });
 }
 
 /** Whether this user has stored a row; undefined where it doesn't say so. */
@@ -49,34 +60,59 @@ export function isOwn(row: Row): boolean | undefined {
 const outcomeOf = (result: Row | undefined): Outcome =>
   result ? { state: 'done', reply: { code: 200, result } } : { state: 'unknown' };
 
+/** All rows that came into a table in its time, page by page: whatever is newer doesn't matter. */
+async function rowsWithin(call: Call, list: string, [since, until]: string[]): Promise<Row[] | Outcome> {
+  const rows = new Map<string, Row>();
+  for (let offset = 0; ; offset += PAGE) {
+    const listed = await call<Row[]>(
+      list,
+      {
+        filters: [
+          { field: '_cdate', operator: '>=', value: since },
+          { field: '_cdate', operator: '<=', value: until },
+        ],
+        sorts: [{ field: '_cdate', sorttype: 'DESC' }],
+        params: {},
+        limit: PAGE,
+        offset,
+      },
+      OPTIONS,
+    );
+    if (listed.state !== 'done') return listed;
+    const page = rowsOf(listed) ?? [];
+    const { size } = rows;
+    for (const row of page) rows.set(keyText(row._key), row);
+    // A server that doesn't know the conditions gives all that it has, or the same again.
+    const isLast =
+      page.length !== PAGE || rows.size === size || String(page.at(-1)!._cdate ?? since) < since!;
+    if (isLast) break;
+  }
+  const isWithin = ({ _cdate = since }: Row) => String(_cdate) >= since! && String(_cdate) <= until!;
+  return [...rows.values()].filter(isWithin);
+}
+
 /** What of a new record has arrived: number, content, user and time all have to fit. */
 export async function tracesOf(
   call: Call,
   { list, get, free, amounts, isMine = isOwn }: Table,
-  { at, body }: Sent & { body: Row },
+  { at, until = Date.now(), body }: Sent & { body: Row },
   isStored = false,
 ): Promise<Traces | undefined> {
-  const since = await onServer(call, at);
-  if (typeof since !== 'string') return since.state === 'unknown' ? undefined : NOBODY;
-  const query = {
-    filters: [{ field: '_cdate', operator: '>=', value: since }],
-    sorts: [{ field: '_cdate', sorttype: 'DESC' }],
-    params: {},
-    limit: MOST,
-    offset: 0,
-  };
-  const listed = await call(list, query, OPTIONS);
-  if (listed.state !== 'done') return listed.state === 'unknown' ? undefined : NOBODY;
-  const own: Row[] = [];
-  const like: Row[] = [];
-  const rows = (rowsOf<Row>(listed) ?? []).filter(
-    row => isMine(row) !== false && String(row._cdate ?? since) >= since && !known.has(keyText(row._key)),
+  const noneOr = ({ state }: Outcome) => (state === 'unknown' ? undefined : NOBODY);
+  const time = await onServer(call, at, until + 1000);
+  if (!Array.isArray(time)) return noneOr(time);
+  const listed = await rowsWithin(call, list, time);
+  if (!Array.isArray(listed)) return noneOr(listed);
+  const claimed = ({ _key }: Row) => claims.get(claimOf(list, _key));
+  // The answer came for the last one that the network has made of it: what is newer is another one.
+  const last = String(listed.find(row => isStored && claimed(row) === at)?._cdate ?? time[1]);
+  const rows = listed.filter(
+    row => isMine(row) !== false && (claimed(row) ?? at) === at && String(row._cdate ?? last) <= last,
   );
   // Alone it has no twin, and needn't be read back: a photo is large.
-  if (isStored && rows.length < 2) {
-    for (const { _key } of rows) known.add(keyText(_key));
-    return { own: rows };
-  }
+  if (isStored && rows.length < 2) return { own: rows };
+  const own: Row[] = [];
+  const like: Row[] = [];
   for (const row of rows) {
     const read =
       typeof get === 'string' ? await call(get, { key: row._key }, OPTIONS) : outcomeOf(await get(row));
@@ -88,6 +124,6 @@ export async function tracesOf(
     const isSure = record && isMine(row) && row._cdate && isLike(body, record, free);
     (isSure ? own : like).push({ ...row, ...record, _key: row._key });
   }
-  for (const { _key } of own) known.add(keyText(_key));
+  if (!isStored) for (const { _key } of own) claim(list, _key, { at });
   return own.length || !like.length ? { own } : { own, like };
 }

@@ -285,8 +285,8 @@ test('what is typed and not yet left has its say before the save', async () => {
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
 test.each<[string, Outcome, string, number]>([
   ['refused', refused, 'Kod kullanılıyor.', 0],
-  // The record itself tells that nothing has changed.
-  ['unanswered', { state: 'unknown' }, 'kayıt yapılmamış', 0],
+  // It shows no change, but that can still arrive.
+  ['unanswered', { state: 'unknown' }, 'yapılmış olabilir', 1],
   ['not even sent', { state: 'unknown', unsent: true }, 'gönderilmedi', 0],
 ])(
   'a save that is %s keeps the form, its values and its lines, and says so',

@@ -395,6 +395,7 @@ export class OpenForm {
       },
       send: () => this.write(form, this.body),
       find: (sent, isStored) => this.find(sent, { ...this.opening, key: form.key }, isStored),
+      list: `${stemOf(def.api)}_listele`,
       ask: like => isItThere(io, like, record => nameOf(form, record)),
       doubles,
       twins: made => void this.showTwins(form, made),
@@ -410,8 +411,7 @@ export class OpenForm {
     const outcome = await this.readRecord(latest);
     const read = resultOf(outcome) as Values | undefined;
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
-    if (!read)
-      this.problem.set(isUnsent ? whyNot({ state: 'missing', unsent: true }) : reasonOf(outcome, OLD));
+    if (!read) this.problem.set(isUnsent ? whyNot({ state: 'unsent' }) : reasonOf(outcome, OLD));
     const now = read && def.fit ? await def.fit(read, io) : read;
     const theirs = now && (await settleClashes(io, form, now));
     if (!theirs) return undefined;

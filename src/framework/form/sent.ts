@@ -59,8 +59,8 @@ export function sentOf(form: FormModel, body: Values): Omit<SentForm, 'at'> {
 }
 
 /** Whether the form says the same as when it went out. */
-export function isAsSent(form: FormModel, { at: _, amounts: __, ...sent }: Partial<SentForm>): boolean {
-  const { amounts: ___, ...now } = sentOf(form, bodyOf(form));
+export function isAsSent(form: FormModel, { at, until, amounts, ...sent }: Partial<SentForm>): boolean {
+  const { amounts: _, ...now } = sentOf(form, bodyOf(form));
   return toJson(sent) === toJson(now);
 }
 

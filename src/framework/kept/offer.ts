@@ -4,7 +4,7 @@ import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
-import type { Traces } from '../delivery/deliver';
+import { type Sent, type Traces, whatBecame } from '../delivery/deliver';
 import { Draft, type Left } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
@@ -20,7 +20,7 @@ export interface About {
   /** For the user to know it by. */
   about: string;
   /** It had gone out, and no answer had come yet. */
-  sent?: unknown;
+  sent?: Sent;
 }
 
 interface Offered<H> {
@@ -55,15 +55,14 @@ export async function offerKept<H extends About>(
       await draft.forget();
       continue;
     }
-    const traces = head.sent ? await find?.(head.sent) : undefined;
-    const [own] = traces?.own ?? [];
-    if (own) {
+    const became = head.sent && find && (await whatBecame(head.sent, { find }));
+    if (became?.state === 'stored') {
       changes.note();
-      await tell?.(own, head);
+      await tell?.(became.unheard!, head);
       await draft.forget();
     } else if (!isHere(head)) draft.release();
     else {
-      const isUnsure = !!head.sent && (!traces || !!traces.like);
+      const isUnsure = !!head.sent && became?.state !== 'missing';
       const text = [isUnsure ? UNSURE : QUESTION, head.about, state === 'whole' ? '' : CUT]
         .filter(Boolean)
         .map(one => translate._(one))

@@ -196,7 +196,7 @@ test('a new login ends the session; the record is opened again with all that was
   await session.deleteLine(ids[0]!);
   there.faults = ['relogin'];
   expect((await session.changeLine(ids[2]!, 'miktar', '3')).state).toBe('unknown');
-  expect(session.state.ended).toBe('lost');
+  expect(session.state.ended).toBe(true);
   const sent = there.log.length;
   await session.changeLine(ids[2]!, 'miktar', '3');
   expect(there.log).toHaveLength(sent);

@@ -120,11 +120,8 @@ export interface SessionState {
   document?: Doc;
   /** One per line, for as long as the line lives: positions change, these don't. */
   ids: LineId[];
-  /**
-   * The server holds the record no more: its login was renewed, or the session itself is gone. When a save had
-   * been sent without an answer, the record is most likely stored.
-   */
-  ended?: 'lost' | 'perhapsSaved';
+  /** The server holds the record no more: its login was renewed, or the session itself is gone, as after a save. */
+  ended?: true;
   saved: boolean;
   /** Calls that still wait for their answer. */
   busy: number;
@@ -157,6 +154,9 @@ const gone = (text: string): Outcome<any> => ({
   reasons: [text],
 });
 
+/** Nothing was carried out, as with any call that meets a dropped login. */
+const DROPPED: Outcome<any> = { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true };
+
 const growthOf = (touched: readonly Touched[]): Big =>
   touched.reduce<Big>((sum, { added }) => sum.plus(added), new Big(0));
 
@@ -176,8 +176,6 @@ export class EditingSession {
   private readonly carriedOut = new WeakSet<Outcome>();
   /** Counts the openings: what was sent to an earlier one is gone with it. */
   generation = 0;
-  /** A save is on its way, or its answer got lost. */
-  private saving = false;
   private made: Journal = { opening: {}, lines: [], steps: [] };
   /** The record before anything was done to it. */
   opened?: Doc;
@@ -412,19 +410,21 @@ export class EditingSession {
   private readingTime = (codes = 0): number =>
     Math.min(LONGEST_MS, SHORTEST_MS + LINE_MS * (this.lines.length + codes));
 
-  private async request(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
+  private ask(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
     const args = this.names.bare.includes(method) ? { ...withoutCompany, ...fields } : fields;
-    const outcome = await this.call(method, args, { silent, repeats: true, tells: true, ms });
+    return this.call(method, args, { silent, inSession: true, tells: true, ms });
+  }
+
+  private async request(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
+    const outcome = await this.ask(method, fields, silent, ms);
     if (this.serial === data.sessionSerial) return outcome;
-    // What was refused to a dropped login has not been done.
-    if (outcome.state === 'refused') this.saving = false;
     this.end();
     return { state: 'unknown' };
   }
 
   private end() {
     // A saved record needs no session any more.
-    if (!this.state.saved) this.set({ ended: this.saving ? 'perhapsSaved' : 'lost' });
+    if (!this.state.saved) this.set({ ended: true });
   }
 
   /** Whether the local copy can be trusted to show what the server holds. */
@@ -446,7 +446,6 @@ export class EditingSession {
     const { doubt } = this;
     const before = this.standing();
     this.doubt = undefined;
-    this.saving = false;
     this.take(outcome.reply.result, 'document', -1);
     if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) {
       this.note(doubt.step, before);
@@ -477,7 +476,6 @@ export class EditingSession {
   private first(outcome: Outcome<any>, fields: Row): Outcome<any> {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
     this.generation++;
-    this.saving = false;
     this.doubt = undefined;
     this.held.clear();
     const document: Doc = { ...outcome.reply.result };
@@ -587,7 +585,7 @@ export class EditingSession {
   private async follow(fresh: EditingSession): Promise<void> {
     const { document, ended } = this.state;
     const { serial, doubt, made, held, opened } = fresh;
-    Object.assign(this, { serial, doubt, made, held, opened, saving: false });
+    Object.assign(this, { serial, doubt, made, held, opened });
     this.generation++;
     this.isSummed = fresh.isSummed;
     this.set({ document: fresh.state.document, ids: fresh.state.ids, ended: undefined, saved: false });
@@ -755,25 +753,17 @@ export class EditingSession {
     );
   }
 
-  /**
-   * Unknown with `ended: 'perhapsSaved'`: the session is gone, so the record is most likely stored. That is also meant
-   * by a server that knows no such session right after the save: a call can arrive twice.
-   */
+  /** Whatever it answers, what has become of the record is for its sender to find out: a save ends the session. */
   save(params: unknown = ''): Promise<Outcome<any>> {
     return this.inTurn(async () => {
-      if (!(await this.ready())) return { state: 'unknown' };
+      if (!(await this.ready())) return this.state.ended ? DROPPED : { state: 'unknown', unsent: true };
       const { end, save, key } = this.names;
-      this.saving = true;
-      const outcome = await this.request(end, { [key]: this.document?._key, islem_tipi: save, params });
+      const outcome = await this.ask(end, { [key]: this.document?._key, islem_tipi: save, params });
       if (outcome.state === 'done') this.set({ saved: true });
-      const asks = outcome.state === 'refused' && outcome.reply.s_warnings;
-      if (outcome.state === 'done' || (asks && Object.keys(asks).length)) {
-        this.saving = false;
-        return outcome;
-      }
-      this.doubt = {};
-      await this.ready();
-      return this.state.ended ? { state: 'unknown' } : outcome;
+      else if (outcome.state === 'unknown' || Number(outcome.reply.code) !== REFUSED) this.doubt = {};
+      // What was refused may have been refused because the session is gone.
+      const isGone = outcome.state === 'refused' && !(await this.ready()) && this.state.ended;
+      return isGone ? DROPPED : outcome;
     });
   }
 

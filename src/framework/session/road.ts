@@ -7,11 +7,8 @@ import type { EditingSession, LineId, Row } from './editingSession';
 export interface SessionRoad {
   session: EditingSession;
   io: Io;
-  /**
-   * After the session has ended: whether the document stands in a new one, and the user goes on with it. `unsaved`: it
-   * was perhaps saved, and has turned out not to be.
-   */
-  renewed(unsaved?: boolean): Promise<boolean>;
+  /** After the session has ended: whether the document stands in a new one, and the user goes on with it. */
+  renewed(): Promise<boolean>;
 }
 
 /** An open record as the editors of its lines know it. */
@@ -34,14 +31,13 @@ export async function steady(
   { session, renewed }: SessionRoad,
   run: () => Promise<Outcome<any>>,
 ): Promise<Outcome<any>> {
-  if (!(await renewed())) return STOPPED;
   for (let turn = 0; ; turn++) {
+    if (!(await renewed())) return STOPPED;
     const { generation } = session;
     const outcome = await run();
     // The new session can end as well before the change is in it; one that always does is left to the user.
     const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
-    if (!lost || turn === TURNS || session.state.ended === 'perhapsSaved') return outcome;
-    if (!(await renewed())) return STOPPED;
+    if (!lost || turn === TURNS) return outcome;
   }
 }
 
@@ -86,8 +82,6 @@ export async function insist(
   for (let turn = 0; ; turn++) {
     const outcome = await steady(road, run);
     if (outcome.state === 'done' && turn) sayIn();
-    // What was typed after a save that nobody answered: it is told that it isn't taken.
-    if (session.state.ended === 'perhapsSaved') await road.renewed();
     if (outcome.state !== 'unknown' || session.state.ended) return outcome;
     if (turn && !(await again())) return outcome;
     if (!isIn) continue;

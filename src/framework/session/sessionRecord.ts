@@ -292,7 +292,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private follow(): void {
     const { ended } = this.session.state;
     this.keep();
-    const isNews = ended === 'lost' && !this.wasEnded;
+    const isNews = ended && !this.wasEnded && !this.sent;
     this.wasEnded = !!ended;
     if (isNews && this.isReady) void this.restore();
   }
@@ -405,15 +405,18 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   /**
-   * After the session has ended: whether the record stands in a new one, and the user goes on with it. `unsaved`: it was
-   * perhaps saved, and has turned out not to be.
+   * After the session has ended: whether the record stands in a new one, and the user goes on with it. As long as nobody
+   * knows what has become of a save, nothing is built on it.
    */
-  protected renewed = async (unsaved = false): Promise<boolean> => {
-    const { ended } = this.session.state;
-    const goesOn = ended === 'lost' || (ended && unsaved) ? await this.restore() : await this.restoring;
-    if (this.session.state.ended === 'perhapsSaved') this.io.say(DOUBTFUL, 'Warning');
-    return goesOn !== false && !this.session.state.ended;
+  protected renewed = async (): Promise<boolean> => {
+    if (!this.session.state.ended || !this.sent) return this.stands();
+    this.io.say(DOUBTFUL, 'Warning');
+    return false;
   };
+  private async stands(): Promise<boolean> {
+    const goesOn = await (this.session.state.ended ? this.restore() : this.restoring);
+    return goesOn !== false && !this.session.state.ended;
+  }
 
   /** The server has dropped the session: the record is built up again in a new one. */
   private restore(isOthers = false): Promise<boolean> {
@@ -527,7 +530,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return deliver<SentRecord>({
       before: this.sent,
       now: async () => {
-        if (!(await this.renewed(!!this.sent)) || !(await this.caughtUp())) return undefined;
+        if (!(await this.stands())) return undefined;
         prepared = await this.prepare(form);
         return prepared && { ...this.sentOf(prepared), form: this.typed(form) };
       },
@@ -537,7 +540,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         await this.draft?.settled();
       },
       send: () => this.send(prepared!),
+      renew: () => this.stands(),
       find: this.find,
+      list: this.listed,
       ask: like => isItThere(this.io, like, found => this.nameOf(found)),
     });
   }
@@ -563,15 +568,22 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return { [names.lines]: lines.map(line => ({ ...Object.fromEntries(card(line)), miktar: line.miktar })) };
   }
 
-  /** Others have gone on working: what they have changed stays. False: nothing can be sent now. */
-  private async caughtUp(): Promise<boolean> {
+  /**
+   * Others have gone on working: what they have changed stays, and the user is shown what it comes to. The last thing before
+   * it goes. False: nothing can be sent now.
+   */
+  readonly isUpToDate = async (): Promise<boolean> => {
     const { session } = this;
-    if (!this.storedKey) return true;
-    const now = await session.peek();
-    if (!now) this.problem.set(translate._(OLD));
-    if (!now) return false;
-    return this.stampOf(now) === this.stampOf(session.opened!) ? this.settledClashes() : this.restore(true);
-  }
+    while (this.storedKey) {
+      const now = await session.peek();
+      if (!now) this.problem.set(translate._(OLD));
+      if (!now) return false;
+      if (this.stampOf(now) === this.stampOf(session.opened!)) return this.settledClashes();
+      // While he reads that, they may go on.
+      if (!(await this.restore(true))) return false;
+    }
+    return true;
+  };
 
   private find = async (sent: SentRecord): Promise<Traces | undefined> => {
     const { session } = this;

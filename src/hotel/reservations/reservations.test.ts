@@ -15,6 +15,8 @@ import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 const there = company();
 beforeEach(() => {
@@ -183,7 +185,7 @@ test('a second press after a lost answer finds the guest gone, and books nothing
 
 test('where the stay says that the guest is still here, the next press sends again and asks nothing new', async () => {
   const { open, io, sent } = await leave(['K'], lost);
-  expect(open.problem.get()).toContain('kayıt yapılmamış');
+  expect(open.problem.get()).toContain('yapılmış olabilir');
   await open.save();
   expect([sent(), new Set(io.asked)]).toEqual([2, new Set(['Aktarılacak!'])]);
 });

@@ -123,8 +123,9 @@ export class Kitchen {
 
   private async findPaid(order: SentOrder, there: readonly Row[]): Promise<Traces | undefined> {
     const table = this.opening().table!._key;
-    const since = await onServer(this.io.call, order.knownAt ?? order.at);
-    if (typeof since !== 'string') return since.state === 'unknown' ? undefined : NOBODY;
+    const time = await onServer(this.io.call, order.knownAt ?? order.at);
+    if (!Array.isArray(time)) return time.state === 'unknown' ? undefined : NOBODY;
+    const [since = ''] = time;
     const filters = [
       { field: '_cdate', operator: '>=', value: since },
       { field: '_key_rst_masa', operator: '=', value: table },

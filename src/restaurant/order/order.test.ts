@@ -145,7 +145,7 @@ test.each([
     const before = take({ opening });
     await before.order.add(soup);
     const sale = await before.order.sale();
-    await sale!.mark(Date.now());
+    await sale!.mark({ at: Date.now() });
     const { order } = take({ opening, left: before.kept.at(-1), par: { infoFirst } });
     await order.add(dish('Çay', 30));
     expect((await order.sale())?.lines.map(line => line.stokaciklamasi)).toEqual(next);
@@ -234,8 +234,7 @@ test('a new table gets its information and its cover after the order, with its k
   await order.send();
   expect(io.calls.map(call => call.args.params ?? call.method)).toMatchObject([
     'rst_masa_siparis_ekle',
-    // Whether the network has sent it twice, and whether somebody else was faster.
-    { __where: expect.any(Array) },
+    // Whether somebody else was faster.
     { __where: expect.any(Array) },
     { basitsiparisbilgisiekle: true, _key: 77, _key_scf_carikart: 4 },
     { kuveruygula: true, kisisayisi: 3, _key_rst_masa: 21, kuvercinsi: 'K' },

@@ -4,8 +4,16 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import { deliver, type Fate, type Traces } from '@/framework/delivery/deliver';
+import {
+  deliver,
+  type Fate,
+  type Sent,
+  type Stored,
+  type Traces,
+  whatBecame,
+} from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
+import { sendsAgain } from '@/platform/network';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import type { CoverCharge, OpenOrder, Row, Table, TableInfo } from '../house/types';
@@ -39,12 +47,10 @@ export interface Sale {
   lines: readonly OrderLine[];
   /** The till takes the money: until its end nobody else sells them. */
   begin(): void;
-  /** They go out now; without a time they didn't. */
-  mark(at?: number): Promise<void>;
+  /** They go out now; or they didn't. */
+  mark(sent?: Sent): Promise<void>;
   /** What the server has of it; `isStored`: it is there, but perhaps twice. */
   find(isStored?: boolean): Promise<Traces | undefined>;
-  /** Nobody has found it: it can be changed again, and is looked for once more before the next try. */
-  missing(): void;
   /** The till has done what it can: it is stored with its money, or it isn't, or nobody knows. */
   end(isPaid: boolean, problem: string): void;
 }
@@ -278,7 +284,7 @@ export class Order extends Dishes {
   /** Whether there are two of it is answered once, whoever asks. */
   private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
     const traces = await this.kitchen.find(sent);
-    const isOpen = this.doubt === sent;
+    const isOpen = this.doubt?.at === sent.at;
     if (isStored && !isOpen) return { own: [] };
     if (isOpen && traces && (isStored || traces.own.length)) {
       this.doubt = undefined;
@@ -297,8 +303,9 @@ export class Order extends Dishes {
     whileSending(answer, `${this.place}: ${translate._('Gönderiliyor ...')}`);
 
   private async mark(sent?: SentOrder): Promise<void> {
+    // Two of it are made by a browser, or by who sends again what got lost.
+    this.doubt = sendsAgain || this.sent?.at === sent?.at ? sent : undefined;
     this.sent = sent;
-    this.doubt = sent;
     // What is on its way is locked from here on.
     this.lines.set([...this.lines.get()]);
     await this.keep();
@@ -335,7 +342,7 @@ export class Order extends Dishes {
         // The bill may have been taken meanwhile: then it can be taken back.
         await this.readTable();
       }
-      if (fate.state === 'missing') this.stop(fate.unsent ? UNSENT : MISSING);
+      if (fate.state === 'unsent') this.stop(UNSENT);
       if (fate.state === 'unknown') this.stop(UNKNOWN);
       return false;
     } catch (error) {
@@ -360,9 +367,10 @@ export class Order extends Dishes {
     await this.findTwins();
     if (this.state.get() !== 'unknown') return;
     const { sent } = this;
-    const fate = await this.deliver(async () => undefined, false);
+    const by = { find: (one: SentOrder) => this.find(one), twins: this.tellTwins };
+    const fate = sent && (await whatBecame(sent, by));
     // Somebody who wanted to sell has cleared it up meanwhile, and sells the next ones.
-    if (fate.state === 'unknown' || this.sent !== sent) return;
+    if (!fate || fate.state === 'unknown' || this.sent !== sent) return;
     // Somebody may have tapped to send it meanwhile, and waits for this.
     if (this.state.get() === 'unknown') this.state.set('typing');
     const isSale = this.opening.kind === 'counter';
@@ -394,7 +402,7 @@ export class Order extends Dishes {
     if (!this.lines.get().length) this.scans.reads.set([]);
   }
 
-  private async settle({ reply }: Extract<Fate, { state: 'stored' }>, said: string): Promise<void> {
+  private async settle({ reply }: Stored, said: string): Promise<void> {
     const before = this.sent?.order;
     const isNew = !hasKey(before);
     this.strike();
@@ -434,14 +442,14 @@ export class Order extends Dishes {
     await this.findTwins();
     const lines = await this.ready();
     let out: SentOrder | undefined;
-    const mark = async (at?: number) => {
-      this.state.set(at ? 'sending' : 'typing');
-      out = at ? { at, lines: lines!, known: [], order: '' } : undefined;
+    const mark = async (sent?: Sent) => {
+      this.state.set(sent ? 'sending' : 'typing');
+      out = sent && { at: sent.at, until: sent.until, lines: lines!, known: [], order: '' };
       await this.mark(out);
     };
     const begin = () => this.state.set('sending');
     const find = async (isStored?: boolean) => out && this.find(out, isStored);
-    return lines && { lines, begin, mark, find, missing: () => this.state.set('typing'), end: this.endSale };
+    return lines && { lines, begin, mark, find, end: this.endSale };
   }
 
   private foundSale(): void {

@@ -2,12 +2,13 @@ import type { Sent, Traces } from '@/framework/delivery/deliver';
 import { tracesOf } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 
-const ORDERS = { list: 'rst_siparis_listele', get: 'rst_siparis_getir' };
+export const SALES = { list: 'rst_siparis_listele', get: 'rst_siparis_getir' };
 
 /** An order without a table, whose answer was lost: user, time and total tell it from others. */
 export const saleTraces = (
   io: Io,
   siparisturu: 'S' | 'O',
-  { at }: Sent,
+  sent: Sent,
   tumsiparistutari: string,
-): Promise<Traces | undefined> => tracesOf(io.call, ORDERS, { at, body: { siparisturu, tumsiparistutari } });
+): Promise<Traces | undefined> =>
+  tracesOf(io.call, SALES, { ...sent, body: { siparisturu, tumsiparistutari } });

@@ -1,6 +1,8 @@
 import type { Outcome } from '@/core/webservice';
+import type { Sent } from '@/framework/delivery/deliver';
 import { slowIo, testIo } from '@/framework/form/testing';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
+import { aMinutePasses } from '../../../demo-server/testing.ts';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
 import type { OrderLine } from '../order/lines';
@@ -106,6 +108,7 @@ test.each<[string, Outcome, (Row[] | undefined)[]]>([
     await press('KREDİ KARTI');
     const saving = collection.save();
     expect([collection.leave(), await saving]).toEqual([true, false]);
+    aMinutePasses();
     await collection.look();
     expect(io.asked).toEqual(['Tahsilat kaydedilmedi']);
     const now = { ...collection.opening, lines: [salad, tableLine('Çay', 30)] };
@@ -136,14 +139,13 @@ test.each<[string, Till['open'], number, boolean]>([
 });
 
 test('a sale over the counter without an answer is found by its total, and nothing is sold twice', async () => {
-  const marks: (number | undefined)[] = [];
+  const marks: unknown[] = [];
   const ends: boolean[] = [];
   const sale = {
     lines: [{ tutari: '145.00' } as OrderLine],
     begin: () => {},
-    mark: async (at?: number) => void marks.push(at),
+    mark: async (sent?: Sent) => void marks.push(sent),
     find: async () => ({ own: [], like: [{ _key: 5 }] }),
-    missing: () => {},
     end: (isPaid: boolean) => void ends.push(isPaid),
   };
   const opening = { order: undefined, table: undefined, lines: undefined, sale };
@@ -151,7 +153,7 @@ test('a sale over the counter without an answer is found by its total, and nothi
   await press('NAKİT - TL');
   // The waiter says that it is this one.
   expect(await collection.save()).toBe(true);
-  expect([sent.length, marks, ends]).toEqual([1, [expect.any(Number)], [true]]);
+  expect([sent.length, marks, ends]).toEqual([1, [expect.anything(), expect.anything()], [true]]);
 });
 
 test('with direct payment one tap settles and saves, and a discount alone never does', async () => {

@@ -4,7 +4,14 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
-import { deliver, type Fate, type Sent, type Traces } from '@/framework/delivery/deliver';
+import {
+  type Delivery,
+  deliver,
+  type Fate,
+  type Sent,
+  type Traces,
+  whatBecame,
+} from '@/framework/delivery/deliver';
 import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
@@ -15,6 +22,7 @@ import { money, sumOf } from '../house/numbers';
 import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
 import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
+import { SALES } from '../order/sales';
 import { readHouseLines, readOrder } from '../table/read';
 import { settleReceipt, takeReceipt } from './receipt';
 import { storePayment } from './save';
@@ -404,24 +412,33 @@ export class Collection {
     });
   }
 
-  private deliver(now: () => Promise<Omit<SentPayment, 'at'> | undefined>, asks = true): Promise<Fate> {
-    const { sale, order, advance } = this.opening;
-    return deliver<SentPayment>({
-      before: this.out.get(),
-      now,
-      mark: async sent => {
-        this.out.set(sent);
-        await Promise.all([this.memory.keep(sent), sale?.mark(sent?.at)]);
-      },
-      send: () => whileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
+  /** What became of it on the way. */
+  private get way(): Pick<Delivery<SentPayment>, 'find' | 'twins'> {
+    const { sale } = this.opening;
+    return {
       find: (sent, isStored) => sale?.find(isStored) ?? this.find(sent),
-      ask: async like => (asks ? this.asked.isThere(like, this.place) : undefined),
-      // A bill that is closed can't be paid again.
-      doubles: () => !order || !!advance,
       twins: () => {
         const text = `${this.place}${translate._('Ağ tahsilatı iki kez iletti, iki kez kaydedilmiş görünüyor. Fazlasını iptal edin.')}`;
         void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
       },
+    };
+  }
+
+  private deliver(): Promise<Fate> {
+    const { sale, order, advance } = this.opening;
+    return deliver<SentPayment>({
+      ...this.way,
+      before: this.out.get(),
+      now: () => this.goes(),
+      mark: async sent => {
+        this.out.set(sent);
+        await Promise.all([this.memory.keep(sent), sale?.mark(sent)]);
+      },
+      send: () => whileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
+      list: sale && SALES.list,
+      ask: like => this.asked.isThere(like, this.place),
+      // A bill that is closed can't be paid again.
+      doubles: () => !order || !!advance,
     });
   }
 
@@ -436,12 +453,12 @@ export class Collection {
     if (!sent || this.isSaving.get()) return;
     this.isSaving.set(true);
     try {
-      const fate = await this.deliver(async () => undefined, false);
+      const fate = await whatBecame(sent, this.way);
       if (fate.state === 'stored') {
         await this.forget();
         await this.done({ paid: sent.paid, change: '0' }, true);
       }
-      if (fate.state === 'stopped') {
+      if (fate.state === 'missing') {
         await this.forget();
         this.warn('Tahsilat kaydedilmemiş, yeniden alınmalı.');
       }
@@ -495,7 +512,7 @@ export class Collection {
   }
 
   private async close(): Promise<boolean> {
-    const { advance, order, sale } = this.opening;
+    const { advance, order } = this.opening;
     const before = this.out.get();
     // Whose room or account it is may still be looked for.
     await this.io.fieldsDone();
@@ -506,7 +523,7 @@ export class Collection {
       this.io.say(refusal, 'Warning');
       return false;
     }
-    const fate = await this.deliver(() => this.goes());
+    const fate = await this.deliver();
     if (fate.state === 'stored') {
       await this.forget();
       if (advance && fate.earlier && before?.paid !== this.bill.get().paid)
@@ -521,15 +538,7 @@ export class Collection {
     }
     if (fate.state === 'refused') return this.stop(fate.reasons.join('\n'));
     if (fate.state === 'unknown') return this.stop(UNKNOWN);
-    if (fate.state === 'stopped') return false;
-    // A bill that is closed can't be paid again, however late the first try arrives.
-    if (order && !advance) await this.forget();
-    sale?.missing();
-    return this.stop(
-      fate.unsent
-        ? 'Bağlantı yok, tahsilat kaydedilmedi.'
-        : 'Tahsilat kaydedilmedi. Tekrar deneyebilirsiniz.',
-    );
+    return fate.state === 'unsent' && this.stop('Bağlantı yok, tahsilat kaydedilmedi.');
   }
 
   /** Whose money it is, for somebody who is elsewhere by now. */

@@ -31,7 +31,6 @@ import {
   type SessionRoad,
   sayRefusal,
   sayWarnings,
-  steady,
 } from '@/framework/session/road';
 import {
   type KeptRecord,
@@ -377,10 +376,13 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const signedStep = this.signedStep();
     if (this.signed && !sameKey(this.signed.process, signedStep?._key)) await this.unsign();
     if (signedStep && !this.signsLater && !(await this.signFirst(signedStep))) return undefined;
-    return this.values(form);
+    const { generation } = this.session;
+    if (!(await this.isUpToDate())) return undefined;
+    // What others have made of it is asked about, and signed, as well.
+    return generation === this.session.generation ? this.values(form) : this.prepare(form);
   }
 
-  protected send = (values: Row): Promise<Outcome<any>> => steady(this.road, () => this.session.save(values));
+  protected send = (values: Row): Promise<Outcome<any>> => this.session.save(values);
 
   /** A number that was taken meanwhile became another one; the minute of its entry stays. */
   protected trace(): Row {

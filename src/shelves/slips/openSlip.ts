@@ -274,6 +274,7 @@ export class OpenSlip {
       mark: sent => unheard.set(name, sent),
       send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true }),
       find: sent => tracesOf(io.call, SLIPS, sent),
+      list: SLIPS.list,
       ask: like => isItThere(io, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${showMoment(_cdate)}`),
       twins: made => {
         const numbers = made.map(one => one.fisno).join(', ');
