@@ -276,8 +276,10 @@ describe.each(kinds)('$name', kind => {
     // The user is shown what counts.
     if (isIn) expect(record.scans.reads.get()[0]?.amount).toBe('1');
     await record.save();
-    expect([closed(), rows(kind).length - before]).toEqual([isIn, isIn ? 1 : 0]);
-    if (isIn) return expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
+    // What never got there goes out once more before the user is asked to do without it.
+    const isStored = isIn || day === 'silent';
+    expect([closed(), rows(kind).length - before]).toEqual([isStored, isStored ? 1 : 0]);
+    if (isStored) return expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
     // Only the user lets it stay out: to correct it is no yes.
     expect(record.scans.failed).toHaveLength(1);
     for (const { id } of record.scans.failed) record.scans.retry(id);

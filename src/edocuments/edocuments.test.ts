@@ -13,6 +13,9 @@ import { Efa3000 } from './Efa3000';
 import { isSent, type Operation, operate } from './operations';
 import { addresses, newEnvelope, type Route } from './resend';
 
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } as never });
 const refused: Outcome = { state: 'refused', reply: { code: 202 } as never, reasons: ['Kontör yok'] };
 const lost: Outcome = { state: 'unknown' };

@@ -773,7 +773,7 @@ export class EditingSession {
     if (this.state.saved || this.state.ended || !keyText(key)) return undefined;
     return this.inTurn(async () => {
       const outcome = await this.discard(key);
-      this.set({ ended: 'lost' });
+      this.set({ ended: true });
       return outcome;
     });
   }
