@@ -102,6 +102,6 @@ export async function leave(
     leaving.open = [left];
   }
   if (!(await leavings.keep(_key, { ...leaving, isOut: true }))) return refused;
-  const answer = await send('ote_cout_yap', { kart: { _key, __hareketler } }, { repeats: true });
+  const answer = await send('ote_cout_yap', { kart: { _key, __hareketler } });
   return agreed.closes ? withReason(answer, KEPT) : answer;
 }
