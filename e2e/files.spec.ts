@@ -137,3 +137,19 @@ test('after the page was closed a photo is brought back unasked; those that were
   await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(1);
   await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Vergi levhası');
 });
+
+test('an attached page stays in its place: a link opens a tab, or leads to its own text', async ({
+  app,
+  page,
+  server,
+}) => {
+  await app.login();
+  const content = `<a href="${server.url}/x">Siteye git</a> <a href="#son">Sona git</a><p style="height:2000px"><p id="son">Son söz`;
+  await app.open('Rpr1305', { pageTitle: 'Teklif', content });
+  const shown = page.frameLocator('iframe[title=Teklif]');
+  const tab = page.waitForEvent('popup');
+  await shown.getByText('Siteye git').click();
+  expect((await tab).url()).toBe(`${server.url}/x`);
+  await shown.getByText('Sona git').click();
+  await expect(shown.getByText('Son söz')).toBeInViewport();
+});
