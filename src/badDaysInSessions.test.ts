@@ -10,7 +10,7 @@ import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenService } from '@/service/form/openService';
 import type { Fault } from '../demo-server/switches.ts';
-import { company, savingDays } from '../demo-server/testing.ts';
+import { aMinutePasses, company, savingDays } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
 // A killed app holds no names.
@@ -251,6 +251,20 @@ describe.each(kinds)('$name', kind => {
     const { record: next, ...of } = await visit(kind);
     expect([of.asked, rows(kind).length - before]).toEqual([['Kaydet'], 1]);
     await next.leave();
+  });
+
+  test('one without an answer is found again behind thirty newer ones just like it', async () => {
+    const { today, send } = moody(kind);
+    const { record, closed } = await begun(kind, send);
+    today.kind = 'cut';
+    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    await record.save();
+    aMinutePasses();
+    serial = there.later();
+    for (let others = 0; others < 30; others++) await (await begun(kind)).record.save();
+    const before = rows(kind).length;
+    await record.save();
+    expect([closed(), rows(kind).length - before]).toEqual([true, 0]);
   });
 
   test.each<[day: Fault['kind'], isIn: boolean, asked: string[]]>([

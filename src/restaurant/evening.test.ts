@@ -318,6 +318,27 @@ test.each([
   },
 );
 
+test('a sale without an answer is found again when the house has sold sixty more', async () => {
+  const on = await device(0);
+  const opening = { house: on.house, hall: on.house.halls[0]! };
+  const order = new Order({ ...opening, kind: 'counter' }, on.io, { ...nobody, keep: async () => {} });
+  await order.add(dishOf(on, 'Çay'));
+  const till = new Collection({ ...opening, person: 0, sale: await order.sale() }, on.io, {
+    ...nobody,
+    amount: async (_, all) => all,
+  });
+  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  there.fault({ kind: 'cut', method: 'rst_selfservis_ekle' });
+  there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+  await till.save();
+  const { method, args } = on.io.calls.findLast(call => call.method === 'rst_selfservis_ekle')!;
+  aMinutePasses();
+  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  for (let others = 0; others < 60; others++) there.send(method, args);
+  await order.look();
+  expect([order.lines.get().length, order.sold.get(), order.problem.get()]).toEqual([0, 1, '']);
+});
+
 test('a tea that a colleague adds while the till is open: nothing is paid before the new sum was seen', async () => {
   const [waiter, cashier] = await Promise.all([device(0), device(2)]);
   await (await take(waiter, '15', ['Ayran'])).order.send();

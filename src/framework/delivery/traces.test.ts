@@ -24,11 +24,12 @@ const row = (more: Row = {}): Row => ({
 
 let sendings = 0;
 /** Each time it is another sending that is looked for. */
-const find = (rows: Row[] | Outcome, got?: Outcome, isStored?: boolean) => {
+const find = (rows: Row[] | Outcome | ((args: Row) => Outcome), got?: Outcome, isStored?: boolean) => {
   const call = (async (method: string, args: Row) => {
     if (method === 'sis_sistem_zamani_getir') return done(NOW);
-    if (method === 'fis_listele') return Array.isArray(rows) ? done(rows) : rows;
-    return got ?? done((rows as Row[]).find(one => one._key === args.key));
+    if (method === 'fis_listele')
+      return typeof rows === 'function' ? rows(args) : Array.isArray(rows) ? done(rows) : rows;
+    return got ?? done((Array.isArray(rows) && rows.find(one => one._key === args.key)) || stored);
   }) as Call;
   // It was sent a minute ago.
   return tracesOf(
@@ -65,6 +66,14 @@ test('a row that can’t be read is only taken for it where it says nothing else
   const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: [] };
   expect(await find([row({ tutar: '90' })], refused)).toEqual({ own: [] });
   expect((await find([row()], refused))?.like).toHaveLength(1);
+});
+
+test('a busy minute is read to its end, page by page', async () => {
+  const others = Array.from({ length: 120 }, () => row({ _user: 6 }));
+  const own = row();
+  const all = [...others, own];
+  const list = ({ offset, limit }: Row) => done(all.slice(offset, offset + limit));
+  expect((await find(list))?.own).toEqual([expect.objectContaining({ _key: own._key })]);
 });
 
 test('the second of two equal coffees is not the twin of the first', async () => {

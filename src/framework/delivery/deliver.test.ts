@@ -1,0 +1,55 @@
+import type { Outcome } from '@/core/webservice';
+import { aMinutePasses } from '../../../demo-server/testing.ts';
+import { type Delivery, deliver, type Sent, type Traces, whatBecame } from './deliver';
+
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+
+const done: Outcome = { state: 'done', reply: { code: 200, key: 1 } };
+const lost: Outcome = { state: 'unknown' };
+const dropped: Outcome = { state: 'refused', reply: { code: 401 }, reasons: ['Oturum'], dropped: true };
+
+function delivery(answers: Outcome[], find: () => Promise<Traces | undefined>, more = {}) {
+  const marks: (Sent | undefined)[] = [];
+  const sent = jest.fn(async () => answers.shift()!);
+  const of: Delivery<Sent> = {
+    now: () => ({}),
+    mark: async mark => void marks.push(mark),
+    send: sent,
+    find,
+    ask: async () => undefined,
+    ...more,
+  };
+  return { of, marks, sent };
+}
+
+test('whoever stores the next one doesn’t wait until somebody has looked whether the last one came twice', async () => {
+  const find = () => new Promise<never>(() => {});
+  for (let sales = 0; sales < 5; sales++)
+    expect(await deliver(delivery([done], find, { twins: () => {} }).of)).toMatchObject({ state: 'stored' });
+});
+
+test('what isn’t there yet can still arrive: only when its time is over, it isn’t stored', async () => {
+  const { of, marks } = delivery([lost], async () => ({ own: [] }));
+  expect(await deliver(of)).toMatchObject({ state: 'unknown' });
+  const sent = marks.at(-1)!;
+  expect(await whatBecame(sent, of)).toEqual({ state: 'unknown' });
+  aMinutePasses();
+  expect(await whatBecame(sent, of)).toEqual({ state: 'missing' });
+  expect(await whatBecame(sent, { find: async () => undefined })).toEqual({ state: 'unknown' });
+  expect(await whatBecame(sent, { find: async () => ({ own: [], like: [] }) })).toEqual({ state: 'unknown' });
+});
+
+test.each<[string, Traces | undefined, string, number]>([
+  ['isn’t there: it goes out again from the new one', { own: [] }, 'stored', 2],
+  [
+    'is there: the network has sent it twice, the first time before the login was gone',
+    { own: [{ _key: 7 }] },
+    'stored',
+    1,
+  ],
+  ['can’t be seen', undefined, 'unknown', 1],
+])('a record whose login was dropped under its save %s', async (_, traces, state, times) => {
+  const { of, sent } = delivery([dropped, done], async () => traces, { renew: async () => true });
+  expect([(await deliver(of)).state, sent.mock.calls.length]).toEqual([state, times]);
+});
