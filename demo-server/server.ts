@@ -114,7 +114,11 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
 if (/demo-server[\\/]server\.ts$/.test(process.argv[1] ?? '')) {
   enableCompileCache();
   const option = (name: string) => process.argv[process.argv.indexOf(`--${name}`) + 1 || process.argv.length];
-  startServer({ port: Number(option('port') ?? 4247), host: option('host') }).then(({ url }) =>
-    console.log(`Demo server: ${url}`),
+  startServer({ port: Number(option('port') ?? 4247), host: option('host') }).then(
+    ({ url }) => console.log(`Demo server: ${url}`),
+    ({ message }) => {
+      console.error(`${message}\nAnother port: npm run server -- --port 4248`);
+      process.exitCode = 1;
+    },
   );
 }

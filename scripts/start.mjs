@@ -1,10 +1,19 @@
 // Installs what is missing, starts the demo server and the app, says where to look and how to log in.
+import { connect } from 'node:net';
 import { install, start } from './tools.mjs';
 
-const APP = Number(process.env.PORT ?? 8081);
-const SERVER = Number(process.env.SERVER_PORT ?? 4247);
+/** The first port from there on at which nobody answers. */
+async function free(port) {
+  const taken = await new Promise(resolve => {
+    const socket = connect(port, 'localhost', () => resolve(true));
+    socket.on('error', () => resolve(false)).on('connect', () => socket.destroy());
+  });
+  return taken ? free(port + 1) : port;
+}
 
 await install();
+const APP = await free(Number(process.env.PORT ?? 8081));
+const SERVER = await free(Number(process.env.SERVER_PORT ?? 4247));
 
 const children = [
   start('node', ['demo-server/server.ts', '--port', String(SERVER)], {
