@@ -13,7 +13,7 @@ import type { FormModel } from '@/framework/form/model';
 import { OpenForm, type Saved } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { testIo } from '@/framework/form/testing';
-import type { FormDef, LineDef, Values } from '@/framework/form/types';
+import type { FormDef, LineDef, Sheet, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { resultOf } from '@/ui/lookup/lookup';
 import { company, type Dice, dice } from '../demo-server/testing.ts';
@@ -103,17 +103,25 @@ interface Kind {
   };
 }
 
+/** The same form with its ties, and the values of each, named the other way round: that decides nothing. */
+const turned = <S extends Sheet>(sheet: S): S => ({
+  ...sheet,
+  ties: sheet.ties?.toReversed().map(tie => ({ ...tie, of: tie.of.toReversed() })),
+});
+
 let serial = 0;
 /** No two records have the same. */
 const number = () => `M${++serial}`;
 
 /** Somebody enters a record, in an order that the dice choose. */
 async function work(
-  { def, parameters, head, line, rest = {}, kept = {}, money }: Kind,
+  { def: usual, parameters, head, line, rest = {}, kept = {}, money }: Kind,
   { chance, of }: Dice,
   key?: unknown,
   deeds: Deed[] = [],
 ) {
+  const turn = chance(0.5) ? turned : <S>(sheet: S) => sheet;
+  const def = turn(usual);
   const told: string[] = [];
   let waiting: { what: string; go(isLost: boolean): void }[] = [];
   const slow = (what: string) =>
@@ -258,7 +266,7 @@ async function work(
     io.open = (_, opening: any) =>
       new Promise(done => {
         let isDone = false;
-        const opened = new OpenLine(lineDef, opening, io, answer => {
+        const opened = new OpenLine(turn(lineDef), opening, io, answer => {
           isDone = true;
           done(answer);
         });
