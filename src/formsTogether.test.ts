@@ -11,8 +11,8 @@ import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
-import type { Values } from '@/framework/form/types';
-import { declaredForms } from '../demo-server/declared.ts';
+import type { Sheet, Values } from '@/framework/form/types';
+import { declaredForms, declaredScreens } from '../demo-server/declared.ts';
 import { company } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
@@ -21,6 +21,7 @@ jest.mock('expo-notifications', () => ({}));
 
 const { send: server, result: read } = company();
 const forms = declaredForms(require).filter(([, def]) => !def.viewOnly);
+const screens = declaredScreens(require);
 const LIRA = '9223365439785136625';
 const RATES = {
   _key_sis_doviz: 'dovizkuru',
@@ -50,18 +51,13 @@ function other({ widgettype, ...field }: any, value: unknown): unknown {
 }
 
 type Edit = [name: string, value: unknown];
+type Start = ConstructorParameters<typeof FormModel>[1];
 
-test.each(forms)('%s', async (_, def) => {
-  const data = read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } })?.[0];
-  const opened = new OpenForm(def, { mod: 'Modify', data }, worldOf({}), () => {});
-  await opened.load();
-  const first = opened.form!;
-  if (first.viewOnly.get()) return;
-  const { record, template: pages, row, opener, screen } = first;
+/** Fields of a record, or of one of its lines, that merging tears apart. */
+async function tornIn(def: Sheet, start: Start): Promise<string[][]> {
+  const record = start.record!;
   const io = worldOf(record);
-
   async function after(...edits: Edit[]) {
-    const start = { mode: 'Modify', record, pages, row, opener, screen } as const;
     const form = new FormModel(def, start, io.session(), model => ioOf(io, model));
     await form.begin();
     for (const [name, value] of edits) {
@@ -70,7 +66,8 @@ test.each(forms)('%s', async (_, def) => {
     }
     return form;
   }
-  const was = (await after()).v;
+  const first = await after();
+  const was = { ...record, ...first.v };
   const news = (v: Values) =>
     Object.keys(v).filter(name => !name.startsWith('$') && !same(v[name], was[name]));
 
@@ -101,5 +98,24 @@ test.each(forms)('%s', async (_, def) => {
       }
     }
   }
-  expect(joined(torn)).toEqual([]);
+  return joined(torn);
+}
+
+test.each(forms)('%s', async (_, def) => {
+  const data = read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } })?.[0];
+  const opened = new OpenForm(def, { mod: 'Modify', data }, worldOf({}), () => {});
+  await opened.load();
+  const form = opened.form!;
+  if (form.viewOnly.get()) return;
+  const { record, template: pages, row, opener, screen } = form;
+  expect(await tornIn(def, { mode: 'Modify', record, pages, row, opener, screen })).toEqual([]);
+
+  for (const { tag, form: name = '' } of def.tabs ?? []) {
+    const [line] = form.lines(tag);
+    const sheet: Sheet | undefined = screens.get(name)?.()?.line;
+    if (!line || !sheet || form.tab(tag)?.fixed?.(line)) continue;
+    const page = { ...form.linePage(tag)!, pagetype: 'Normal', tagname: undefined };
+    const start: Start = { mode: 'Modify', record: line, pages: [page], row, opener, up: form };
+    expect([name, ...(await tornIn(sheet, start))]).toEqual([name]);
+  }
 });

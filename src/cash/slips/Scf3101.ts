@@ -70,7 +70,7 @@ const owed: Tie = {
 
 /** An expense was entered by its net amount, or by what was paid: that stays when a tax changes. Stored, it keeps its net amount. */
 const taxed: Tie = {
-  of: ['matrah', 'alacak'],
+  of: ['matrah', 'alacak', 'kdvtutari', 'tevkifattutari', 'stopajtutari'],
   stands: ['matrah', 'alacak'],
   by: ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'],
   when: f => codeOf(f) === 'HZMT',

@@ -97,7 +97,7 @@ export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main
 
 /** Both sides in the main currency, for lines that don't show them. */
 export const localSides: Tie = {
-  of: ['borc', 'alacak'],
+  of: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   by: ['dovizkuru'],
   follow: ({ v }) => ({
     yerelborc: inMain(amount(v.borc), v.dovizkuru),

@@ -129,6 +129,7 @@ export interface Rule {
  * others are computed from it at once, whatever changed and whenever it came. Opening a record computes nothing.
  */
 export interface Tie {
+  /** All of them, also those that nobody can type into. */
   of: string[];
   /** What they depend on besides: the rate. */
   by?: string[];
