@@ -125,7 +125,7 @@ test('another amount is spread anew, and every share goes out under its key', as
   expect(rent.m_silinecek_masrafkalemleri).toEqual([before[2]._key]);
 });
 
-test('lira at another day’s rate are other dollars, also for the cost centres', async () => {
+test('lira at another day’s rate are other dollars, also for the cost centres and in reports', async () => {
   const rates = { [USD]: '40' };
   const slip = await open(fresh('4'), { rates });
   await slip.line(slip.form, 'm_kalemler', undefined, async line => {
@@ -136,9 +136,12 @@ test('lira at another day’s rate are other dollars, also for the cost centres'
     });
   });
   slip.form.choose('fisno', 'MF902');
+  slip.form.choose('_key_sis_doviz_raporlama', USD);
   rates[USD] = '32';
   slip.form.choose('tarih', '2026-02-02');
-  const [spread] = (await slip.save())!.m_kalemler;
+  const sent = (await slip.save())!;
+  expect(sent.raporlamadovizkuru).toBe('32');
+  const [spread] = sent.m_kalemler;
   expect(spread).toMatchObject({ borc: '125.000', m_masrafkalemleri: [{ borc: '75' }] });
 });
 

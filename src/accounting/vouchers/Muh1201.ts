@@ -135,7 +135,7 @@ export const Muh1201 = defineForm({
         return { view: true };
       },
     },
-    redate(LINES, { title: 'Döviz Kur Değişikliği!' }),
+    redate(LINES, { title: 'Döviz Kur Değişikliği!', reports: true }),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     closingLines,
   ],
