@@ -1,4 +1,5 @@
 /** Stand-ins for Expo's native modules, and for the classes that they are made of. */
+import { randomUUID } from 'node:crypto';
 import { fileSystem } from './files.ts';
 import { type Device, type Module, quiet } from './modules.ts';
 
@@ -139,5 +140,5 @@ export function expo({ system }: Device) {
     }),
   };
   const getViewConfig = () => ({ validAttributes: {}, directEventTypes: {} });
-  return { EventEmitter, NativeModule, SharedObject, SharedRef, modules, getViewConfig };
+  return { EventEmitter, NativeModule, SharedObject, SharedRef, modules, getViewConfig, uuidv4: randomUUID };
 }
