@@ -139,3 +139,38 @@ test('photos are sent as the camera takes them, several at once', async ({ page,
   for (const { args } of server.calls('sis_mesaj_gonder'))
     expect((args.params as { data: string }).data.length).toBeLessThan(buffer.length / 3);
 });
+
+test('what could not be sent marks its conversation, and goes out after the next login', async ({
+  page,
+  app,
+  server,
+}) => {
+  await app.login();
+  await app.press('Sohbet');
+  const row = page.getByRole('button', { name: /depo.*Çay kolileri geldi/ });
+  await row.click();
+  await page.getByLabel('Mesaj', { exact: true }).fill('Palet eksik');
+  const buffer = await cameraPhoto(app);
+  server.set({ fault: { method: 'sis_mesaj_gonder', kind: 'silent', times: 9 } });
+  await app.press('Gönder', 'Dosya Ekle');
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('radio', { name: 'Galeri' }).click();
+  await (await chooser).setFiles([{ name: 'palet.jpg', mimeType: 'image/jpeg', buffer }]);
+  await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click({ timeout: 20_000 });
+  await expect(page.getByRole('button', { name: 'palet.jpg' })).toBeVisible();
+  await app.press('Geri');
+  const mark = row.getByRole('img', { name: 'Gönderilmeyen mesaj var' });
+  await expect(mark).toBeVisible();
+
+  server.set({ clear: true });
+  const stored = () =>
+    server.calls('sis_mesaj_gonder').map(({ args }: any) => [args.params.mesaj, !!args.params.data]);
+  await app.login();
+  await expect.poll(stored).toEqual([
+    ['Palet eksik', false],
+    ['palet.jpg', true],
+  ]);
+  await app.press('Sohbet');
+  await expect(page.getByRole('button', { name: /depo.*palet/ })).toBeVisible();
+  await expect(page.getByRole('img', { name: 'Gönderilmeyen mesaj var' })).toBeHidden();
+});

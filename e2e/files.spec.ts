@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { cameraPhoto } from './roads.ts';
+import { cameraPhoto, untilKept } from './roads.ts';
 
 async function openFiles(app: App): Promise<void> {
   await app.open('Scf1100', { screenName: 'Scf1100' });
@@ -43,6 +43,40 @@ test('a file whose upload had no answer is looked for among the files of its own
   await expect(page.getByText('icon.png').last()).toBeVisible();
   for (const { args } of server.calls('sis_dosya_listele'))
     expect(args.filters).toEqual([expect.objectContaining({ field: '_key_list' })]);
+});
+
+test('photos outlive the app with what was typed beside them, however large they are', async ({
+  app,
+  page,
+}) => {
+  const add = async () => {
+    await openFiles(app);
+    await page.getByRole('button', { name: 'Kapat' }).click();
+    await app.press('Dosya Ekle');
+  };
+  await app.login();
+  const buffer = await cameraPhoto(app);
+  await add();
+  const chooser = page.waitForEvent('filechooser');
+  await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
+  await (await chooser).setFiles([{ name: 'palet.jpg', mimeType: 'image/jpeg', buffer }]);
+  await expect(page.getByRole('textbox', { name: 'Dosya Adı' })).toHaveValue('palet.jpg', {
+    timeout: 20_000,
+  });
+  const note = page.getByRole('textbox', { name: 'Açıklama' });
+  for (const text of ['Ezik', 'Ezik palet']) await untilKept(app, () => note.fill(text));
+  const size = await page.evaluate(() => Object.entries(localStorage).join().length);
+  expect(size).toBeLessThan(200_000);
+
+  await app.login();
+  await add();
+  await expect(page.getByRole('dialog')).toContainText('getirilsin mi?');
+  await app.press('Tamam');
+  await expect(note).toHaveValue('Ezik palet');
+  await app.press('Kaydet', 'Tamam');
+  await expect.poll(() => app.server.calls('sis_dosya_ekle').length).toBe(1);
+  const [{ args }] = app.server.calls('sis_dosya_ekle') as any[];
+  expect(args.kart.data.length).toBeGreaterThan(100_000);
 });
 
 test('photos of papers go out over a slow line, several at once, and are known by their day and their look', async ({

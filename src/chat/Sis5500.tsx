@@ -14,6 +14,7 @@ import { translate } from '@/core/translate';
 import { reasonOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { ChatText } from '@/shell/ChatText';
 import { loadConversations, openConversation, personName } from '@/shell/chat';
+import { Icon } from '@/ui/buttons/Icon';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose } from '@/ui/dialogs/dialogs';
@@ -170,6 +171,9 @@ export function Sis5500({ componentId }: { componentId: string }) {
 function ChatConversationRow({ row }: { row: Conversation }) {
   const name = nameOf(row);
   const unread = Number(row.okunmayanmesaj) || 0;
+  const isWaiting = useCell(chat.state, ({ messages }) =>
+    messages[keyText(row._key)]?.some(({ sent }) => !sent),
+  );
   return (
     <View style={styles.row}>
       <Pressable
@@ -199,6 +203,11 @@ function ChatConversationRow({ row }: { row: Conversation }) {
         <View style={styles.side}>
           {row.lastmessage ? (
             <Text style={styles.time}>{translate._(whenText(row.lastmessagetime, today()))}</Text>
+          ) : null}
+          {isWaiting ? (
+            <View role="img" accessibilityLabel={translate._('Gönderilmeyen mesaj var')}>
+              <Icon name="clock" size={18} color={colors.TEXTORANGE} />
+            </View>
           ) : null}
           {unread ? (
             <View style={styles.badge} accessibilityLabel={`${unread} ${translate._('okunmamış mesaj')}`}>

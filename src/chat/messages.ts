@@ -51,7 +51,7 @@ export function convertChatMessage(row: Record<string, any>, selfKey: unknown): 
   };
 }
 
-/** A file that wasn't sent before the app was closed: only its name is left. */
+/** A file of which only the name is left: earlier releases kept no more, and a device can be full. */
 export const isLost = ({ sent, dosya, image }: ChatMessageItem): boolean => dosya && !sent && !image;
 
 const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);

@@ -1,5 +1,6 @@
 import { ownUser } from '@/core/behind';
 import type { ScreenTable } from '@/core/registry';
+import { zxcommon } from '@/core/zxcommon';
 import { waitingFor } from '@/ui/page/waitingFor';
 
 export const screens: ScreenTable = waitingFor(ownUser, {
@@ -9,3 +10,8 @@ export const screens: ScreenTable = waitingFor(ownUser, {
   Sis5501: () => import('./Sis5501').then(m => m.Sis5501),
   NuvSideMenu: () => import('./NuvSideMenu').then(m => m.NuvSideMenu),
 });
+
+/** What an earlier login has left unsent goes out, whether or not anybody opens its conversation. */
+export const atLogin = async (): Promise<void> => {
+  if (zxcommon.getAuth('gen.sis.sis5500.01')) await (await import('./talk')).sendLeft();
+};

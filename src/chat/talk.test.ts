@@ -3,8 +3,11 @@ import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { plainText } from '@/shell/messageText';
 import { type ChatMessageItem, joined, mayDelete, mayWrite } from './messages';
-import { createTalk, heldMessages } from './talk';
+import { createTalk, heldMessages, sendLeft } from './talk';
+import { unsent } from './unsent';
 import { whenText } from './when';
+
+jest.mock('expo-notifications', () => ({}));
 
 const ME = 1;
 const PARTNER = 7;
@@ -12,14 +15,23 @@ const of = { selfKey: ME, selfName: 'demo', aliciKey: PARTNER, convoKey: PARTNER
 
 /** What the server holds, oldest first, and what happens to the next messages sent to it. */
 let stored: Record<string, any>[] = [];
-let mishaps: ('lost on the way' | 'answer lost' | 'refused' | 'no connection')[] = [];
+let mishaps: ('lost on the way' | 'answer lost' | 'refused' | 'no connection' | 'no answer')[] = [];
 let sends = 0;
+let reads = 0;
 let refusesRemoval = false;
 
-const put = (mesaj: string, from = PARTNER) => {
+const put = (mesaj: string, from = PARTNER, data?: string) => {
   const _key = (stored.at(-1)?._key ?? 100) + 1;
   const tarih = '2026-03-01 09:00:00';
-  stored.push({ _key, mesaj, tarih, _key_sis_kullanici_gonderici: from, gonderici: String(from) });
+  stored.push({
+    _key,
+    mesaj,
+    data,
+    dosya: !!data,
+    tarih,
+    _key_sis_kullanici_gonderici: from,
+    gonderici: String(from),
+  });
   return _key;
 };
 
@@ -34,14 +46,20 @@ const server: Record<string, (args: any) => unknown> = {
         .reverse()
         .slice(start, start + limit),
     ),
-  sis_okundu_isaretle: () => done(),
+  sis_okundu_isaretle() {
+    reads++;
+    return done();
+  },
+  sis_kullanici_listele: () => done([{ _key: ME, kullaniciadi: 'demo' }]),
+  sis_sohbet_listele: () => done([{ _key: PARTNER, kullaniciadi: 'depo' }]),
   sis_mesaj_gonder({ params }) {
     sends++;
     const mishap = mishaps.shift();
     if (mishap === 'refused') return refused;
+    if (mishap === 'no answer') return new Promise(() => {});
     if (mishap === 'lost on the way') return { state: 'unknown' };
     if (mishap === 'no connection') return { state: 'unknown', unsent: true };
-    const key = put(params.mesaj, ME);
+    const key = put(params.mesaj, ME, params.data);
     return mishap ? { state: 'unknown' } : done(key);
   },
   sis_mesaj_sil: ({ params }) => {
@@ -60,6 +78,7 @@ beforeEach(() => {
   sends = 0;
   refusesRemoval = false;
   chat.clear();
+  data.datalogin.user_name = 'demo';
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => server[method]!(args) as any);
 });
 
@@ -137,19 +156,59 @@ test('what an earlier run of the app has left goes out in its order', async () =
   expect(stored.map(({ mesaj }) => mesaj)).toEqual(['bir', 'iki']);
 });
 
-test('a file that was not sent before the app was closed is neither forgotten nor sent empty', async () => {
+const photo = { name: 'raf.png', type: 'image/png', size: 3, base64: 'AAAA' };
+
+test('after a login what was left goes out by itself, photos too, and nothing counts as read by that', async () => {
+  jest.useFakeTimers();
   const talk = createTalk(of);
   await talk.look();
-  mishaps = ['refused'];
-  await talk.send({ text: '', file: { name: 'raf.png', type: 'image/png', size: 3, base64: 'AAAA' } });
+  mishaps = Array(9).fill('no connection');
+  void talk.send({ text: 'Geliyorum' });
+  void talk.send({ text: '', file: photo });
+  await jest.advanceTimersByTimeAsync(100);
   chat.clear();
-  const later = createTalk(of);
-  await later.look();
+  data.loginSerial++;
+  mishaps = [];
+  reads = 0;
+  put('Neredesin?');
+  await sendLeft();
+  expect(heldMessages(PARTNER).some(({ sent }) => !sent)).toBe(true);
+  await jest.advanceTimersByTimeAsync(5000);
+  jest.useRealTimers();
+  expect(stored.map(({ mesaj, data }) => [mesaj, data])).toEqual([
+    ['Neredesin?', undefined],
+    ['Geliyorum', undefined],
+    ['raf.png', 'AAAA'],
+  ]);
+  expect(reads).toBe(0);
+  await createTalk(of).look();
+  expect(reads).toBe(1);
+});
+
+test('a photo without an answer holds up no text for long', async () => {
+  jest.useFakeTimers();
+  const talk = createTalk(of);
+  await talk.look();
+  mishaps = ['no answer'];
+  void talk.send({ text: '', file: photo });
+  void talk.send({ text: 'Bu raf' });
+  await jest.advanceTimersByTimeAsync(5000);
+  expect(stored).toEqual([]);
+  void talk.send({ text: 'boş' });
+  await jest.advanceTimersByTimeAsync(11_000);
+  jest.useRealTimers();
+  expect(stored.map(({ mesaj }) => mesaj)).toEqual(['Bu raf', 'boş']);
+});
+
+test('a file that an earlier release has kept by its name only is neither forgotten nor sent empty', async () => {
+  const left = { ...item({ sent: false, dosya: true, text: 'raf.png' }), _id: 'yeni-1' };
+  await unsent.write(PARTNER, [left]);
+  const talk = createTalk(of);
+  await talk.look();
   expect(states()).toEqual([['raf.png', false, 'failed']]);
-  const [message] = heldMessages(PARTNER);
-  await later.again(message!._id);
-  expect(sends).toBe(1);
-  await later.remove(message!);
+  await talk.again(left._id);
+  expect(sends).toBe(0);
+  await talk.remove(left);
   expect(states()).toEqual([]);
 });
 

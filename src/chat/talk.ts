@@ -7,6 +7,7 @@ import { escaped } from '@/core/text';
 import { listArgs, resultOf, webservice } from '@/core/webservice';
 import type { PickedFile } from '@/platform/files';
 import { isHasNetwork } from '@/platform/network';
+import { loadConversations, talkOf } from '@/shell/chat';
 import { plainText } from '@/shell/messageText';
 import {
   type ChatMessageItem,
@@ -50,11 +51,13 @@ export const heldMessages = (convoKey: Key): readonly ChatMessageItem[] =>
 
 let serial = 0;
 
+const pause = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
+
 /**
  * By conversation, whichever time it was opened: one after the other, so that messages arrive in the order in which they
- * were written.
+ * were written. A file can take minutes: what is written after it waits for it as long as for a text.
  */
-const queues = new Map<string, Promise<void>>();
+const queues = new Map<string, { next?: Promise<unknown>; files?: Promise<unknown> }>();
 
 /** What an earlier run of the app has left goes out now, unless somebody has to do something about it first. */
 const atRest = (message: ChatMessageItem): ChatMessageItem => ({
@@ -70,6 +73,8 @@ export function createTalk(of: TalkProps) {
   let lastKey: Key | undefined;
   /** An answer that was under way may still bring them. */
   const removed = new Set<string>();
+  /** Something has come that nobody has looked at yet. */
+  let isNews = false;
 
   const held = () => heldMessages(convoKey);
   const hold = (newestFirst: readonly ChatMessageItem[]) => {
@@ -113,13 +118,17 @@ export function createTalk(of: TalkProps) {
       { silent: true },
     );
 
-  /** The latest page takes the place of what was held: others may have removed some of it. */
-  async function open(): Promise<boolean> {
-    // Those of an earlier run of the app.
+  /** Those of an earlier run of the app. */
+  async function bringLeft(): Promise<void> {
     const left = (await unsent.read(convoKey)).filter(message => !find(message._id));
     if (left.length) hold([...held(), ...left.map(atRest)]);
     // What was written first goes out first.
     for (const { _id, state } of left.map(atRest).reverse()) if (state === 'waiting') void enqueue(_id);
+  }
+
+  /** The latest page takes the place of what was held: others may have removed some of it. */
+  async function open(): Promise<boolean> {
+    await bringLeft();
     const rows = await read(0, 0);
     if (!rows) return false;
     const there = new Set(rows.map(row => keyText(row._id)));
@@ -130,7 +139,7 @@ export function createTalk(of: TalkProps) {
       ),
     );
     lastKey = newestKey(rows);
-    void markRead();
+    isNews = true;
     return true;
   }
 
@@ -148,7 +157,7 @@ export function createTalk(of: TalkProps) {
     if (!rows.length) return true;
     lastKey = newestKey(rows, lastKey);
     hold(joined(held(), rows));
-    if (rows.some(row => !row.own)) void markRead();
+    isNews ||= rows.some(row => !row.own);
     return true;
   }
 
@@ -211,7 +220,7 @@ export function createTalk(of: TalkProps) {
       }
       return 'over';
     }
-    if (outcome.state === 'refused') {
+    if (outcome.state === 'refused' && !outcome.dropped) {
       change(id, {
         state: 'failed',
         reason: outcome.reasons.join('\n'),
@@ -219,19 +228,22 @@ export function createTalk(of: TalkProps) {
       });
       return 'over';
     }
-    if (outcome.unsent) {
+    if (outcome.state === 'refused' || outcome.unsent) {
       if (!doubtful) change(id, { after: undefined });
       return 'unreached';
     }
     return (await look()) ? (find(id) ? 'missing' : 'over') : 'unreached';
   }
 
+  const isCutOff = ({ connectionLostFlag, takenOver, wanted } = connection.get()): boolean =>
+    connectionLostFlag || takenOver || !!wanted;
+
   /** Until there is a connection, and for a moment at least. False: nobody wants to send it any more. */
   async function connectionFor(id: Key, login: number): Promise<boolean> {
     do {
-      await new Promise(resolve => setTimeout(resolve, PAUSE_MS));
+      await pause(PAUSE_MS);
       if (data.loginSerial !== login || !find(id)) return false;
-    } while (connection.get().connectionLostFlag || !(await isHasNetwork()));
+    } while (isCutOff() || !(await isHasNetwork()));
     return true;
   }
 
@@ -249,13 +261,23 @@ export function createTalk(of: TalkProps) {
 
   const enqueue = (id: Key): Promise<void> => {
     const queue = `${data.loginSerial} ${keyText(convoKey)}`;
-    const sent = (queues.get(queue) ?? Promise.resolve()).then(() => deliver(id));
-    queues.set(queue, sent);
+    const { next, files } = queues.get(queue) ?? {};
+    const isFile = !!find(id)?.dosya;
+    const sent = Promise.all([next, isFile && files]).then(() => deliver(id));
+    const inPatience = () => Promise.all([next, Promise.race([sent, pause(TEXT_MS)])]);
+    queues.set(queue, isFile ? { next: inPatience(), files: sent } : { next: sent, files });
     return sent;
   };
 
   return {
-    look,
+    /** Somebody looks at it: what has come is read by that. */
+    async look(): Promise<boolean> {
+      const isThere = await look();
+      if (isThere && isNews) void markRead();
+      if (isThere) isNews = false;
+      return isThere;
+    },
+    sendLeft: bringLeft,
 
     /** What lies before the oldest message held; false when there is nothing more, undefined when nobody knows. */
     async older(): Promise<boolean | undefined> {
@@ -349,3 +371,20 @@ export function createTalk(of: TalkProps) {
 }
 
 export type Talk = ReturnType<typeof createTalk>;
+
+/** After a login: what earlier ones have left unsent, in all conversations. */
+export async function sendLeft(): Promise<void> {
+  const login = data.loginSerial;
+  const left = (await unsent.isMine()) ? await unsent.conversations() : [];
+  if (!left.length) return;
+  while ((await loadConversations()).state === 'unknown') {
+    await pause(TEXT_MS);
+    if (login !== data.loginSerial) return;
+  }
+  const rows = chat.state.get().conversations ?? [];
+  for (const key of left) {
+    const [row, other] = rows.filter(({ _key }) => keyText(_key) === key);
+    // Where a person and a group have the same key, only who opens the conversation knows whom it was written to.
+    if (row && !other) await createTalk(talkOf(row)).sendLeft();
+  }
+}

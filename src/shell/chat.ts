@@ -52,17 +52,22 @@ export async function loadConversations(silent = true): Promise<Outcome<Conversa
   return outcome;
 }
 
+/** Who writes to whom. */
+export const talkOf = (row: Conversation) => ({
+  selfKey: data.kullaniciKey!,
+  selfName: data.user_name,
+  aliciKey: row._key,
+  convoKey: row._key,
+  channelName: (row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi) as string,
+  isGroup: !!row.turu,
+  turu: row.turu || undefined,
+  kullanicikeys: row.kullanicikeys,
+});
+
 export const openConversation = (row: Conversation): void =>
   navigation.push('Sis5501', {
-    selfKey: data.kullaniciKey,
-    selfName: data.user_name,
-    aliciKey: row._key,
-    convoKey: row._key,
-    channelName: row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi,
+    ...talkOf(row),
     channelPhoto: row.aws_url || undefined,
-    isGroup: !!row.turu,
-    turu: row.turu || undefined,
-    kullanicikeys: row.kullanicikeys,
     status: row.durum ?? '',
     readOnly: row.readonly || undefined,
     yoneticiler: row.yoneticiler || undefined,

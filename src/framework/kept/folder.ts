@@ -2,7 +2,6 @@ import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { data } from '@/core/data';
 import { readStored, toJson } from '@/core/json';
-import { foldTurkish } from '@/core/text';
 import { outside } from '@/framework/io';
 import { credentials } from '@/platform/credentials';
 import { largeTexts } from '@/platform/largeTexts';
@@ -78,8 +77,11 @@ async function tellShut(names: readonly string[]): Promise<void> {
   if (answer === 'Sil') await inTurn(() => removeAll(all));
 }
 
-/** However they are typed, it is the same user of the same company. */
-const user = () => [data.datalogin.uye_kodu, data.datalogin.user_name].map(name => foldTurkish(name.trim()));
+/** With capitals or without, it is the same user of the same company; "ayse" and "ayşe" can be two. */
+const user = () =>
+  [data.datalogin.uye_kodu, data.datalogin.user_name].map(name =>
+    name.trim().replace(/[İIı]/g, 'i').toLowerCase(),
+  );
 
 /** Places that were looked through in this login. */
 const seen = new Set<string>();
