@@ -211,6 +211,15 @@ test.each<[string, Steps, string]>([
   expect(values.map(Number).join(' ')).toBe(expected);
 });
 
+test('an amount can be cleared, and lira that were typed stay while no rate is known', async () => {
+  const around = { server: demo.send, my: { currency: LIRA_KEY } };
+  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  await does(...sold, typed('tutari', '10000'), typed('tutari2', '240'));
+  expect(form.v).toMatchObject({ tutari: '10000', tutari2: '240', dovizkuru2: null });
+  await does(usd, ['tutari2', null]);
+  expect(form.v).toMatchObject({ tutari: null, tutari2: null, dovizkuru2: '41.2498' });
+});
+
 test.each<[string, string, string]>([
   ['tutari', '600', '600 40 24000 1'],
   ['tutari2', '20500', '500 41 20500 1'],

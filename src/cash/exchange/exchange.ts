@@ -20,7 +20,8 @@ function yielding(f: Form, given: readonly string[]): string {
     const [foreign, rate, lira] = isLira
       ? (['tutari2', 'dovizkuru2', 'tutari'] as const)
       : (['tutari', 'dovizkuru', 'tutari2'] as const);
-    if (!given.includes(foreign) || amount(f.v[foreign]).eq(0)) return foreign;
+    const isGiven = newest === foreign || (given.includes(foreign) && !amount(f.v[foreign]).eq(0));
+    if (!isGiven) return foreign;
     // Lira that are typed for a foreign amount set its rate. Else they follow from it, and keep the rate that was agreed on.
     return given.includes(lira) && f.typed(foreign, rate, lira) === lira ? rate : lira;
   }
@@ -46,7 +47,8 @@ export const balanced: Tie = {
     const last = yielding(f, given);
     const [own, one, two] = PARTNERS[last]!.map(name => amount(f.v[name])) as [Big, Big, Big];
     const worth = one.times(two);
-    if (own.eq(0) || worth.eq(0)) return { [last]: null };
+    // What was typed stays until there is a rate that it can follow from.
+    if (own.eq(0) || worth.eq(0)) return f.typed(last) ? undefined : { [last]: null };
     const value = worth.div(own);
     // Rates keep all their places: rounded ones would be lira apart for large amounts.
     return { [last]: last.startsWith('tutari') ? money(value) : value.round(10).toFixed() };
