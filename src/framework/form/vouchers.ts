@@ -109,10 +109,10 @@ export const redate = (
     );
     const text = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
     const isWanted = !foreign || (await io.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
-    const reporting = keyOf(f.v._key_sis_doviz_raporlama);
+    const reporting = reports && keyOf(f.v._key_sis_doviz_raporlama);
     const [change, raporlamadovizkuru] = await Promise.all([
       foreign && isWanted ? newRates(f, io, lines, value, ties) : () => ({}),
-      reports && isWanted && isForeign(reporting) ? dayRate(f, io, reporting, value) : undefined,
+      isWanted && isForeign(reporting) ? dayRate(f, io, reporting, value) : undefined,
     ]);
     // A newer date asks for itself.
     if (f.v.tarih !== value) return undefined;
