@@ -208,7 +208,12 @@ describe('between two entries', () => {
   });
 
   test('the total is the server’s, with its currency, also after a discount on all of it', async () => {
+    const before = asked.length;
+    const reads = () => asked.slice(before).filter(method => method === 'tsifm_getir').length;
     const { session, standing } = await afterScan();
+    expect(standing.total.get()).toEqual({ net: '456', currency: 'TL' });
+    // Nothing but the opening: the lines tell it, and codes needn't share the line with 600 of them.
+    expect(reads()).toBe(1);
     const edit = session.editFooter();
     await edit.change('oran', '10');
     await edit.keep();
@@ -216,6 +221,7 @@ describe('between two entries', () => {
     await jest.advanceTimersByTimeAsync(1000);
     // 12 × 38,00 with VAT, less a tenth
     expect(standing.total.get()).toEqual({ net: '410.4000000000', currency: 'TL' });
+    expect(reads()).toBe(2);
     const dollars = (await ask('sis_doviz_listele')).find((row: Row) => row.adi === 'USD');
     await session.change('_key_sis_doviz', dollars._key);
     expect(standing.total.get()).toMatchObject({ net: session.document!.net, currency: 'USD' });

@@ -104,7 +104,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session, renewed } = this;
     this.road = { of: this.of, session, io: inPeriod(io, props.donem_kodu), title: full, renewed };
-    this.standing = new Standing(this.road);
+    this.standing = new Standing(this.road, () => this.page.get() === TOTALS);
     session.shown.watch(() => {
       if (!this.form) return;
       this.standing.follow();

@@ -32,13 +32,18 @@ export function totalOf({ session, of }: Road): Total | undefined {
   return net === undefined ? undefined : { net: String(net), currency: doc!._key_sis_doviz?.adi ?? '' };
 }
 
+/** Only the server can tell what the document comes to: its whole record has to be read for that. */
+const isUntold = (road: Road): boolean =>
+  road.session.lines.length > 0 && maySeeAmounts(road.of) && !totalOf(road);
+
 /** Nobody stands at the counter for a total that doesn't come. */
 const PATIENCE_MS = 3000;
 
 /** Whose document it is, and what it comes to. */
 export async function factsOf(road: Road): Promise<string[]> {
   const { session } = road;
-  if (!session.isSummed) await inTime(session.settled().then(() => session.sum()));
+  if (!session.isSummed)
+    await inTime(session.settled().then(() => (isUntold(road) ? session.sum() : undefined)));
   const account = session.document?._key_scf_carikart;
   const total = totalOf(road);
   const facts = [
@@ -70,7 +75,15 @@ export class Standing {
   private lines?: Row[];
   private timer?: ReturnType<typeof setTimeout>;
 
-  constructor(private readonly road: Road) {}
+  constructor(
+    private readonly road: Road,
+    /** The page of all totals is in front. */
+    private readonly areTotalsOpen = () => false,
+  ) {}
+
+  private get needsSum(): boolean {
+    return !this.road.session.isSummed && (this.areTotalsOpen() || isUntold(this.road));
+  }
 
   /** A second promotion on the same lines would count twice, also after the app was closed in between. */
   get isPromoted(): boolean {
@@ -86,10 +99,10 @@ export class Standing {
 
   /** The document has changed, or something is on its way. */
   follow(): void {
-    const { lines, state, isSummed } = this.road.session;
+    const { lines, state } = this.road.session;
     const [before, total] = [this.total.get(), totalOf(this.road)];
     if (before?.net !== total?.net || before?.currency !== total?.currency) this.total.set(total);
-    if (lines === this.lines && isSummed) return;
+    if (lines === this.lines && !this.needsSum) return;
     this.stop();
     if (!state.busy && !state.ended && !state.saved) this.timer = setTimeout(() => void this.ask(), PAUSE_MS);
   }
@@ -101,9 +114,9 @@ export class Standing {
   private async ask(): Promise<void> {
     const { session } = this.road;
     if (session.state.ended || session.state.saved) return;
-    await session.sum();
+    if (this.needsSum) await session.sum();
     // Something newer has come between, or the server can't be reached: the next change asks again.
-    if (!session.isSummed) return;
+    if (this.needsSum) return;
     this.stop();
     const { lines } = session;
     this.lines = lines;
