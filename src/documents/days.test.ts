@@ -67,6 +67,8 @@ interface Paper {
   open: OpenDocument;
   /** Key of the stored document that he changes; none for a new one. */
   key?: unknown;
+  /** Of the one that he copies. */
+  source?: unknown;
   /** What he has typed, and all that stood there when he last looked. */
   typed: Map<string, unknown>;
   known: Map<string, unknown>;
@@ -187,8 +189,9 @@ async function walk(seed: number): Promise<void> {
     if (times !== (end === 'saved' || key ? 1 : 0)) blame(`${tag} is ${end}, and stored ${times} times`);
     const last = all.at(-1);
     if (end !== 'saved' || !last) return;
+    // Who does without a number gets the server's.
     for (const [name, value] of agreed!)
-      if (!same(last.seen.get(name), value))
+      if (!same(last.seen.get(name), value) && (value || name !== 'fisno'))
         blame(`${tag}: ${name} was ${value}, stored is ${last.seen.get(name)}`);
   }
   function end(of: Paper, how: Paper['end']): void {
@@ -253,25 +256,30 @@ async function walk(seed: number): Promise<void> {
     while (open.session.state.busy);
   }
 
-  /** A new one, or one that is stored. */
-  async function begin(kind: Kind, key?: unknown): Promise<void> {
-    const left = papers.find(one => one.kind === kind && one.key === key);
+  /** A new one, one that is stored, or a copy of such a one. */
+  async function begin({ kind, key, source }: Pick<Paper, 'kind' | 'key' | 'source'>): Promise<void> {
+    const left = papers.find(one => one.kind === kind && one.key === key && one.source === source);
     const componentId = `document ${++serial}`;
     const tag = archive.find(one => one.key === key)?.tag ?? `B${serial}`;
     const { sifType, sifTur } = kind;
-    const how = key ? { mod: 'Modify', data: { _key: key } } : { mod: 'New' };
+    const stands = key ?? source;
+    const how = stands ? { mod: 'Modify', data: { _key: stands }, isDataCopy: !!source } : { mod: 'New' };
     const props = { componentId, ...how, parameters: { sifType, sifTur } };
     const open = new app.OpenDocument(props, () => ({}), app.io, app.io.call);
-    const next: Paper = { tag, kind, key, open, typed: new Map(), known: new Map() };
+    const next: Paper = { tag, kind, key, source, open, typed: new Map(), known: new Map() };
     paper = next;
     await open.load();
-    if (left && told.some(text => text.includes(FOUND))) end(left, 'saved');
+    // Whatever it was made from, one that is stored is told about with the next of its kind.
+    const news = told.find(text => text.includes(FOUND));
+    const found = news && (papers.find(one => news.includes(` ${one.tag} `)) ?? left);
+    if (found) end(found, 'saved');
     if (!open.form) {
       paper = undefined;
       return;
     }
+    const isBack = told.some(text => text.includes(OFFER));
+    if (isBack && !left) blame('what was begun elsewhere is offered');
     if (left && !left.end) {
-      const isBack = told.some(text => text.includes(OFFER));
       if (!isBack && isBegun(left)) blame(`${left.tag} is gone`);
       if (isBack) {
         paper = Object.assign(left, { open });
@@ -390,16 +398,20 @@ async function walk(seed: number): Promise<void> {
   let app = launch();
   for (let turn = 0; turn < 20; turn++) {
     const name = paper ? one(Object.keys(doings)) : 'begins';
-    const again = archive.length && chance(0.4) ? one(archive) : undefined;
-    await step(name, () => (paper ? doings[name]!(paper) : begin(again?.kind ?? one(KINDS), again?.key)));
+    const again = archive.length && chance(0.5) ? one(archive) : undefined;
+    const what = again
+      ? { kind: again.kind, [one(['key', 'key', 'source'])]: again.key }
+      : { kind: one(KINDS) };
+    await step(name, () => (paper ? doings[name]!(paper) : begin(what)));
   }
   phone.isBad = false;
   void phone.kill();
   app = launch();
   paper = undefined;
   // What was left open is finished.
-  for (const { kind, key } of [...papers]) {
-    await step('evening', () => begin(kind, key));
+  for (const one of [...papers]) {
+    if (one.end) continue;
+    await step('evening', () => begin(one));
     if (paper) await step('scans', () => doings.scans!(paper!));
     if (paper) await step('saves', () => doings.saves!(paper!));
     // There may be less in stock than he has promised.
