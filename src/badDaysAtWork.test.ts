@@ -394,3 +394,32 @@ test('a table that a colleague has closed meanwhile isn’t paid again', async (
   expect(await mine.go()).toBe(false);
   expect([work.count() - before, mine.problem()]).toEqual([0, expect.stringContaining('açık sipariş yok')]);
 });
+
+test('a document whose slip was started late, and unheard, goes on with that slip', async () => {
+  const note = there.find('scf_irsaliye', 'fisno', 'IR000001');
+  let late: (() => unknown) | undefined;
+  const io = testIo({
+    server(name, args) {
+      if (late || name !== 'scf_rafyeri_fisi_ekle') return there.send(name, args);
+      late = () => there.send(name, args);
+      return { state: 'unknown' };
+    },
+  });
+  jest.spyOn(webservice, 'call').mockImplementation(io.call as Call);
+  jest.spyOn(outside, 'ask').mockImplementation(io.ask);
+  const start = async () => {
+    const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.exit } });
+    await open.load();
+    open.change({
+      fisno: `RZ${++number}`,
+      belgeturu: shelfSources.IRS,
+      _key_sis_depo: shelf._key_sis_depo,
+    });
+    const joined = await open.join([note]);
+    return [joined, await open.start(), open.slip.get()._key];
+  };
+  expect(await start()).toEqual([true, expect.stringContaining('kayıt yapılmamış'), undefined]);
+  late!();
+  const { _key } = there.find('scf_rafyeri_fisi', 'fisno', `RZ${number}`);
+  expect(await start()).toEqual([true, undefined, _key]);
+});

@@ -10,7 +10,7 @@ import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
-import { type Table, tracesOf } from '@/framework/delivery/traces';
+import { isOwn, type Table, tracesOf } from '@/framework/delivery/traces';
 import { isItThere } from '@/framework/form/doubts';
 import { outside } from '@/framework/io';
 import { type NumberSeries, nextNumber } from '@/ui/lookup/NuvKeyEdit';
@@ -57,8 +57,15 @@ const SLIPS: Table = {
 };
 const unheard = new Marks<SentSlip>('shelf slip');
 /** Another one for the same purpose. */
-const purposeOf = ({ turu, belgeturu, _key_sis_depo }: Slip, documents: readonly unknown[]): string =>
-  toJson([turu, belgeturu, _key_sis_depo, documents]);
+const purposeOf = ({ turu, belgeturu, _key_sis_depo }: Slip, documents: readonly unknown[]): string => {
+  const inOrder = documents.toSorted((one, other) => (keyText(one) < keyText(other) ? -1 : 1));
+  return toJson([turu, belgeturu, _key_sis_depo, inOrder]);
+};
+/** Whether a slip for this document was sent, and nobody knows what became of it. */
+const isUnheard = async ({ _key }: Row): Promise<boolean> =>
+  Object.values(await unheard.all()).some(({ body }) =>
+    body._key_scf_belgeler.some((document: unknown) => sameKey(document, _key)),
+  );
 const TWICE = 'Bağlantı kesilince ağ fişi yeniden göndermiş: iki fiş açıldı. Fazlasını silin:';
 
 export const operate = (islem: string, args: Row, options?: CallOptions): Promise<Outcome<Row[]>> =>
@@ -232,7 +239,9 @@ export class OpenSlip {
       { tells: true },
     );
     if (holders.state !== 'done') return reasonOf(holders);
-    if (holders.reply.result?.length)
+    const [holder] = holders.reply.result ?? [];
+    // The user's own may have started after all: then it is found when he starts it again.
+    if (holder && !(isOwn(holder) && (await isUnheard(row))))
       return translate._(belgeturu === shelfSources.SIP ? 'scf03209' : 'scf03209.01');
     const before = this.documents.get();
     if (!before.some(one => sameKey(one._key, row._key))) this.documents.set([...before, row]);

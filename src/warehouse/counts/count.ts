@@ -285,5 +285,8 @@ export function next(job: Job, answer: Outcome, isIn?: boolean): Job {
 export const textOf = ({ name, stock, todo: [step], code }: Job): string =>
   `${stock?.aciklama ?? name} × ${plain(step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
 
-/** It goes on with what hasn't got in. */
-export const again = ({ reason, unsure, ...job }: Job): Job => job;
+/** It goes on with what hasn't got in. What was in the count before an earlier try says nothing of the next one. */
+export const again = ({ reason, unsure, todo, ...job }: Job, isSent: boolean): Job => ({
+  ...job,
+  todo: isSent ? todo : todo.map(({ was, ...step }) => step),
+});

@@ -177,7 +177,8 @@ export class OpenCount {
     entry: ScanEntry,
   ): Promise<true | Pick<Scan, 'reason' | 'unsure' | 'text'>> {
     const before = this.jobs.get(entry);
-    let job = before ? again(before) : this.start(kind, entry);
+    let job = before ? again(before, this.interrupted.has(entry)) : this.start(kind, entry);
+    if (before) this.jobs.set(entry, job);
     while (job.todo.length && !job.reason) {
       const [step] = job.todo as [Step, ...Step[]];
       if (!step.reads) {
