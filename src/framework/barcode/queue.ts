@@ -123,6 +123,12 @@ export class ScanQueue<Kind extends string = string> {
     this.isStopped = true;
   }
 
+  /** They go on. */
+  start(): void {
+    this.isStopped = false;
+    this.run();
+  }
+
   retry(id: number): void {
     const scan = this.scans.get().find(one => one.id === id);
     if (scan?.state !== 'failed') return;

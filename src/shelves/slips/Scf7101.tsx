@@ -8,6 +8,7 @@ import { navigation } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
+import { NextCodes } from '@/framework/barcode/NextCodes';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { NuvListSearchBar } from '@/framework/list/SearchBar';
 import { useList } from '@/framework/list/useList';
@@ -106,9 +107,13 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
       if (await finish(open)) navigation.pop(componentId);
     });
 
+  // What is read while the slip is on its way are goods for it.
+  const isComing = !work && !problem && (ready ? busy : props.mod === 'Modify');
+  const hasBar = ready && tab === 'documents' && hasDocuments(slip);
   return (
     <View style={styles.screen}>
       <NuvNavbar title={KINDS[slip.turu] ?? 'Raf Yeri Fişi'} onBack={leave} />
+      {isComing && !hasBar ? <NextCodes onCode={no => open.searches.add('goods', { no })} /> : null}
       {ready ? (
         <>
           {slip._key ? <Head slip={slip} isClosed={isClosed} /> : null}

@@ -418,7 +418,7 @@ export class ShelfWork {
     }
     confirmQuantity(amount);
     this.problem.set(undefined);
-    this.movement.set({ ...movement!, sent: 'now' });
+    this.movement.set({ ...movement!, sent: 'now', was: undefined });
     const kart = bookingOf(slip, movement!, place!, isTransfer(slip) ? target : undefined);
     const sum = this.sumName;
     this.titles.set(sum, `${name}, ${this.placesNow}`);

@@ -115,11 +115,16 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
         <>
           <Head slip={slip} isClosed={isClosed} />
           <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
-          {isViewed ? null : (
-            <View style={tab === 'lines' ? behind : styles.fill}>
-              <Entry componentId={componentId} count={count} isBehind={tab === 'lines'} />
-            </View>
-          )}
+        </>
+      ) : null}
+      {/* Also while the count is opening: what is read meanwhile waits for it. */}
+      {isViewed ? null : (
+        <View style={slip && tab === 'general' ? styles.fill : behind}>
+          <Entry componentId={componentId} count={count} isBehind={!slip || tab === 'lines'} />
+        </View>
+      )}
+      {slip ? (
+        <>
           {tab === 'lines' ? (
             <CountLines key={taken} componentId={componentId} count={count} isViewed={isViewed} />
           ) : isViewed ? (
@@ -216,7 +221,8 @@ function Entry({
   const [kind, setKind] = useState(BARCODE.kind);
   const newest = useCell(count.scans.reads, reads => reads[0]?.id);
   const isEmpty = newest === undefined;
-  const shown = useCell(count.shown);
+  const waiting = useCell(count.shown);
+  const shown = useCell(count.slip) ? waiting : [];
   // What comes in stands on top, wherever somebody was looking.
   const list = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => list.current?.scrollTo({ y: 0, animated: false }), [newest, shown[0]?.id]);

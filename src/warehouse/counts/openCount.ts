@@ -93,11 +93,16 @@ export class OpenCount {
 
   async load(): Promise<void> {
     this.problem.set('');
+    // Codes wait for it.
+    this.scans.stop();
     const answer = await this.io.send('scf_sayimfisi_getir', { key: this.key });
     // Whoever has waited for long has asked twice.
     if (this.slip.get()) return;
-    if (answer.state === 'done' && answer.reply.result)
-      return this.slip.set({ ...this.listed, ...answer.reply.result });
+    if (answer.state === 'done' && answer.reply.result) {
+      this.slip.set({ ...this.listed, ...answer.reply.result });
+      if (!this.isClosed) this.scans.start();
+      return;
+    }
     this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
   }
 
