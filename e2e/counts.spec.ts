@@ -233,6 +233,47 @@ test('a line that is mended keeps what a colleague counts there meanwhile, unles
   expect(server.calls('scf_sayimfisi_kalemi_guncelle')).toEqual([]);
 });
 
+test('a counted line is removed with what is there by now, after a question that says so', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openCount(app);
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await expect(page.getByTestId('KRT-004')).toContainText('140');
+  const session_id = server.answer('login', { username: 'demo', password: 'demo' }).msg;
+  const ask = (method: string, args: object) =>
+    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
+  const filters = [{ field: 'stokkodu', operator: '=', value: 'KRT-004' }];
+  const line = ask('scf_sayimfisi_kalemi_listele', { filters }).at(-1);
+  ask('scf_sayimfisi_kalemi_ekle', { kart: { ...line, sayimmiktari: '40' } });
+
+  await page.getByTestId('KRT-004').click();
+  await app.press('Sil');
+  await expect(page.getByRole('dialog')).toContainText('180');
+  await app.press('Vazgeç');
+  await expect(page.getByTestId('KRT-004')).toContainText('180');
+  expect(server.calls('scf_sayimfisi_kalemi_sil')).toEqual([]);
+});
+
+test('a count that opens slowly gets all that was read meanwhile', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf2350');
+  server.set({ fault: { method: 'scf_sayimfisi_getir', kind: 'slow', ms: 8000 } });
+  await page.getByTestId('SY000002').click();
+  for (const many of [2, 3, 4]) {
+    await page.waitForTimeout(500);
+    await page.keyboard.type(`${many} ${barcode(many)}\n`);
+  }
+  await page.waitForTimeout(4000);
+  expect(server.calls('scf_sayimfisi_kalemi_ekle')).toEqual([]);
+  await expect
+    .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari), {
+      timeout: 15_000,
+    })
+    .toEqual(['2', '3', '4']);
+});
+
 test('a row of serials is read with a scanner alone, end by end, and counted by one touch', async ({
   app,
 }) => {

@@ -1,16 +1,19 @@
 import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useCell } from '@/core/cell';
+import { withKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { mayRemove, outside } from '@/framework/io';
+import { outside } from '@/framework/io';
 import { rowMenu } from '@/framework/list/entries';
 import { NuvListPageView } from '@/framework/list/ListView';
+import { readRows } from '@/framework/list/service';
 import type { Ctx, ListDef, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
 import { design } from '@/framework/rows/design';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import type { OpenCount } from './openCount';
 import { showQuantity } from './quantity';
+import { mayRemoveNow } from './removing';
 
 const KINDS = {
   variant: { text: 'Varyantlar', title: ['Varyant Görüntüle', 'Varyant Düzenle'], seriMod: 'varyant' },
@@ -52,10 +55,13 @@ async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Prom
   await c.reload();
 }
 
+const LINES = 'scf_sayimfisi_kalemi_listele';
+const isIt = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _key });
+
 const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
   code: 'sayimFisiKalem',
   title: 'Kalemler',
-  method: 'scf_sayimfisi_kalemi_listele',
+  method: LINES,
   template: false,
   rights: { list: true },
   base: { filters: [['_key_scf_sayimfisi', '=', count.key]] },
@@ -81,9 +87,12 @@ const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
             text: 'Sil',
             icon: 'trash-outline',
             async run(_: Row, c: Ctx) {
-              const what = `${row.stokadi} (${showQuantity(row.sayimmiktari)} ${row.birimadi})`;
-              if (await mayRemove(outside, what))
-                await c.send('scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
+              const may = await mayRemoveNow(outside, async () => {
+                const now = withKey(await readRows(LINES, { filters: [isIt(row)] }), row._key);
+                return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
+              });
+              if (may) await c.send('scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
+              else await c.reload();
             },
           },
         ]),

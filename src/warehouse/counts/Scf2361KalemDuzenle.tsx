@@ -4,13 +4,13 @@ import { changes } from '@/core/changes';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { type Key, keyText, type Row, sameKey } from '@/core/keys';
+import { type Key, keyText, type Row, sameKey, withKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
-import { mayRemove, outside } from '@/framework/io';
+import { outside } from '@/framework/io';
 import { readRows } from '@/framework/list/service';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -20,6 +20,7 @@ import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { quantityDecimals, showQuantity } from './quantity';
+import { mayRemoveNow } from './removing';
 
 interface Props {
   componentId: string;
@@ -97,8 +98,11 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
   }, []);
 
   async function remove(row: Row) {
-    const what = `${row.ozellikaciklamalari ?? row.numarasi} (${showQuantity(row.miktar)})`;
-    if (!(await mayRemove(outside, what))) return;
+    const may = await mayRemoveNow(outside, async () => {
+      const now = withKey(await readParts(), row._key);
+      return now && `${now.ozellikaciklamalari ?? now.numarasi} (${showQuantity(now.miktar)})`;
+    });
+    if (!may) return void (await read());
     if (await store(`${stem}_sil`, { key: row._key, params: '' })) await read();
   }
 
