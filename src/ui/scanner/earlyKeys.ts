@@ -22,10 +22,10 @@ let waiting: ReturnType<typeof setTimeout> | undefined;
 function refuseUnread() {
   const codes = early.keys.split('\n').slice(0, -1);
   early = { keys: '', at: 0 };
-  const code = codes.findLast(one => one.length >= SHORTEST);
-  if (!code) return;
+  const unread = codes.filter(one => one.length >= SHORTEST);
+  if (!unread.length) return;
   void missSound();
-  infoPanel.updatePanel(`${code}: ${translate._('Bu ekran barkod okumuyor, kod işlenmedi.')}`, 'Warning');
+  infoPanel.updatePanel(`${unread.join(', ')}: ${translate._('Bu ekran barkod okumuyor, kod işlenmedi.')}`, 'Warning');
 }
 
 /**
