@@ -418,7 +418,7 @@ test('a document whose slip was started late, and unheard, goes on with that sli
     const joined = await open.join([note]);
     return [joined, await open.start(), open.slip.get()._key];
   };
-  expect(await start()).toEqual([true, expect.stringContaining('kayıt yapılmamış'), undefined]);
+  expect(await start()).toEqual([true, expect.stringContaining('yanıt alınamadı'), undefined]);
   late!();
   const { _key } = there.find('scf_rafyeri_fisi', 'fisno', `RZ${number}`);
   expect(await start()).toEqual([true, undefined, _key]);
