@@ -25,7 +25,10 @@ function refuseUnread() {
   const unread = codes.filter(one => one.length >= SHORTEST);
   if (!unread.length) return;
   void missSound();
-  infoPanel.updatePanel(`${unread.join(', ')}: ${translate._('Bu ekran barkod okumuyor, kod işlenmedi.')}`, 'Warning');
+  infoPanel.updatePanel(
+    `${unread.join(', ')}: ${translate._('Bu ekran barkod okumuyor, kod işlenmedi.')}`,
+    'Warning',
+  );
 }
 
 /**
