@@ -3,10 +3,12 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { AddLine } from '@/framework/form/LineTab';
+import { cardColumns, useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { mayRemove } from '@/framework/io';
+import { DesignedRow } from '@/framework/rows/DesignedRow';
+import { design as designOf } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
@@ -16,23 +18,40 @@ import { footerKinds } from '../lines/footers';
 import { deleteFooter } from '../lines/lineSteps';
 import type { OpenDocument } from './openDocument';
 
+const card = designOf([
+  'turu+"-"+_key_kalemturu.aciklama black 14 left 3',
+  'tutar black 14 bold right 1 para',
+]);
+
+/** What an item does to the total, in words. */
+const shown = (item: Row): Row => {
+  const kind = footerKinds[item.kalemturu]?.find(([key]) => key === item.turu)?.[1];
+  return { ...item, turu: translate._(kind ?? item.turu) };
+};
+
 /** Discounts and expenses of the whole document. */
 export function FootersTab({ document }: { document: OpenDocument }) {
   const { of, session, road, linesLocked } = document;
   const { footers } = useSession(session);
   const open = (index?: number) => navigation.push('Scf2201Altlar', { document, index });
-
-  const textOf = (item: Row) => {
-    const kind = footerKinds[item.kalemturu]?.find(([key]) => key === item.turu)?.[1] ?? item.turu;
-    return [translate._(kind), item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
+  const { types, titles } = cardColumns(document.pages.find(page => page.tagname === 'm_altlar')!);
+  const columns = {
+    types: { ...types, turu: 'text' },
+    titles: { ...titles, '_key_kalemturu.aciklama': 'Kart Adı' },
   };
+  const [design, layOut] = useCards(document, 'Scf2201m_altlar', card, columns);
+  const textOf = (item: Row) => [shown(item).turu, item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
 
   const menu = (index: number) => {
     const name = textOf(footers[index]!);
     return showLineMenu({
       name,
       open: () => open(index),
-      remove: async () => (await mayRemove(road.io, name)) && deleteFooter(road, index),
+      looks: linesLocked,
+      remove: linesLocked
+        ? undefined
+        : async () => (await mayRemove(road.io, name)) && deleteFooter(road, index),
+      design: () => layOut(shown(footers[index]!)),
     });
   };
 
@@ -41,6 +60,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
       {footers.length ? null : <Text style={styles.none}>{translate._('Henüz satır yok.')}</Text>}
       <VirtualList
         data={footers}
+        extraData={design}
         keyOf={(_, index) => String(index)}
         testID="m_altlar"
         style={styles.list}
@@ -50,13 +70,12 @@ export function FootersTab({ document }: { document: OpenDocument }) {
               role="button"
               accessibilityLabel={`${index + 1}. ${textOf(item)}`}
               onPress={() => open(index)}
-              onLongPress={linesLocked ? undefined : () => void menu(index)}
+              onLongPress={() => void menu(index)}
               style={({ pressed }) => [styles.item, pressed && styles.pressed]}
             >
-              <Text style={styles.text}>{textOf(item)}</Text>
-              <Text style={styles.amount}>{zxcommon.zxNumericEdit(item.tutar)}</Text>
+              <DesignedRow taken={44} design={design} row={shown(item)} types={columns.types} line />
             </Pressable>
-            {linesLocked ? null : <MoreButton name={textOf(item)} onPress={() => void menu(index)} />}
+            <MoreButton name={textOf(item)} onPress={() => void menu(index)} />
           </View>
         )}
       />
@@ -72,13 +91,11 @@ const styles = StyleSheet.create({
     flexDirection: 'row',
     alignItems: 'center',
     minHeight: 56,
-    paddingLeft: 12,
+    paddingLeft: 4,
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
   item: { flex: 1, flexDirection: 'row', alignItems: 'center', minHeight: 56 },
   pressed: { opacity: 0.7 },
-  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
-  amount: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK, paddingHorizontal: 8 },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
 });
