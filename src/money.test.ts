@@ -355,6 +355,17 @@ function spent({ stored, before, own }: Run): string[] {
   return faults;
 }
 
+/** Money that is paid into a bank account is in its currency, unless another was chosen for it: never in that of a box. */
+function paidIn({ stored, deeds }: Run): string[] {
+  const last = (...names: string[]) => deeds.findLast(({ name }) => names.includes(name))!.value;
+  const from = last('_key_bcs_bankahesabi', '_key_sis_doviz');
+  const currency = from._key_sis_doviz ?? from;
+  return [
+    ...(sameKey(keyOf(stored._key_sis_doviz), currency) ? [] : [`currency ${currency}`]),
+    ...(amount(stored.alacak).eq(last('alacak')) ? [] : [`alacak ${last('alacak')}`]),
+  ];
+}
+
 /** What always holds, whatever came when. */
 function judge(run: Run, kind: Kind): string[] {
   const { stored: record, deeds, told, mode } = run;
@@ -458,6 +469,14 @@ const kinds: Record<string, Kind> = {
       matrah: '88',
     },
     holds: spent,
+  },
+  'money for the bank': {
+    def: Scf3101.def,
+    parameters: { fisTuru: 'YAT' },
+    kept: {},
+    head: '_key_scf_kasa _key_bcs_bankahesabi _key_sis_doviz alacak tarih',
+    rest: { _key_scf_kasa: boxes[0], _key_bcs_bankahesabi: accounts[0], alacak: '88' },
+    holds: paidIn,
   },
   'a cash slip': {
     def: Scf3101.def,

@@ -28,6 +28,8 @@ import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
 /** Group of authority codes for money that moves in cash. */
 const CASH_AUTHORITY = 14;
 
+const BANK_ACCOUNT = '_key_bcs_bankahesabi';
+
 /** Movements name the kind in words of their own, the stored slip by its code. */
 const codeOf = (f: Form): string => f.record.turu ?? f.opener.fisTuru ?? f.v.turu;
 const kindOf = (f: Form): SlipKind => slipKinds[codeOf(f)] ?? { name: '', has: ownFields.join(' ') };
@@ -192,7 +194,7 @@ export const Scf3101 = defineForm({
         const box = row ?? value;
         const [branch, currency] = [keyText(keyOf(box?._key_sis_sube)), keyOf(box?._key_sis_doviz)];
         // A box holds one currency. That of a bank account goes before it, and whoever has chosen another knows better.
-        const isOpen = !hasKey(keyOf(f.v._key_bcs_bankahesabi)) && !f.typed('_key_sis_doviz');
+        const isOpen = !hasKey(keyOf(f.v[BANK_ACCOUNT])) && !f.typed('_key_sis_doviz');
         return {
           set: {
             ...(branch && { _key_sis_sube: branch }),
@@ -202,11 +204,15 @@ export const Scf3101 = defineForm({
       },
     },
     {
-      on: '_key_bcs_bankahesabi',
+      // It also goes before a box that was chosen while the account was still looked up.
+      on: [BANK_ACCOUNT, '_key_scf_kasa'],
       by: 'form',
-      run(_, __, { row, value }) {
+      run(f, _, { field, row, value }) {
         const currency = keyOf((row ?? value)?._key_sis_doviz);
-        return hasKey(currency) ? { set: { _key_sis_doviz: currency } } : undefined;
+        const isNewer = f.typed(BANK_ACCOUNT, '_key_sis_doviz') === '_key_sis_doviz';
+        return field === BANK_ACCOUNT && hasKey(currency) && !isNewer
+          ? { set: { _key_sis_doviz: currency } }
+          : undefined;
       },
     },
     {
