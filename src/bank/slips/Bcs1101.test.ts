@@ -314,3 +314,33 @@ test.each([
   expect(open.form!.v.raporlamadovizkuru).toBe(reports);
   expect(open.form!.lines(LINES)).toMatchObject([{ dovizkuru: rate, raporlamadovizkuru: reports }]);
 });
+
+test('a transfer’s line that was corrected is known again when the answer is lost, and isn’t sent twice', async () => {
+  const from = customer(1);
+  const added = await slow('GEHVL');
+  await added.does(['fisno', 'LOST']);
+  const picked: Steps = [
+    ['_key_bcs_bankahesabi', dollars()],
+    ['_key_scf_cari', from],
+  ];
+  await added.line(Bcs1101Kalemler.line, LINES, undefined, ...picked, ['borc', '1000'], usd);
+  await added.save();
+  const row = demo.find('bcs_banka_fisi', 'fisno', 'LOST');
+  let sent = 0;
+  const server: Surroundings['server'] = (method, args) => {
+    const answer = demo.send(method, args);
+    if (method !== 'bcs_banka_fisi_guncelle') return answer;
+    sent++;
+    return { state: 'unknown' };
+  };
+  const data = { ...row, _key_bcs_cs_bordro: 0 };
+  const { line, save, open, does } = await openSlowly(
+    Bcs1101.def,
+    { mod: 'Modify', data, parameters: { fisTur: 'GEHVL' } },
+    { server, my: { currency: LIRA_KEY, today: today() } },
+  );
+  await line(Bcs1101Kalemler.line, LINES, 0, ['rate', [LIRA_KEY, '1']], ['borc', '2000']);
+  await does(['rate', [DOLLAR, '41.2498']]);
+  await save();
+  expect([sent, open.problem.get()]).toEqual([1, '']);
+});

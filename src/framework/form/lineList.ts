@@ -200,8 +200,10 @@ export class Lines {
     const own = new Set([...(groups ?? [names]).flat(), ...typed]);
     const kept = since.some(name => own.has(name)) ? [] : since;
     const values = { ...given, ...Object.fromEntries(kept.map(name => [name, line.values[name]])) };
-    const changed = names.filter(name => !isSame(line.values[name], values[name]));
-    if (line.state !== 'new' && !changed.length && !Object.values(inner ?? {}).some(isTouched)) return;
+    const all = names.filter(name => !isSame(line.values[name], values[name]));
+    if (line.state !== 'new' && !all.length && !Object.values(inner ?? {}).some(isTouched)) return;
+    // What is only remembered here is none of the server's.
+    const changed = all.filter(name => !name.startsWith('$'));
     const next: Line = {
       id,
       values: { ...line.values, ...values },

@@ -592,9 +592,9 @@ export class FormModel extends ShownForm implements LiveForm {
     return joined([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
   }
 
-  /** The same without its lines. */
+  /** The same as the server knows it, without its lines. */
   get groups(): string[][] {
-    const groups = this.changes.map(group => group.filter(name => name in this.v));
+    const groups = this.changes.map(group => group.filter(name => name in this.v && !name.startsWith('$')));
     return groups.filter(group => group.length);
   }
 
