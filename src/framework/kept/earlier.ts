@@ -17,11 +17,11 @@ const OPENED = '+';
 
 const device = new Seal('earlier');
 
-let known: { login: string; key: Promise<Uint8Array> } | undefined;
+const keys = new Map<string, Promise<Uint8Array>>();
 function keyOf(login: string): Promise<Uint8Array> {
-  if (known?.login !== login)
-    known = { login, key: pbkdf2Async(sha256, login, 'unsaved', { c: 20_000, dkLen: 32 }) };
-  return known.key;
+  const key = keys.get(login) ?? pbkdf2Async(sha256, login, 'unsaved', { c: 20_000, dkLen: 32 });
+  keys.set(login, key);
+  return key;
 }
 
 async function openBy(login: readonly string[], text: string): Promise<string | undefined> {
@@ -30,7 +30,19 @@ async function openBy(login: readonly string[], text: string): Promise<string | 
   return isHex ? decrypt(key, hexToBytes(text)) : undefined;
 }
 
-const typed = () => [data.datalogin.uye_kodu.trim(), data.datalogin.user_name.trim()];
+/** How people type one name. The member code is filled in by the device, from the last login. */
+const spellings = (name: string): string[] => {
+  const lower = name.toLowerCase();
+  return [...new Set([name, lower, lower.charAt(0).toUpperCase() + lower.slice(1), name.toUpperCase()])];
+};
+
+const logins = (): [member: string, user: string][] => {
+  const member = data.datalogin.uye_kodu.trim();
+  const members = new Set([member, member.toLowerCase()]);
+  return spellings(data.datalogin.user_name.trim()).flatMap(user =>
+    [...members].map(one => [one, user] as [string, string]),
+  );
+};
 
 /** A tab that still runs the earlier release goes on with its own. */
 async function isFree(name: string): Promise<boolean> {
@@ -47,7 +59,8 @@ async function takeOver(): Promise<void> {
     for (const one of [name, record]) if (!free.has(one)) free.set(one, await isFree(one));
     const text = free.get(name) && free.get(record) && (await storage.get(name));
     if (!text) continue;
-    const opened = await openBy(typed(), text);
+    let opened: string | undefined;
+    for (const login of logins()) opened ??= await openBy(login, text);
     const sealed = await device.close(opened === undefined ? text : OPENED + opened);
     await storage.set(TAKEN + name.slice(OLD.length), sealed).then(
       () => storage.remove(name),
@@ -58,16 +71,12 @@ async function takeOver(): Promise<void> {
 
 let taken: { login: number; over: Promise<void> } | undefined;
 
-/** A name as people type it. */
-const spellings = (name: string): string[] => {
-  const lower = name.toLowerCase();
-  return [...new Set([name, lower, lower.charAt(0).toUpperCase() + lower.slice(1), name.toUpperCase()])];
-};
-
-const logins = (): string[][] => {
-  const [members, users] = typed().map(spellings);
-  return members!.flatMap(member => users!.map(user => [member, user]));
-};
+/** Once for each login, before its password can change. */
+export function takeEarlier(): Promise<void> {
+  const login = data.loginSerial;
+  if (taken?.login !== login) taken = { login, over: takeOver() };
+  return taken.over;
+}
 
 /**
  * Hands over what is left of one kind; `take` says whether it has found its new place. Answers the names of what this
@@ -77,9 +86,7 @@ export async function bringEarlier(
   kind: string,
   take: (name: string, value: unknown) => Promise<boolean>,
 ): Promise<string[]> {
-  const login = data.loginSerial;
-  if (taken?.login !== login) taken = { login, over: takeOver() };
-  await taken.over;
+  await takeEarlier();
   // The head of a record comes last: it is there as a whole, or not yet.
   const names = (await storage.keys())
     .filter(name => name.startsWith(TAKEN))
@@ -92,7 +99,7 @@ export async function bringEarlier(
     for (const name of names.filter(one => one.startsWith(place))) {
       const text = (await device.open((await storage.get(name)) ?? '')) ?? '';
       const isOpened = text.startsWith(OPENED);
-      const value = readStored(isOpened ? text.slice(1) : await openBy([member!, user!], text));
+      const value = readStored(isOpened ? text.slice(1) : await openBy([member, user], text));
       if (value === undefined) shut.push(name);
       else if (await take(name.slice(place.length), value)) await storage.remove(name);
     }
