@@ -84,10 +84,10 @@ export class Draft<H> {
 
   /** For work that goes on by itself. What another tab has left besides waits for the next visit. */
   static async goOn<H>(kind: string): Promise<{ draft: Draft<H>; head?: H }> {
-    const [last, ...others] = await Draft.find<H>(kind);
-    for (const { draft } of others) draft.release();
-    if (!last) return { draft: Draft.start<H>(kind) };
-    return { draft: last.draft, head: last.state === 'damaged' ? undefined : last.head };
+    const all = await Draft.find<H>(kind);
+    const last = all.find(({ state }) => state !== 'damaged');
+    for (const one of all) if (one !== last) one.draft.release();
+    return last ?? { draft: Draft.start<H>(kind) };
   }
 
   /** Whether anything of this kind is left, also while it is open. */

@@ -19,6 +19,7 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
 
 /** A photo is written once, however often what stands around it changes. */
 const LARGE = 50_000;
+const PIECE = /.{1,50000}/gsu;
 /** Stands for it there, before its number. No keyboard writes it. */
 const MARK = '\u0002';
 const MARKED = /"\\u0002(\w+)"/g;
@@ -61,6 +62,7 @@ const deviceName = (): Promise<string | undefined> => {
   return device;
 };
 
+const DAMAGED = 'Cihazda saklanan bir kayıt bozulmuş, okunamıyor.';
 const SHUT =
   'Bu cihazda kaydedilmemiş verileriniz var, ancak açılamıyor: parolanız başka bir yerde değiştirilmiş ya da cihaz yenilenmiş olabilir. Silinsin mi?';
 
@@ -139,17 +141,32 @@ export class Folder {
     this.at<T | undefined>(undefined, async path => {
       const sealed = await storage.get(path(name));
       const text = sealed && (await this.seal.open(sealed));
+      if (sealed && !text) outside.say(DAMAGED, 'Warning');
       if (!text) return undefined;
       const parts = new Map<string, string>();
       for (const [, no] of text.matchAll(MARKED)) {
         const part = await largeTexts.get(largeName(path(name), no!));
-        const content = part && (await this.seal.open(part));
+        const content = part && (await this.openLarge(part));
         if (!content) continue;
         this.large.set(content, no!);
         parts.set(no!, toJson(content));
       }
       return readStored<T>(text.replace(MARKED, (_, no) => parts.get(no) ?? 'null'));
     });
+
+  /** In pieces: on a slow phone the whole of a photo would hold up the fingers for a second. */
+  private async closeLarge(text: string): Promise<string> {
+    const sealed: string[] = [];
+    for (const [piece] of text.matchAll(PIECE)) {
+      sealed.push(await this.seal.close(piece));
+      await new Promise(resolve => setTimeout(resolve));
+    }
+    return sealed.join(' ');
+  }
+  private async openLarge(sealed: string): Promise<string | undefined> {
+    const pieces = await Promise.all(sealed.split(' ').map(piece => this.seal.open(piece)));
+    return pieces.includes(undefined) ? undefined : pieces.join('');
+  }
 
   private split(value: unknown): Split {
     const large = new Map<string, string>();
@@ -169,7 +186,7 @@ export class Folder {
       const wanted = [...large.keys()].map(no => largeName(path, no));
       for (const [no, one] of large)
         if (!there.includes(largeName(path, no)))
-          await largeTexts.set(largeName(path, no), await this.seal.close(one));
+          await largeTexts.set(largeName(path, no), await this.closeLarge(one));
       await storage.set(path, await this.seal.close(text));
       for (const name of there) if (!wanted.includes(name)) await largeTexts.remove(name);
       return true;

@@ -189,7 +189,7 @@ test('a device that lost its key says so, and writes over nothing', async () => 
 });
 
 test('a photo is written once, beside what changes around it, and goes with it', async () => {
-  const photo = 'A1/+'.repeat(400_000);
+  const photo = `A1/+${'\n🚚ş'.repeat(300_000)}`;
   const draft = Draft.start<object>('file');
   const keep = async (note: string) => {
     draft.keep(() => ({ head: { note, typed: { photo }, sent: { photo } } }));

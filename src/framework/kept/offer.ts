@@ -9,7 +9,7 @@ import { Draft, type Left } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const UNSURE = 'Son kaydınıza yanıt gelmemişti, kaydedilmiş olabilir. Girdikleriniz getirilsin mi?';
-const DAMAGED = 'Kaydedilmemiş bir belge vardı, ancak cihazdaki kopyası bozulmuş, okunamıyor.';
+const DAMAGED = 'Kaydedilmemiş bir belge var, ancak cihazdaki kopyası okunamıyor. Silinsin mi?';
 const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
 
 const LATER =
@@ -51,8 +51,9 @@ export async function offerKept<H extends About>(
       continue;
     }
     if (state === 'damaged') {
-      await io.ask('Uyarı!', DAMAGED, ['Tamam'], 'Warning');
-      await draft.forget();
+      const answer = await io.ask('Uyarı!', DAMAGED, ['Sakla', 'Sil'], 'Warning');
+      if (answer === 'Sil') await draft.forget();
+      else draft.release();
       continue;
     }
     const became = head.sent && find && (await whatBecame(head.sent, { find }));
