@@ -33,10 +33,19 @@ class PaymentTerminalModule : Module() {
 
     AsyncFunction("answer") { id: String -> answers(appContext.throwingActivity).getString(id, null) }
 
-    AsyncFunction("forget") { id: String -> answers(appContext.throwingActivity).edit().remove(id).commit() }
+    AsyncFunction("forget") { id: String ->
+      val all = answers(appContext.throwingActivity)
+      // Earlier releases have left theirs. A sale's id is the moment it began.
+      val old = all.all.keys.filter { (it.toLongOrNull() ?: 0) < System.currentTimeMillis() - OLD_MS }
+      val edit = all.edit().remove(id)
+      old.forEach { edit.remove(it) }
+      edit.commit()
+    }
   }
 
   companion object {
+    private const val OLD_MS = 30L * 24 * 60 * 60 * 1000
+
     private fun notStarted() = CodedException("ERR_NO_TERMINAL", "Ödeme uygulaması açılamadı.", null)
 
     private val waiting = mutableMapOf<String?, Promise>()
