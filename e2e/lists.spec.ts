@@ -237,10 +237,12 @@ test('a list under another screen reads nothing, and goes on when it is seen aga
   await app.open('Scf2190');
   await expect(row(app, 'SERPEN')).toBeVisible();
   await expect.poll(read).toBe(2);
-  // Its end is told to a hidden list at once, and again with every page.
+  // Without a layout it would take itself for scrolled to its end, and again with every page.
   await page.waitForTimeout(1500);
   expect(read()).toBe(2);
   await page.keyboard.press('Escape');
+  await list.hover();
+  await page.mouse.wheel(0, 5000);
   await expect.poll(read).toBe(3);
 });
 

@@ -122,12 +122,6 @@ export const navigation = {
 
   isOpen: (componentId: string): boolean => routes().some(route => idOf(route) === componentId),
 
-  /** Whether another screen stands above it. */
-  isCovered(componentId: string): boolean {
-    const shown = front();
-    return shown !== undefined && shown !== componentId && navigation.isOpen(componentId);
-  },
-
   currentComponentId(): string | undefined {
     const route = routes().at(-1);
     return route && idOf(route);

@@ -1,7 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
@@ -183,17 +182,6 @@ describe('loading', () => {
     await calls[2]!.answer(rowsFrom(20));
     await calls[3]!.answer(rowsFrom(45));
     expect(list.state).toMatchObject({ foot: 'more', rows: rowsFrom(0, 70) });
-  });
-
-  test('a covered list reads no page until it is seen again', async () => {
-    const { list, calls } = await open();
-    await calls[0]!.answer(rowsFrom(0));
-    const covered = jest.spyOn(navigation, 'isCovered').mockReturnValue(true);
-    void list.more();
-    expect(calls).toHaveLength(1);
-    covered.mockRestore();
-    list.show();
-    expect(calls).toHaveLength(2);
   });
 
   test('an answer to an older query is dropped', async () => {

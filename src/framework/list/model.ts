@@ -4,7 +4,6 @@ import { data } from '@/core/data';
 import { infoPanel, whileSending } from '@/core/info';
 import { toJson } from '@/core/json';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { navigation } from '@/core/navigation';
 import { toBig } from '@/core/numbers';
 import { resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -550,9 +549,6 @@ export class ListModel {
   }
 
   async more(): Promise<void> {
-    // A list that can't be seen takes itself for scrolled to its end. It goes on when it is seen again.
-    this.waiting = navigation.isCovered(this.shared.componentId);
-    if (this.waiting) return;
     if (this.state.phase !== 'ready' || this.state.refreshing || this.state.foot === 'loading') return;
     if (this.state.foot === 'end') return;
     this.set({ foot: 'loading' });
@@ -576,9 +572,7 @@ export class ListModel {
     if (!this.asked) return;
     if (this.common !== this.shared.chosen) this.renew();
     if (this.seen !== changes.count() || this.asked !== this.signature()) void this.reload();
-    else if (this.waiting) void this.more();
   }
-  private waiting = false;
 
   private signature = (): string =>
     JSON.stringify(this.request(), (_, v) => (typeof v === 'bigint' ? `${v}n` : v)) ?? 'none';
