@@ -214,6 +214,21 @@ test('pay that is switched off isn’t payable; for which day the rest was compu
   expect(title()).toBe('İşten Ayrılma Tarihi');
 });
 
+test('pay that is wanted after all is computed', async () => {
+  const { send: server, result } = company();
+  const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
+  const before = listed();
+  const turn = async (kidemhesapla: string) => {
+    const { does, save } = await openSlowly(Per1031.def, { mod: 'Modify', data: before }, { server });
+    await does(['kidemhesapla', kidemhesapla]);
+    await save();
+  };
+  await turn('H');
+  expect(listed().netihbarkidem).not.toBe(before.netihbarkidem);
+  await turn('E');
+  expect(listed().netihbarkidem).toBe(before.netihbarkidem);
+});
+
 test('what a colleague has changed in a severance record meanwhile stays', async () => {
   const { send: server, result } = company();
   const [data] = result('per_kidem_ihbar_listele', { limit: 1 });

@@ -1,8 +1,9 @@
 import { showDay } from '@/core/days';
 import { hasKey, keyOf } from '@/core/keys';
+import { toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { Form, Values } from '@/framework/form/types';
+import type { Form, Rule, Values } from '@/framework/form/types';
 import { hasPerson } from '@/framework/records/person';
 
 /** What the server's computation fills; the rates only where it says them. */
@@ -43,6 +44,20 @@ const amounts = (f: Form): [name: string, isPaid: boolean][] =>
     names.split(' ').map((name): [string, boolean] => [name, f.v[by] === 'E']),
   );
 
+/** Pay that wasn't wanted is stored empty: once it is, it has to be computed. */
+const paidAfterAll = Object.entries(PAY).map(
+  ([on, names]): Rule => ({
+    on,
+    async run({ v }, io, { value }) {
+      const [key, all] = [keyOf(v._key_per_personel), names.split(' ')];
+      if (value !== 'E' || !hasKey(key) || toBig(v[all[0]!])) return;
+      const computed = resultOf(await io.call(COMPUTE, { key }));
+      const { istenayrilmatarihi: $day, ...set } = filledFrom(computed);
+      return computed && { set: { ...Object.fromEntries(all.map(name => [name, set[name]])), $day } };
+    },
+  }),
+);
+
 /** The server computes for the day on the employee's card, whichever is typed here. */
 function leavingTitle(f: Form): string | undefined {
   const { $day = f.record.istenayrilmatarihi, istenayrilmatarihi: day } = f.v;
@@ -72,6 +87,7 @@ export const Per1031 = defineForm({
         return { set: { ...set, $day: set.istenayrilmatarihi } };
       },
     },
+    ...paidAfterAll,
   ],
   checks: [hasPerson, 'must'],
   // What isn't paid is hidden by now, and would be printed as payable.
