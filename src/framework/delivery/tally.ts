@@ -109,7 +109,7 @@ export class Tally {
       if (!isAgain) return this.add(adding, true);
     }
     // Whatever has become of it, what comes later is added to what is there by then.
-    if (isIn === undefined) this.due.delete(name);
+    if (isIn === undefined) for (const sums of [this.due, this.past]) sums.delete(name);
     return { outcome, isIn };
   }
 

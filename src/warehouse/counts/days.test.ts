@@ -33,6 +33,8 @@ interface Given {
   stock: string;
   amount: number;
   at: number;
+  /** Until it is known that others count here, nobody can tell the same amount from the own. */
+  isAlike?: boolean;
 }
 
 async function walk(seed: number): Promise<void> {
@@ -58,6 +60,8 @@ async function walk(seed: number): Promise<void> {
   /** When the network has sent them twice. */
   const doubled = new Map<string, number>();
   let killedAt = 0;
+  /** Read so shortly before that it may be gone. */
+  const inHand = new Set<number>();
   /** When something was counted last, and what. */
   let countedAt = 0;
   let counted: Row = {};
@@ -91,10 +95,11 @@ async function walk(seed: number): Promise<void> {
   function colleague(): void {
     const { method, args, name } = counted;
     if (!method || args.kart.islemturu === 'SERI') return;
-    const kart = { ...args.kart, sayimmiktari: '50' };
-    const { state } = there.colleague(method, { kart }, 'depo');
-    phone.tell(`  a colleague counts 50 ${name} ${state}`);
-    if (state === 'done') others.push({ stock: name, amount: 50, at: Date.now() });
+    const sayimmiktari = one(['50', args.kart.sayimmiktari]);
+    const { state } = there.colleague(method, { kart: { ...args.kart, sayimmiktari } }, 'depo');
+    phone.tell(`  a colleague counts ${sayimmiktari} ${name} ${state}`);
+    const isAlike = sayimmiktari !== '50' && !(count as any)?.sums.isShared;
+    if (state === 'done') others.push({ stock: name, amount: Number(sayimmiktari), at: Date.now(), isAlike });
   }
   const phone = new Phone(die, { work, isWork, colleague });
   mockPhone = phone;
@@ -157,7 +162,7 @@ async function walk(seed: number): Promise<void> {
       const [is, should] = [now.get(name) ?? new Big(0), due(name)];
       // It is looked for again when the next one is in.
       const mayWait = doubled.get(name)! >= countedAt;
-      const isUnclear = doubled.has(name) && others.some(({ stock }) => stock === name);
+      const isUnclear = others.some(({ stock, isAlike }) => stock === name && (isAlike || doubled.has(name)));
       if (is.eq(should) || told.has(name) || mayWait || isUnclear) continue;
       wrong.push(`${when}: ${is} of ${name} counted, ${should} read`);
       told.add(name);
@@ -202,9 +207,11 @@ async function walk(seed: number): Promise<void> {
     phone.tell(`  ${await count.resume()} codes were left`);
     await looks();
     // What he had in his hand when the app went he looks for, and counts it again if it isn't there.
-    const last = [...given].filter(([, { at }]) => at >= killedAt - JUST_MS && at <= killedAt);
-    for (const [tag, { stock }] of last.reverse())
-      if (due(stock).gt(sums().get(stock) ?? 0)) given.delete(tag);
+    for (const tag of [...inHand].reverse()) {
+      const { stock } = given.get(tag) ?? {};
+      if (stock && due(stock).gt(sums().get(stock) ?? 0)) given.delete(tag);
+    }
+    inHand.clear();
   }
   async function reads(): Promise<void> {
     for (let many = 1 + below(8); many > 0; many--) {
@@ -257,7 +264,10 @@ async function walk(seed: number): Promise<void> {
     }
     count = undefined;
     killedAt = Date.now();
+    for (const [tag, { at }] of given) if (at >= killedAt - JUST_MS) inHand.add(tag);
     for (const stock of doubled.keys()) told.add(stock);
+    // The next one has to find out anew.
+    for (const each of others) each.isAlike ||= each.amount !== 50;
     app = launch();
   }
 
