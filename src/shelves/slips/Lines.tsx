@@ -15,6 +15,7 @@ import { Offline } from '@/framework/barcode/Offline';
 import { ReadLog } from '@/framework/barcode/ReadLog';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import { useSettling } from '@/ui/dialogs/settling';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -50,6 +51,8 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
   const problem = useCell(work.problem);
   const adding = movement?.sent === 'now';
   const isUnsure = movement?.sent === 'unheard';
+  // The goods before them may just have been booked: a second tap was meant for those.
+  const isSettling = useSettling(movement && `${movement.code} ${keyText(movement.line._key_kalem)}`);
   const isOffline = useCell(work.calls.offline);
   const withDocuments = hasDocuments(work.slip);
   const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
@@ -102,7 +105,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
           </Text>
         )}
       </ScrollView>
-      <View style={styles.bottom}>
+      <View pointerEvents={isSettling ? 'none' : 'auto'} style={styles.bottom}>
         <NuvButton
           text={translate._(adding ? 'Ekleniyor...' : 'İşleme Ekle')}
           testID="isleme-ekle"

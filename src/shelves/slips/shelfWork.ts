@@ -29,6 +29,7 @@ import {
 } from './slip';
 
 const FIRST = 'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
+const ITS_SHELF = 'Önce bu ürünün rafını yeniden okutun. Sonra okuttuklarınız sırada bekliyor.';
 const NOT_BOOKED = 'Sunucudan yanıt gelmedi, işlem eklenmemiş. Tekrar ekleyin.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 
@@ -224,7 +225,8 @@ export class ShelfWork {
 
   /** Until nothing is in hand. Its shelf, read again, books it whatever was read in between. */
   private async free(): Promise<void> {
-    if (!this.problem.get()) this.stop(translate._(FIRST));
+    const first = this.movement.get()?.shelf === undefined ? FIRST : ITS_SHELF;
+    if (!this.problem.get()) this.stop(translate._(first));
     for (;;) {
       await this.until(() => !this.movement.get() || !!this.itsShelf());
       const again = this.itsShelf();
