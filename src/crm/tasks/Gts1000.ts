@@ -263,7 +263,7 @@ export const Gts1000 = defineList<Task, Loaded>({
   ],
   row: {
     name: 'gorevno',
-    words: { ilgilikullanicikeys: people },
+    words: { ilgilikullanicikeys: people, takipcikullanicikeys: people },
     design: design(
       ['gorevno #FF6D00 12 left 3', 'yok', 'planlamatarihi1+"-"+planlamasaati1 #00994C 14 right 5'],
       ['durum_txt black 14 left 3', 'yok', 'planlamatarihi2+"-"+planlamasaati2 red 14 right 5'],
