@@ -54,7 +54,8 @@ class Worker {
     io.session = () => ({ ...session(), may: right => seesWages || right !== CARDS });
     io.call = async (...asked) => {
       for (let late = die.below(3); late; late--) await tick();
-      return call(...asked);
+      const isLost = asked[0] === 'per_personel_getir' && die.chance(0.1);
+      return isLost ? { state: 'unknown' } : call(...asked);
     };
     io.ask = async (title, _, choices = ['Tamam']) => die.of(title === 'Kaydet' ? ['Tamam'] : choices);
     this.io = io;
@@ -203,9 +204,8 @@ test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
     let whose = person!;
     const steps = {
       month: () => worker.choose('duzenlemetarihi', die.of(MONTHS)),
-      async person() {
-        if (mod === 'Copy') return;
-        whose = die.of([person!, other!]);
+      async person(one = die.of([person!, other!])) {
+        whose = one;
         wage = undefined;
         await worker.choose('_key_per_personel', whose);
       },
@@ -216,11 +216,13 @@ test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
       },
       other: () => workOnSheet(worker, die, seen),
     };
-    await steps.person();
+    if (mod === 'New') await steps.person();
     for (let i = 0; i < 5; i++) await steps[die.of(['month', 'person', 'wage', 'other', 'other'] as const)]();
     if (die.chance(0.3)) await worker.restart();
     await steps.month();
-    const problem = await worker.save();
+    let problem = await worker.save();
+    // His card didn't come: he is chosen again.
+    for (; problem.startsWith('Personel bilgisi'); problem = await worker.save()) await steps.person(whose);
     demo.result('per_personel_puantaj_sil', { key: source });
     // Whoever adds days to a whole month hears so.
     if (problem) return problem.includes('31 günü') ? [] : [problem];
