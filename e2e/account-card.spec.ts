@@ -60,7 +60,7 @@ test('a copy with one more person is a customer of its own', async ({ app }) => 
   await openList(app);
   await page.getByTestId('120.003').click({ button: 'right' });
   await page.getByRole('dialog').getByText('Kopyala').click();
-  await save(app);
+  await button(app, 'Kaydet').click();
   await expect(page.getByRole('alert').last()).toHaveText('Cari Kart Kodu alanlarını doldurunuz!');
   await button(app, 'Cari Kart Kodu: Numara Al').click();
   await expect(field(app, 'Cari Kart Kodu')).toHaveValue('120.060');

@@ -34,7 +34,6 @@ test('an accountant enters a voucher, and finds it again behind the account', as
   await addLine(app, '320.01', 'Alacak', '999,99');
   await save(app);
   await save(app);
-  await page.getByRole('button', { name: 'Tamam' }).click();
   await expect(page.getByRole('alert')).toHaveText('Alacak ve borç miktarı eşit olmalıdır!');
   await page.getByRole('button', { name: 'Kalem 2', exact: true }).click();
   await page.getByRole('textbox', { name: 'Alacak', exact: true }).fill('1000');

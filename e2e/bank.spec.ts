@@ -26,6 +26,7 @@ test('a transfer that came in is booked, and stands in the movements of its acco
 
   server.set({ fault: { method: 'bcs_banka_fisi_ekle', kind: 'refused', text: 'Dönem kapalı.' } });
   await app.press('Kaydet');
+  await expect(page.getByRole('dialog')).toContainText('Dağserpen Turizm İşletmeleri A.Ş.: 250,00 $');
   await app.press('Tamam');
   await expect(page.getByRole('alert').filter({ hasText: 'Dönem kapalı.' })).toBeVisible();
   await expect(page.getByText('Dolar Hesabı / Çarşı Şubesi')).toBeVisible();

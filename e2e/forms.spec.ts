@@ -77,7 +77,6 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
 
   // What is missing comes into view.
   await kaydet(app).click();
-  await agree(app);
   await page.getByRole('textbox', { name: 'Açıklama' }).fill('Çini Kupa');
   server.set({ fault: { method: 'scf_stokkart_ekle', kind: 'cut' } });
   await kaydet(app).click();

@@ -67,7 +67,7 @@ test('on a slow day the lira that were typed for a dollar charge are stored, and
     server.set({ fault: { method, kind: 'slow', ms: 2000, times: 0 } });
   await choose(app, '10003', 'Folyo İşlemi');
   await pick(app, 'Döviz', 'USD');
-  await app.press('Kaydet', 'Tamam');
+  await app.press('Kaydet');
   await expect(page.getByText('Bu alanı doldurun.')).toBeVisible();
   await pick(app, 'Döviz', 'EUR');
   await page.getByRole('textbox', { name: 'Yerel Tutar' }).click();

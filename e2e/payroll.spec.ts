@@ -39,7 +39,7 @@ test('a foreman enters the month: too much overtime is refused, and nothing is e
   await expect(page.getByText('Fazla Mesai', { exact: true }).last()).toBeVisible();
   await page.getByRole('textbox', { name: 'Saat' }).fill('95');
   await press(app, 'Kaydet');
-  await save(app);
+  await press(app, 'Kaydet');
   await expect(page.getByRole('alert')).toHaveText('Toplam fazla mesai saati 90 geçmemelidir');
 
   await page.getByRole('button', { name: 'Diğer Ek Kazanç 2', exact: true }).click();

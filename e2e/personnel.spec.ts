@@ -28,12 +28,20 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await expect(leaves.first()).toBeVisible();
   const before = await leaves.count();
   await page.getByTestId('action-button').last().click();
+  // What is missing is said before anything is asked, all at once, and no longer than it is.
+  await app.press('Kaydet');
+  const missing = page.getByText('Bu alanı doldurun.');
+  await expect(missing).toHaveCount(4);
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+  const problem = page.getByRole('alert').filter({ hasText: 'İzin türü belirtilmelidir.' });
+  await expect(problem).toBeVisible();
   await page.getByRole('textbox', { name: 'İzin Tanımı' }).fill('YIL');
   await page.keyboard.press('Enter');
   await expect(page.getByText('Yıllık İzin', { exact: true })).toBeVisible();
   await pickDay(app, 'Başlangıç Tarihi', '06.04.2026');
   await pickDay(app, 'Bitiş Tarihi', '09.04.2026');
   await expect(page.getByRole('textbox', { name: 'İzinli Gün Sayısı' })).toHaveValue('3,0');
+  await expect(missing.or(problem)).toHaveCount(0);
 
   // Whoever looks up what is left comes back to what was typed.
   await page.getByRole('button', { name: '* Personel' }).click();

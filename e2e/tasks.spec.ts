@@ -25,7 +25,6 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
   await type.press('Enter');
   await expect(page.getByLabel('Süreç').last()).toContainText('Bekliyor');
   await page.getByRole('button', { name: 'Kaydet' }).click();
-  await page.getByRole('button', { name: 'Tamam' }).click();
   // What is missing is named, and nothing was sent.
   await expect(page.getByRole('alert').last()).toHaveText('Not alanlarını doldurunuz!');
   expect(server.calls('gts_gorev_ekle')).toHaveLength(0);

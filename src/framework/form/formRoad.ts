@@ -91,14 +91,15 @@ export function refusal(form: FormModel): Stopped | undefined {
 export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Promise<Stopped | undefined> {
   const refused = refusal(form);
   if (refused) return refused;
-  const at = (text: string, one?: ReturnType<FormModel['missing']>[0]): Stopped => {
+  // Whatever stops the save, all that is missing is marked at once.
+  const at = (text: string, one = form.missing()[0]): Stopped => {
     if (one) form.demanding.set(true);
     return { text, page: one?.page.pagename, field: one?.fieldname };
   };
   for (const check of sheet.checks ?? ['must']) {
     if (check === 'must') {
       const missing = form.missing();
-      if (missing.length) return at(missingText(missing.map(field => field.title)), missing[0]);
+      if (missing.length) return at(missingText(missing.map(field => field.title)));
     } else if (typeof check === 'string') {
       form.fire(check);
       await form.settle();
@@ -142,6 +143,19 @@ export function showStop(io: Io, open: OpenPage, { text, page, field }: Stopped)
   if (!text) return;
   open.problem.set(text);
   io.say(text, 'Warning');
+  if (open.form) untilFilled(open.form, open.problem);
+}
+
+/** It was found here, not by the server: once the user has changed something and nothing is missing it may be solved. */
+function untilFilled(form: FormModel, problem: Cell<string>): void {
+  const [text, then] = [problem.get(), form.edited.get()];
+  const look = () => {
+    const isOver = form.edited.get() !== then && !form.missing().length;
+    if (isOver && problem.get() === text) problem.set('');
+    if (!isOver && problem.get() === text) return;
+    for (const stop of stops) stop();
+  };
+  const stops = [form.edited, form.revision].map(cell => cell.watch(look));
 }
 
 interface OpenPage {

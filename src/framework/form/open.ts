@@ -16,6 +16,7 @@ import { isItThere, nameOf, settleClashes, tellTwins } from './doubts';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
 import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { FormModel } from './model';
+import { leadsOf } from './said';
 import { doubles, findSent, isAsSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
 import type { Page } from './template';
 import type { Api, FormDef, Maybe, Opening, Values, Write } from './types';
@@ -95,8 +96,6 @@ export class OpenForm {
   private sent?: SentForm;
   private isUnsure = false;
   private draft?: Draft<KeptForm>;
-  /** The problem was found here, not by the server: a change can have solved it. */
-  private stopped = false;
   /** As the server or the definition gave them. */
   private pages: Page[] = [];
   private mode: FormModel['mode'];
@@ -294,9 +293,6 @@ export class OpenForm {
     const lock = mode === 'Modify' && this.lockOf(form);
     if (lock) form.lookOnly();
     form.wish.watch(() => this.follow(form));
-    form.revision.watch(() => {
-      if (this.stopped && !form.missing().length) this.problem.set('');
-    });
     this.changeable.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
     // What a new form does by itself comes before what the user had made of it.
     const goesOn = left && !lock;
@@ -336,19 +332,10 @@ export class OpenForm {
     await duringSave(io, this, async () => {
       // What an earlier try may have stored is looked for first: checks would take it for another one like it.
       const isChecked = !this.sent;
-      let stop = refusal(form);
-      if (!stop) {
-        if (!(await this.confirmed())) return;
-        if (isChecked) stop = await firstStop(form, def, ioOf(io, form));
-      }
-      if (!this.isStopped(stop)) await this.store(form, isChecked, pressed);
+      const stop = isChecked ? await firstStop(form, def, ioOf(io, form)) : refusal(form);
+      if (stop) showStop(io, this, stop);
+      else if (await this.confirmed(form)) await this.store(form, isChecked, pressed);
     });
-  }
-
-  private isStopped(stop: Awaited<ReturnType<typeof firstStop>>): boolean {
-    this.stopped = !!stop;
-    if (stop) showStop(this.io, this, stop);
-    return this.stopped;
   }
 
   private async store(form: FormModel, isChecked: boolean, pressed?: string): Promise<void> {
@@ -382,7 +369,11 @@ export class OpenForm {
           if (!news) return undefined;
           if (!isDue && news === 'none') break;
           // A price follows from the whole record, and so does what may be stored. Others go on while somebody is asked.
-          if (this.isStopped(await firstStop(form, def, ioOf(io, form)))) return undefined;
+          const stop = await firstStop(form, def, ioOf(io, form));
+          if (stop) {
+            showStop(io, this, stop);
+            return undefined;
+          }
           if (isNew) break;
         }
         this.body = bodyOf(form);
@@ -440,16 +431,19 @@ export class OpenForm {
     if (await tellTwins(this.io, form, made)) this.check(form);
   }
 
-  private async confirmed(): Promise<boolean> {
+  private async confirmed(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
     const { question: own } = this.def;
-    const question = typeof own === 'function' ? own(this.form!) : own;
+    const question = typeof own === 'function' ? own(form) : own;
     if (question === false || given?.shouldPopUp === false) return true;
     const [title = 'Kaydet', text = 'Kaydetme işlemini onaylıyor musunuz?'] = question ?? [
       given?.title,
       given?.subject,
     ];
-    return (await this.io.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
+    const facts = this.def.facts?.(form) ?? leadsOf(form);
+    return (
+      (await this.io.ask(title, [translate._(text), ...facts].join('\n'), ['Tamam', 'Vazgeç'])) === 'Tamam'
+    );
   }
 
   private listOf(form: FormModel): string | undefined {

@@ -1,8 +1,10 @@
 import { showDay } from '@/core/days';
 import { keyOf, sameKey } from '@/core/keys';
-import { decimalsOf, showNumber } from '@/core/numbers';
+import { amount, decimalsOf, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { choicesOf, type FieldDefinition, isSet } from './template';
+import { currencyBeside } from '../records/currencies';
+import type { FormModel } from './model';
+import { choicesOf, type FieldDefinition, isSet, valueName } from './template';
 
 /** A value in words, as its field shows it; "" for none. */
 export function said(field: FieldDefinition, value: any): string {
@@ -33,4 +35,15 @@ export function said(field: FieldDefinition, value: any): string {
     default:
       return typeof value === 'object' ? '' : String(value ?? '');
   }
+}
+
+/** What people look the record up for, in words: whose it is, and what it comes to. */
+export function leadsOf({ def, v, shownFields }: FormModel): string[] {
+  return (def.lead ?? []).flatMap(lead => {
+    const field = shownFields.find(one => valueName(one.fieldname) === lead);
+    const text = field && said(field, v[lead]);
+    if (!text || field.widgettype !== 'numeric') return text || [];
+    if (amount(v[lead]).eq(0)) return [];
+    return `${translate._(field.title ?? '')}: ${text} ${currencyBeside(field.fieldname, v)}`.trim();
+  });
 }

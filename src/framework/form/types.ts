@@ -311,6 +311,8 @@ export interface FormDef extends Sheet {
   leave?: 'free';
   /** Before the save; false asks nothing. */
   question?: false | [title: string, text: string] | ((form: Form) => false | undefined);
+  /** What the user checks there; if not given what people look the record up for. */
+  facts?(form: Form): string[];
   /** In place of "Kaydet". */
   saveText?: string;
   /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */

@@ -28,6 +28,7 @@ export const Per1061 = defineForm({
   look: f => ({
     izineklecikar: { lock: String(f.v.$izinturu) !== '1' },
     bitistarihi: { title: 'Bitiş Tarihi (işe dönüş günü)' },
+    izinligunsayisi: { must: 'amount' },
   }),
   // Whoever agrees has seen whose leave it is, of which kind, and from when to when.
   whole: ['_key_per_personel _key_per_izinkarti baslangictarihi bitistarihi izinligunsayisi onaydurumu'],
