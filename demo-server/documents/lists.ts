@@ -147,7 +147,11 @@ function linksOf(db: Db, own: Kind): (line: Row) => Row {
     for (const doc of db.table(kind.tag))
       for (const line of doc.iptal === 'X' ? [] : doc.m_kalemler)
         if (line[column])
-          made.set(line[column], { ...made.get(line[column]), [`_key_${kind.tag}`]: doc._key });
+          made.set(line[column], {
+            ...made.get(line[column]),
+            [`_key_${kind.tag}`]: doc._key,
+            ...(kind.type === 'SIP' && { _key_scf_siparis_kalemi_bagli: line._key }),
+          });
   return line => ({
     ...Object.fromEntries(
       others.map(({ tag }) => [`_key_${tag}`, db.find(line[`_key_${tag}_kalemi`])?.[`_key_${tag}`] ?? 0n]),

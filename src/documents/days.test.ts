@@ -13,6 +13,7 @@ import type { OpenDocument } from './page/openDocument';
  */
 
 jest.mock('expo-audio', () => ({}));
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 jest.mock('@/framework/kept/sealed', () => ({
