@@ -6,7 +6,6 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { infoPanel, whileSending } from '@/core/info';
-import { keyText, sameKey } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
 import { foldTurkish } from '@/core/text';
@@ -29,6 +28,7 @@ import { whenText } from './when';
 const REFRESH_MS = 10_000;
 const NONE: readonly Conversation[] = [];
 
+const idOf = ({ _key, turu }: Conversation) => chat.idOf(_key, turu);
 const nameOf = (row: Conversation): string =>
   (row.turu ? row.grupadi : row.gercekadi || row.kullaniciadi) ?? '';
 /** Behind the name, where it says something else. */
@@ -38,7 +38,7 @@ const loginOf = (row: Conversation): string =>
 function clearUnread(row: Conversation) {
   const rows = chat.state.get().conversations ?? NONE;
   chat.setConversations(
-    rows.map(other => (sameKey(other._key, row._key) ? { ...other, okunmayanmesaj: 0 } : other)),
+    rows.map(other => (idOf(other) === idOf(row) ? { ...other, okunmayanmesaj: 0 } : other)),
   );
 }
 
@@ -148,7 +148,7 @@ export function Sis5500({ componentId }: { componentId: string }) {
           {shown.length ? (
             <VirtualList
               data={shown}
-              keyOf={row => keyText(row._key)}
+              keyOf={idOf}
               renderItem={row => <ChatConversationRow row={row} />}
               rowHeight={70}
             />
@@ -171,9 +171,7 @@ export function Sis5500({ componentId }: { componentId: string }) {
 function ChatConversationRow({ row }: { row: Conversation }) {
   const name = nameOf(row);
   const unread = Number(row.okunmayanmesaj) || 0;
-  const isWaiting = useCell(chat.state, ({ messages }) =>
-    messages[keyText(row._key)]?.some(({ sent }) => !sent),
-  );
+  const isWaiting = useCell(chat.state, ({ messages }) => messages[idOf(row)]?.some(({ sent }) => !sent));
   return (
     <View style={styles.row}>
       <Pressable

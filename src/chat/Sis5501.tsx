@@ -92,11 +92,10 @@ async function choosePictures(): Promise<PickedFile[]> {
 
 /** One conversation, the newest message at the bottom. */
 export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat_durum, ...of }: Props) {
-  const { convoKey, selfKey, turu } = of;
+  const { selfKey, turu } = of;
+  const id = chat.idOf(of.convoKey, of.isGroup);
   const [talk] = useState(() => createTalk(of));
-  const held = useCell(chat.state, state => state.messages[keyText(convoKey)]) as
-    | readonly ChatMessageItem[]
-    | undefined;
+  const held = useCell(chat.state, state => state.messages[id]) as readonly ChatMessageItem[] | undefined;
   const messages = [...(held ?? NONE)].reverse();
   const [loaded, setLoaded] = useState<boolean>();
   const [more, setMore] = useState(true);
@@ -114,7 +113,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
   }
   useEffect(() => {
     void look();
-    void draft.read(convoKey).then(left => left && setText(typed => typed || left));
+    void draft.read(id).then(left => left && setText(typed => typed || left));
   }, []);
   useRepeating(look, POLL_MS);
   const written = held?.find(({ sent }) => !sent)?._id;
@@ -132,7 +131,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
 
   function write(typed: string) {
     setText(typed);
-    void draft.write(convoKey, typed);
+    void draft.write(id, typed);
   }
 
   function send() {

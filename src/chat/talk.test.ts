@@ -12,6 +12,7 @@ jest.mock('expo-notifications', () => ({}));
 const ME = 1;
 const PARTNER = 7;
 const of = { selfKey: ME, selfName: 'demo', aliciKey: PARTNER, convoKey: PARTNER, channelName: 'depo' };
+const ID = chat.idOf(PARTNER, false);
 
 /** What the server holds, oldest first, and what happens to the next messages sent to it. */
 let stored: Record<string, any>[] = [];
@@ -69,8 +70,8 @@ const server: Record<string, (args: any) => unknown> = {
   },
 };
 
-const texts = () => heldMessages(PARTNER).map(({ text }) => text);
-const states = () => heldMessages(PARTNER).map(({ text, sent, state }) => [text, sent, state]);
+const texts = () => heldMessages(ID).map(({ text }) => text);
+const states = () => heldMessages(ID).map(({ text, sent, state }) => [text, sent, state]);
 
 beforeEach(() => {
   stored = [];
@@ -111,7 +112,7 @@ test('refused: kept as not sent until it is sent again', async () => {
   const later = createTalk(of);
   await later.look();
   expect(states()[0]).toEqual(['Tamam', false, 'failed']);
-  await later.again(heldMessages(PARTNER)[0]!._id);
+  await later.again(heldMessages(ID)[0]!._id);
   expect(states()).toEqual([
     ['Tamam', true, undefined],
     ['Tamam', true, undefined],
@@ -172,7 +173,7 @@ test('after a login what was left goes out by itself, photos too, and nothing co
   reads = 0;
   put('Neredesin?');
   await sendLeft();
-  expect(heldMessages(PARTNER).some(({ sent }) => !sent)).toBe(true);
+  expect(heldMessages(ID).some(({ sent }) => !sent)).toBe(true);
   await jest.advanceTimersByTimeAsync(5000);
   jest.useRealTimers();
   expect(stored.map(({ mesaj, data }) => [mesaj, data])).toEqual([
@@ -183,6 +184,25 @@ test('after a login what was left goes out by itself, photos too, and nothing co
   expect(reads).toBe(0);
   await createTalk(of).look();
   expect(reads).toBe(1);
+});
+
+test('what waits for a person never goes to the group with the same key', async () => {
+  jest.useFakeTimers();
+  const talk = createTalk(of);
+  await talk.look();
+  mishaps = ['no connection'];
+  void talk.send({ text: 'Yalnız sana' });
+  await jest.advanceTimersByTimeAsync(100);
+  chat.clear();
+  data.loginSerial++;
+  const group = createTalk({ ...of, isGroup: true, turu: 'O' });
+  await group.look();
+  await jest.advanceTimersByTimeAsync(5000);
+  jest.useRealTimers();
+  expect(sends).toBe(1);
+  await createTalk(of).look();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect(stored.map(({ mesaj }) => mesaj)).toEqual(['Yalnız sana']);
 });
 
 test('a photo without an answer holds up no text for long', async () => {
@@ -202,7 +222,7 @@ test('a photo without an answer holds up no text for long', async () => {
 
 test('a file that an earlier release has kept by its name only is neither forgotten nor sent empty', async () => {
   const left = { ...item({ sent: false, dosya: true, text: 'raf.png' }), _id: 'yeni-1' };
-  await unsent.write(PARTNER, [left]);
+  await unsent.write(ID, [left]);
   const talk = createTalk(of);
   await talk.look();
   expect(states()).toEqual([['raf.png', false, 'failed']]);
@@ -234,7 +254,7 @@ test('a message goes when the server has removed it, not before', async () => {
   put('Yanlış', ME);
   const talk = createTalk(of);
   await talk.look();
-  const [message] = heldMessages(PARTNER);
+  const [message] = heldMessages(ID);
   refusesRemoval = true;
   await talk.remove(message!);
   expect(texts()).toEqual(['Yanlış']);

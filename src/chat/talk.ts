@@ -46,8 +46,8 @@ const PAUSE_MS = 4000;
 /** The server can be reached and still doesn't take it: those behind it go first. */
 const TRIES = 3;
 
-export const heldMessages = (convoKey: Key): readonly ChatMessageItem[] =>
-  chat.messagesOf(convoKey) as ChatMessageItem[];
+export const heldMessages = (id: string): readonly ChatMessageItem[] =>
+  chat.messagesOf(id) as ChatMessageItem[];
 
 let serial = 0;
 
@@ -68,6 +68,7 @@ const atRest = (message: ChatMessageItem): ChatMessageItem => ({
 /** The calls of one conversation. What it knows outlives the screen. */
 export function createTalk(of: TalkProps) {
   const { convoKey, selfKey } = of;
+  const conversation = chat.idOf(convoKey, of.isGroup);
   const partner = of.isGroup ? { grupkey: convoKey, grupadi: of.channelName } : { alicikey: of.aliciKey };
   /** All that is older has been read. Undefined: nothing has been read yet. */
   let lastKey: Key | undefined;
@@ -76,12 +77,12 @@ export function createTalk(of: TalkProps) {
   /** Something has come that nobody has looked at yet. */
   let isNews = false;
 
-  const held = () => heldMessages(convoKey);
+  const held = () => heldMessages(conversation);
   const hold = (newestFirst: readonly ChatMessageItem[]) => {
     const messages = newestFirst.filter(({ _id }) => !removed.has(keyText(_id)));
     const waited = held().some(({ sent }) => !sent);
-    chat.setMessages(convoKey, messages);
-    if (waited || messages.some(({ sent }) => !sent)) void unsent.write(convoKey, held());
+    chat.setMessages(conversation, messages);
+    if (waited || messages.some(({ sent }) => !sent)) void unsent.write(conversation, held());
   };
   const find = (id: Key) => held().find(message => sameKey(message._id, id));
   const change = (id: Key, by: Partial<ChatMessageItem>) =>
@@ -120,7 +121,7 @@ export function createTalk(of: TalkProps) {
 
   /** Those of an earlier run of the app. */
   async function bringLeft(): Promise<void> {
-    const left = (await unsent.read(convoKey)).filter(message => !find(message._id));
+    const left = (await unsent.read(conversation)).filter(message => !find(message._id));
     if (left.length) hold([...held(), ...left.map(atRest)]);
     // What was written first goes out first.
     for (const { _id, state } of left.map(atRest).reverse()) if (state === 'waiting') void enqueue(_id);
@@ -260,7 +261,7 @@ export function createTalk(of: TalkProps) {
   }
 
   const enqueue = (id: Key): Promise<void> => {
-    const queue = `${data.loginSerial} ${keyText(convoKey)}`;
+    const queue = `${data.loginSerial} ${conversation}`;
     const { next, files } = queues.get(queue) ?? {};
     const isFile = !!find(id)?.dosya;
     const sent = Promise.all([next, isFile && files]).then(() => deliver(id));
@@ -382,9 +383,11 @@ export async function sendLeft(): Promise<void> {
     if (login !== data.loginSerial) return;
   }
   const rows = chat.state.get().conversations ?? [];
-  for (const key of left) {
-    const [row, other] = rows.filter(({ _key }) => keyText(_key) === key);
-    // Where a person and a group have the same key, only who opens the conversation knows whom it was written to.
+  for (const name of left) {
+    const [row, other] = rows.filter(({ _key, turu }) =>
+      [chat.idOf(_key, turu), keyText(_key)].includes(name),
+    );
+    // Of an earlier release, to a person or to a group with the same key: only who opens one of them knows.
     if (row && !other) await createTalk(talkOf(row)).sendLeft();
   }
 }

@@ -1,4 +1,3 @@
-import { type Key, keyText } from '@/core/keys';
 import { Folder } from '@/framework/kept/folder';
 import { claim } from '@/platform/claim';
 import type { ChatMessageItem } from './messages';
@@ -13,20 +12,30 @@ function messages(): Folder {
   return current;
 }
 
-async function put(folder: Folder, convoKey: Key, value: string | readonly ChatMessageItem[]): Promise<void> {
-  await (value.length ? folder.write(keyText(convoKey), value) : folder.remove(keyText(convoKey)));
+async function put(folder: Folder, id: string, value: string | readonly ChatMessageItem[]): Promise<void> {
+  await (value.length ? folder.write(id, value) : folder.remove(id));
+}
+
+/** Earlier releases knew a conversation by its key alone: what they have left belongs to whichever is opened first. */
+async function read<T>(folder: Folder, id: string): Promise<T | undefined> {
+  const own = await folder.read<T>(id);
+  if (own !== undefined) return own;
+  const key = id.slice(1);
+  const left = await folder.read<T>(key);
+  if (left !== undefined && (await folder.write(id, left))) await folder.remove(key);
+  return left;
 }
 
 /** What was written and hasn't reached the server outlives the app. */
 export const draft = {
-  read: (convoKey: Key) => texts().read<string>(keyText(convoKey)),
-  write: (convoKey: Key, text: string) => put(texts(), convoKey, text),
+  read: (id: string) => read<string>(texts(), id),
+  write: (id: string, text: string) => put(texts(), id, text),
 };
 
 const mine = new Set<string>();
 
 export const unsent = {
-  /** Keys of the conversations that have some. */
+  /** The conversations that have some: their ids, or what earlier releases knew them by. */
   conversations: () => messages().names(),
   /** The first tab of a login sends what earlier ones have left. */
   async isMine(): Promise<boolean> {
@@ -34,11 +43,11 @@ export const unsent = {
     if (!mine.has(place) && (await claim.take(place))) mine.add(place);
     return mine.has(place);
   },
-  read: async (convoKey: Key) => (await messages().read<ChatMessageItem[]>(keyText(convoKey))) ?? [],
-  write: (convoKey: Key, all: readonly ChatMessageItem[]) =>
+  read: async (id: string) => (await read<ChatMessageItem[]>(messages(), id)) ?? [],
+  write: (id: string, all: readonly ChatMessageItem[]) =>
     put(
       messages(),
-      convoKey,
+      id,
       all.filter(({ sent }) => !sent),
     ),
 };

@@ -19,7 +19,7 @@ export interface Conversation {
 export const isChatRoute = (route: string): boolean => /^(Sis550[01].*|NuvSideMenu)$/.test(route);
 
 const empty = () => ({
-  /** Per conversation, newest first. */
+  /** By `chat.idOf` their conversation, newest first. */
   messages: {} as Readonly<Record<string, readonly ChatMessage[]>>,
   /** The one with the newest message first; none until they were read. */
   conversations: undefined as readonly Conversation[] | undefined,
@@ -34,10 +34,11 @@ const state = new Cell(empty());
 /** What is known of the user's conversations: it outlives their screens, and ends with the login. */
 export const chat = {
   state,
-  messagesOf: (conversation: Key): readonly ChatMessage[] =>
-    state.get().messages[keyText(conversation)] ?? [],
-  setMessages(conversation: Key, messages: readonly ChatMessage[]): void {
-    state.change({ messages: { ...state.get().messages, [keyText(conversation)]: messages } });
+  /** A person and a group can have the same key. */
+  idOf: (key: Key, isGroup: unknown): string => `${isGroup ? 'g' : 'p'}${keyText(key)}`,
+  messagesOf: (id: string): readonly ChatMessage[] => state.get().messages[id] ?? [],
+  setMessages(id: string, messages: readonly ChatMessage[]): void {
+    state.change({ messages: { ...state.get().messages, [id]: messages } });
   },
   setConversations(rows: readonly Conversation[]): void {
     state.change({ conversations: [...rows].sort(newestFirst) });
