@@ -12,6 +12,8 @@ import type { OpenDocument } from './page/openDocument';
  * begins with that one.
  */
 
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 jest.mock('expo-audio', () => ({}));
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 let mockPhone: Phone;
