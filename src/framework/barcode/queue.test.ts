@@ -87,7 +87,7 @@ test('what was refused only because the login was gone goes out by itself with t
 });
 
 test.each<[when: string, isBack: (queue: ScanQueue) => unknown]>([
-  ['there is a connection', () => connection.change({ connectionLostFlag: false })],
+  ['there is a connection', () => jest.advanceTimersByTimeAsync(4000)],
   ['a save wants it', queue => queue.settled()],
 ])('what never got there goes by itself when %s, in order', async (_, isBack) => {
   data.session_id = 'in';

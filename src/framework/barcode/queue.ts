@@ -70,10 +70,6 @@ interface Typed {
 }
 
 const isOnline = (): boolean => !connection.get().connectionLostFlag;
-async function isConnected(): Promise<boolean> {
-  await webservice.pingWs();
-  return isOnline();
-}
 
 /** The rest stands among the lines. */
 const LOGGED = 50;
@@ -95,6 +91,7 @@ export class ScanQueue<Kind extends string = string> {
   /** No line of an earlier visit has the same, either: codes that it has left can correct one. */
   private lastId = Date.now();
   private running?: Promise<void>;
+  private waiting?: Promise<void>;
   private isStopped = false;
 
   /** `heard`: a code that is in is heard, too, for those who look at the shelf and not at the screen. */
@@ -198,8 +195,8 @@ export class ScanQueue<Kind extends string = string> {
 
   /** Until every code has been sent or has failed: what a save must wait for. What never got there is tried once more. */
   async settled(): Promise<void> {
-    const unsent = this.failed.filter(scan => scan.unsent);
-    if (unsent.length && (await isConnected())) for (const { id } of unsent) this.retry(id);
+    if (this.unsent.length) await webservice.pingWs();
+    if (isOnline()) for (const { id } of this.unsent) this.retry(id);
     while (this.running) await this.running;
   }
 
@@ -237,16 +234,28 @@ export class ScanQueue<Kind extends string = string> {
         void missSound();
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };
         this.change(next.id, { state: 'failed', ...why });
-        if (dropped) this.retryWhen(next.id, () => data.sessionSerial !== sessionSerial);
-        if (why.unsent) void wire.pause().then(() => this.retryWhen(next.id, isOnline));
+        if (dropped) this.retryWithLogin(next.id, sessionSerial);
+        if (why.unsent) this.waiting ??= this.sendLater();
       }
     }
   }
 
-  /** Nothing was wrong with it but the login, or the connection. */
-  private retryWhen(id: number, isBack: () => boolean): void {
+  private get unsent(): readonly Scan<Kind>[] {
+    return this.failed.filter(scan => scan.unsent);
+  }
+
+  /** Nothing was wrong with them but the connection. */
+  private async sendLater(): Promise<void> {
+    do await wire.pause();
+    while (!isOnline() && this.unsent.length && !this.isStopped);
+    this.waiting = undefined;
+    for (const { id } of this.unsent) this.retry(id);
+  }
+
+  /** Nothing was wrong with it but the login. */
+  private retryWithLogin(id: number, serial: number): void {
     const look = () => {
-      if (!isBack() && !this.isStopped) return;
+      if (data.sessionSerial === serial && !this.isStopped) return;
       stop();
       this.retry(id);
     };
