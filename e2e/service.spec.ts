@@ -118,7 +118,8 @@ test('what stood in a form when the app was closed is there again: half a text, 
   await expect(person).toHaveValue('Kapıcı Hasan B');
 
   await page.getByRole('tab', { name: 'Malzeme ve Hizmetler' }).click();
-  await app.press('Diğer', 'Toplu Barkod');
+  // The page itself is kept as soon as it opens, which mustn't be taken for its code.
+  await untilKept(app, () => app.press('Diğer', 'Toplu Barkod'));
   await untilKept(app, () => typeCode(app, 'Barkod', '2000042000011'));
   await open();
   await app.press('Tamam');
