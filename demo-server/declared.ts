@@ -1,7 +1,6 @@
 /** The client's screens for tests: jest can't follow `import()`, so what the tables of contents say is done by hand. */
 import { globSync, readFileSync } from 'node:fs';
 import { dirname, join, resolve } from 'node:path';
-import type { FormDef } from '@/framework/form/types';
 
 const entry = /(\w+): \(\) =>\s*import\('(.+?)'\)\.then\(\w+ => \w+\.([\w.]+)\)/g;
 
@@ -19,10 +18,3 @@ export const declaredScreens = (
       ]),
     ),
   );
-
-/** Those that open a record by the server's own template and calls. */
-export const declaredForms = (load: (file: string) => any): [string, FormDef][] =>
-  [...declaredScreens(load)].flatMap(([name, screen]) => {
-    const def = screen()?.def;
-    return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
-  });

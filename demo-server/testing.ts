@@ -4,12 +4,20 @@ import { clock, two } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { documentSession } from '@/documents/documentSession';
+import type { FormDef } from '@/framework/form/types';
 import { serviceSession } from '@/service/form/serviceSession';
 import { writeJson } from './json.ts';
 import type { Fault } from './switches.ts';
 import { createWorld } from './world.ts';
 
 type Args = Record<string, any>;
+
+/** Of all declared screens those that open a record by the server's own template and calls. */
+export const formsOf = (screens: ReadonlyMap<string, () => any>): [string, FormDef][] =>
+  [...screens].flatMap(([name, load]) => {
+    const def = load()?.def;
+    return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
+  });
 
 /** What can become of a save, and whether it is stored then. */
 export const savingDays: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [

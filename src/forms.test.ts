@@ -6,8 +6,8 @@ import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { type FormCase, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
-import { declaredForms } from '../demo-server/declared.ts';
-import { company } from '../demo-server/testing.ts';
+import { declaredScreens } from '../demo-server/declared.ts';
+import { company, formsOf } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
@@ -15,7 +15,7 @@ jest.mock('expo-notifications', () => ({}));
 
 const { send: server, result: read } = company();
 
-const forms = new Map(declaredForms(require));
+const forms = new Map(formsOf(declaredScreens(require)));
 const listed = (def: FormDef): Values[] =>
   read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
 const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row, {}) : row._key);

@@ -12,16 +12,16 @@ import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
 import type { Sheet, Values } from '@/framework/form/types';
-import { declaredForms, declaredScreens } from '../demo-server/declared.ts';
-import { company } from '../demo-server/testing.ts';
+import { declaredScreens } from '../demo-server/declared.ts';
+import { company, formsOf } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 
 const { send: server, result: read } = company();
-const forms = declaredForms(require).filter(([, def]) => !def.viewOnly);
 const screens = declaredScreens(require);
+const forms = formsOf(screens).filter(([, def]) => !def.viewOnly);
 const LIRA = '9223365439785136625';
 const RATES = {
   _key_sis_doviz: 'dovizkuru',

@@ -1,38 +1,16 @@
 import { Cell } from '@/core/cell';
-import { toJson } from '@/core/json';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
-import { type Clash, clashesOf, joined } from '../delivery/merge';
 import { same } from '../delivery/same';
-import type { Io, My, Session } from '../io';
-import { isTouched, type KeptLines, type Line, Lines } from './lineList';
-import { follow, keptOrigins, type Origin, type Origins, remembered, rememberedIn, timeIn } from './origins';
-import { said } from './said';
-import { isLinePage, type Named, named, ShownForm, valueNames } from './shown';
-import { choicesOf, type FieldDefinition, isEmpty, isSame, isSet, type Page, valueName } from './template';
+import type { Io, Session } from '../io';
+import type { KeptLines, Line } from './lineList';
+import { follow, keptOrigins, type Origin } from './origins';
+import { RecordForm, type Start } from './record';
+import { type Named, named } from './shown';
+import { isEmpty, isSame, valueName } from './template';
 import type { By, Change, LiveForm, Maybe, Patch, Rule, Sheet, Values } from './types';
-
-interface Start {
-  mode: LiveForm['mode'];
-  copy?: boolean;
-  index?: number;
-  /** The record or line as it was read; empty for a new one. */
-  record?: Values;
-  row?: Values;
-  opener?: Values;
-  screen?: string;
-  up?: FormModel;
-  pages: Page[];
-  /** Values that a new line takes over from the one before. */
-  first?: Values;
-  linesLocked?: boolean;
-  /** A line that the server has never seen, and so none of its own lines either. */
-  fresh?: boolean;
-  /** A line's own lines as its form left them last. */
-  inner?: Readonly<Record<string, Lines>>;
-}
 
 /** The lines of all tabs as they stood when an answer was asked for. */
 type Before = ReadonlyMap<string, readonly Line[]>;
@@ -64,43 +42,18 @@ export interface Typed {
 
 const names = (on: Rule['on']) => (typeof on === 'string' ? [on] : on);
 const isPress = (event: string) => event.startsWith('press:');
-const isLineTag = (name: string) => name.startsWith('m_');
-/** A line of a copied record, with its own lines: the server has never seen them. */
-const asNew = (line: Values): Values => ({
-  ...Object.fromEntries(
-    Object.entries(line).map(([name, value]) => [
-      name,
-      isLineTag(name) && Array.isArray(value) ? value.map(asNew) : value,
-    ]),
-  ),
-  _key: 0,
-});
 
 /**
- * One opened form or line form, without a screen. It owns its record: values, who set them, lines.
- * Looks follow from the values whoever set them; rules hear the user unless they say otherwise.
+ * One opened form or line form, without a screen: what the user does to its record, and what follows from that. Rules hear the
+ * user unless they say otherwise.
  */
-export class FormModel extends ShownForm implements LiveForm {
-  readonly mode: LiveForm['mode'];
-  readonly copy: boolean;
-  readonly screen: string;
-  readonly index: number;
-  record: Values;
-  readonly row: Values;
-  readonly opener: Values;
-  readonly up?: FormModel;
-  readonly my: My;
-  readonly may: LiveForm['may'];
-  readonly par: LiveForm['par'];
-
+export class FormModel extends RecordForm implements LiveForm {
   /** A save failed for want of these fields: they say so until they are filled. */
   readonly demanding = new Cell(false);
   /** The user has typed something that no rule has heard of yet. */
   readonly edited = new Cell(0);
   /** Fields whose new values are on their way to the server, which holds them. */
   readonly unheard = new Cell<readonly string[]>([]);
-  /** The lines may only be looked at, although the form can be changed. */
-  readonly linesLocked: boolean;
   /** Set by the first patch that asks the form to close or to read another record. */
   readonly wish = new Cell<{ close?: true; load?: Values } | undefined>(undefined);
   /** The field to bring into view. */
@@ -109,14 +62,9 @@ export class FormModel extends ShownForm implements LiveForm {
   readonly waiting = new Cell(0);
   /** The line that is open in a form of its own; without an id it is a new one. */
   editing?: { tag: string; line?: number; form: FormModel };
-  /** What a new record began with. */
-  private firsts: Values = {};
   /** First values of the next new line, by tab. */
   readonly next: Record<string, Values> = {};
 
-  private readonly tabs = new Map<string, Lines>();
-  /** Who gave which value. */
-  private readonly origins: Origins;
   /** Typed but not yet left, with what stood there before: rules haven't heard of it. */
   private readonly typing = new Map<string, unknown>();
   /** Field names with what they don't take: a typed code that is no record, half an address. */
@@ -133,99 +81,15 @@ export class FormModel extends ShownForm implements LiveForm {
   /** Counts what the user does. */
   private clock = 0;
   private readonly io: Io;
-  private readonly fresh: boolean;
   /** Typed codes that are no records yet, and when they were typed. */
   private readonly sought = new Map<string, Coded>();
   /** Changes of which something still follows, and whether that can't change anything any more. */
   private readonly asked = new Map<Asked, () => boolean>();
-  /** What the user's changes are told from: the record as it was when he made them. */
-  base: Values;
 
-  constructor(
-    readonly def: Sheet,
-    start: Start,
-    session: Session,
-    io: (form: FormModel) => Io,
-  ) {
-    super(structuredClone(start.pages), start.mode === 'View');
+  constructor(def: Sheet, start: Start, session: Session, io: (form: FormModel) => Io) {
+    super(def, start, session);
     this.io = io(this);
-    this.mode = start.mode;
-    this.copy = start.copy ?? false;
-    this.screen = start.screen ?? start.up?.screen ?? '';
-    this.index = start.index ?? 0;
-    this.record = start.record ?? {};
-    this.base = this.record;
-    this.row = start.row ?? {};
-    this.opener = start.opener ?? {};
-    this.up = start.up;
-    this.my = session.my;
-    this.may = session.may;
-    this.par = session.par;
-    this.linesLocked = start.linesLocked ?? false;
-    this.origins = rememberedIn(this.record, def.ties);
-    def.pages?.(this.template, this);
-    this.fresh = start.fresh ?? false;
-    this.readLines(start.inner);
-    this.readValues(start.first);
-    this.refresh();
-  }
-
-  get isNew(): boolean {
-    return this.mode === 'New';
-  }
-
-  private get isCopied(): boolean {
-    return this.copy || !!this.up?.isCopied;
-  }
-
-  // ---- first values -------------------------------------------------------------------------------
-
-  private readLines(inner?: Readonly<Record<string, Lines>>): void {
-    const fresh = this.isNew || this.copy || this.fresh;
-    const pages = this.template.filter(isLinePage);
-    const tags = new Set([
-      ...(this.def.tabs ?? []).map(tab => tab.tag),
-      ...pages.flatMap(page => page.tagname ?? []),
-    ]);
-    for (const tag of tags) {
-      const tab = this.tab(tag);
-      const fields = pages.find(page => page.tagname === tag)?.alanlar ?? [];
-      let lines: Values[] = Array.isArray(this.record[tag]) ? this.record[tag] : [];
-      if (this.isNew && !lines.length) lines = tab?.first?.(this) ?? [];
-      const given = new Map<Values, string[]>();
-      if (this.copy)
-        lines = lines.map((line, i) => {
-          const own = tab?.copy?.(line, i) ?? {};
-          const all = Object.entries({ ...(tab?.keepKeys ? line : asNew(line)), ...own });
-          const copied = Object.fromEntries(all.filter(([, value]) => value !== undefined));
-          given.set(copied, Object.keys(own));
-          return copied;
-        });
-      // A stored line sends what its form shows, a copied one all that the template knows of it and what the copy has set.
-      const names = (line: Values) => [
-        ...fields.filter(field => fresh || isSet(field.show)).flatMap(valueNames),
-        ...(given.get(line) ?? []),
-        ...(fresh ? Object.keys(line).filter(name => isLineTag(name) && Array.isArray(line[name])) : []),
-      ];
-      const whole = (tab?.send === 'whole' && !this.copy) || this.isNew || (fresh && !this.isCopied);
-      const own = new Lines(lines, fresh, whole ? undefined : names, tab);
-      this.tabs.set(tag, inner?.[tag]?.clone() ?? own);
-    }
-  }
-
-  private readValues(carried?: Values): void {
-    this.readFields();
-    for (const { template } of this.fields)
-      for (const name of valueNames(template))
-        if (!(name in this.v)) this.v[name] = this.isNew ? this.firstValue(template) : this.record[name];
-    if (this.isNew) {
-      this.firsts = { ...carried, ...this.def.first?.(this) };
-      for (const [name, value] of Object.entries(this.firsts)) {
-        if (value === undefined) continue;
-        this.v[name] = value;
-        this.going.add(name);
-      }
-    }
+    this.begins();
   }
 
   /** What a new line begins with has come late, or was put right in the form above. */
@@ -241,29 +105,6 @@ export class FormModel extends ShownForm implements LiveForm {
       ([name, value]) => value !== undefined && !isSame(value, before[name]),
     );
     if (set.length) this.apply({ set: Object.fromEntries(set) }, 'form', OPENING, new Set());
-  }
-
-  /** What a line remembers of its values that follow from one another. */
-  get remembered(): Values {
-    return remembered(this.origins, this.def.ties);
-  }
-
-  /** The user has set it since the form was opened. */
-  private isTyped = (name: string): boolean => this.timeOf(name) > 0 && this.origins.get(name)!.by === 'user';
-
-  /** What he has set, also to what it was before. */
-  get typedNames(): string[] {
-    return [...this.origins.keys()].filter(this.isTyped);
-  }
-
-  private firstValue(field: FieldDefinition): unknown {
-    const name = valueName(field.fieldname);
-    if (field.widgettype === 'lookup' || field.widgettype === 'mlookup') {
-      const given = this.opener[name] ?? this.opener[field.targetresultkey ?? ''];
-      if (given !== undefined) return field.widgettype === 'mlookup' ? [given].flat() : given;
-    }
-    if (field.default !== undefined && field.default !== null && field.default !== '') return field.default;
-    return field.widgettype === 'combo' ? choicesOf(field)[0]?.[0] : undefined;
   }
 
   /** The form is there: what stands in it speaks once, to the rules that want to hear that. */
@@ -327,9 +168,6 @@ export class FormModel extends ShownForm implements LiveForm {
     [...this.sought].flatMap(([name, { since, problem }]) => (!problem && since < time ? name : []));
 
   soughtIn = (fieldname: string): Sought | undefined => this.sought.get(valueName(fieldname));
-
-  /** When a value was given. */
-  timeOf = (name: string): number => timeIn(this.origins, name);
 
   private deed = (from?: string): Deed => ({ at: ++this.clock, from });
 
@@ -572,96 +410,7 @@ export class FormModel extends ShownForm implements LiveForm {
     if (patch.close || patch.load) this.wish.set({ close: patch.close, load: patch.load });
   }
 
-  // ---- what others change meanwhile, and what outlives the app --------------------------------------
-
-  /**
-   * What the user has changed, what has followed from that, and whatever only makes sense together with it: names of values,
-   * and tags of lines.
-   */
-  private get changes(): string[][] {
-    const { ties = [], whole = [] } = this.def;
-    const isChanged = (name: string) => name in this.v && !same(this.v[name], this.base[name]);
-    // What lines bring about, such as their total, leaves them free.
-    const deed = (from: string) => (this.tabs.has(from) ? `after ${from}` : from);
-    const own = [...this.origins].flatMap(([name, { from }]) =>
-      from && isChanged(name) ? [[name, deed(from)]] : [],
-    );
-    const lines = [...this.tabs].flatMap(([tag, one]) => (isTouched(one) ? [[tag]] : []));
-    const known = [...ties.map(({ of, by = [] }) => [...of, ...by]), ...whole.map(names => names.split(' '))];
-    const changed = new Set([...own, ...lines].flat());
-    return joined([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
-  }
-
-  /** The same as the server knows it, without its lines. */
-  get groups(): string[][] {
-    const groups = this.changes.map(group => group.filter(name => name in this.v && !name.startsWith('$')));
-    return groups.filter(group => group.length);
-  }
-
-  /** What has been changed here and, since it was read, by somebody else too. */
-  clashes(now: Values): Clash[] {
-    const own = this.clashing(now);
-    const apart = [...this.tabs].filter(([tag]) => !own.some(names => names.includes(tag)));
-    return [
-      ...own.map(names => ({ path: '', names, mine: this.v, theirs: now })),
-      ...apart.flatMap(([tag, lines]) => lines.clashes(now[tag] ?? [], tag)),
-    ];
-  }
-
-  private clashing(now: Values): string[][] {
-    const isClash = (group: string[]) =>
-      clashesOf({ base: this.base, mine: this.v, groups: [group.filter(name => name in this.v)] }, now)
-        .length;
-    return this.changes.filter(isClash);
-  }
-
-  /** The same changes, made to the record as it is now: all else is as others have left it. True when that is news here. */
-  rebase(now: Values, theirs: ReadonlySet<string> = new Set()): boolean {
-    const before = toJson([this.v, this.tags.map(this.lines)]);
-    const mine = new Set(this.groups.flat());
-    const clashing = this.clashing(now);
-    for (const name of Object.keys(this.v)) {
-      const isTheirs = theirs.has(`/${name}`) || (!mine.has(name) && !same(now[name], this.base[name]));
-      if (!isTheirs || !(name in now)) continue;
-      this.v[name] = now[name];
-      this.origins.delete(name);
-    }
-    for (const [tag, lines] of this.tabs) {
-      if (clashing.some(names => names.includes(tag))) lines.decide(now[tag] ?? [], theirs.has(`/${tag}`));
-      else lines.rebase(now[tag] ?? [], tag, theirs);
-    }
-    this.record = now;
-    this.base = now;
-    this.refresh();
-    return toJson([this.v, this.tags.map(this.lines)]) !== before;
-  }
-
-  /**
-   * What the user has typed, and what people look the record up for, in words and in the order of the form; of a stored
-   * record its number, too.
-   */
-  told(record?: Values): string[] {
-    const isTold = (name: string) =>
-      this.isOwn(name) || name === this.def.lead?.[0] || (record && this.widget(name) === 'keyedit');
-    return this.shownFields
-      .filter(field => isTold(valueName(field.fieldname)))
-      .map(field => said(field, (record ?? this.v)[valueName(field.fieldname)]))
-      .filter(Boolean);
-  }
-
-  /** It follows from what the user has done. */
-  private isCaused = (name: string): boolean => !!this.origins.get(name)?.from;
-
-  /** Namely from what he did there. */
-  private isOwn = (name: string): boolean => this.timeOf(name) > 0 && this.origins.get(name)!.from === name;
-
-  /** Amounts that the user has typed, and then those that follow from what he has done: by them a record is known. */
-  get amounts(): string[] {
-    const all = [...this.origins.keys()].filter(
-      name => this.widget(name) === 'numeric' && this.isCaused(name),
-    );
-    return [...all.filter(this.isOwn), ...all.filter(name => !this.isOwn(name))];
-  }
+  // ---- what outlives the app ------------------------------------------------------------------------
 
   get typedSoFar(): Typed {
     const all = this.isNew || this.copy;
@@ -722,31 +471,7 @@ export class FormModel extends ShownForm implements LiveForm {
     if (own) this.tabs.set(tag, own.bring(kept));
   }
 
-  lookOnly(): void {
-    this.viewOnly.set(true);
-    this.refresh();
-  }
-
-  // ---- what others read ---------------------------------------------------------------------------
-
-  /** Looks follow from the values, whoever has set them. */
-  refresh(): void {
-    this.redraw(this.def.look?.(this) ?? {});
-  }
-
-  /** Every tab that has lines, declared or only described by the template. */
-  get tags(): string[] {
-    return [...this.tabs.keys()];
-  }
-
-  tabLines = (tag: string): Lines => this.tabs.get(tag)!;
-
-  lines = (tag: string): Values[] => this.tabs.get(tag)?.values ?? [];
-
-  typed(...asked: string[]): string | undefined {
-    const own = asked.filter(this.isTyped);
-    return own.sort((a, b) => this.timeOf(b) - this.timeOf(a))[0];
-  }
+  // ---- what isn't taken ---------------------------------------------------------------------------
 
   /** What stands in a field is nothing that it takes, and why; without a reason that is over. */
   refuse(fieldname: string, reason?: string): void {
@@ -760,9 +485,5 @@ export class FormModel extends ShownForm implements LiveForm {
       this.refused.get(template.fieldname) ?? (this.sought.has(name) ? UNRESOLVED : undefined);
     const field = this.fields.find(one => one.shown && why(one));
     return field && { ...named(field), reason: why(field)! };
-  }
-
-  get key(): unknown {
-    return this.copy || this.isNew || !hasKey(this.record._key) ? undefined : keyOf(this.record._key);
   }
 }
