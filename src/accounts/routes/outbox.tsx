@@ -22,13 +22,17 @@ async function keep(visits: readonly NewVisit[]): Promise<void> {
 }
 
 let owner = '';
+let loading = Promise.resolve();
 
-/** What an earlier run of the app has left. Each login has its own. */
-async function load(): Promise<void> {
+/** What an earlier run of the app has left. Each login has its own, and nothing is added to it before it is there. */
+function load(): Promise<void> {
   const mine = `${data.loginSerial}/${data.firma_kodu}`;
-  if (owner === mine) return;
+  if (owner === mine) return loading;
   owner = mine;
-  waiting.set((await folder().read<NewVisit[]>(NAME)) ?? []);
+  loading = folder()
+    .read<NewVisit[]>(NAME)
+    .then(left => waiting.set(left ?? []));
+  return loading;
 }
 
 interface Left {
@@ -40,6 +44,7 @@ interface Left {
 const drop = (visits: readonly NewVisit[]) => keep(waiting.get().filter(one => !visits.includes(one)));
 
 async function sendAll(): Promise<Left | undefined> {
+  await load();
   const refused: NewVisit[] = [];
   let reason = '';
   for (const visit of waiting.get()) {
@@ -61,7 +66,7 @@ const REMOVE = 'Kaydı Sil';
 export const outbox = {
   /** Kept at once, sent with its place: finding that takes a while, and the app may be closed meanwhile. */
   add(visit: NewVisit, place?: Promise<Point>): Promise<Left | undefined> {
-    const kept = keep([...waiting.get(), visit]);
+    const kept = load().then(() => keep([...waiting.get(), visit]));
     last = last.then(async () => {
       const found = await place;
       await kept;

@@ -33,7 +33,7 @@ class Tills {
   private async clean(): Promise<void> {
     for (const name of await this.folder.names()) {
       const sent = await this.folder.read<SentPayment>(name);
-      if (!sent || Date.now() - sent.at > OLD_MS) await this.folder.remove(name);
+      if (sent && Date.now() - sent.at > OLD_MS) await this.folder.remove(name);
     }
   }
 
