@@ -282,6 +282,17 @@ test('what is typed and not yet left has its say before the save', async () => {
   expect(io.calls.at(-1)!.args.kart).toMatchObject({ kod: 'K9', ad: 'K9:user' });
 });
 
+test.each([
+  ['another total is asked about as well', '99', 2],
+  ['what he isn’t asked about needs no second yes', '12.3456000000', 1],
+])('while the user agrees, a colleague stores a change: %s', async (_, tutar, times) => {
+  const reads = [record, { ...record, gizli: 'başka', tutar }];
+  const answers = { xyz_kart_getir: () => (reads.length > 1 ? reads.shift() : reads[0]) };
+  const facts = { facts: (form: FormModel) => [String(form.v.tutar)] };
+  const { io, closed } = await saveInTest(def(facts), stored, server(answers), { ad: 'yeni' });
+  expect([!!closed, io.asked]).toEqual([true, Array(times).fill('Kaydet')]);
+});
+
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
 test.each<[string, Outcome, string, number]>([
   ['refused', refused, 'Kod kullanılıyor.', 0],

@@ -329,6 +329,7 @@ export class OpenForm {
     const { form, io, def } = this;
     if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.doubt.set(undefined);
+    this.agreed = undefined;
     await duringSave(io, this, async () => {
       // What an earlier try may have stored is looked for first: checks would take it for another one like it.
       const isChecked = !this.sent;
@@ -375,6 +376,8 @@ export class OpenForm {
             return undefined;
           }
           if (isNew) break;
+          // The total that he has agreed to may be another one now.
+          if (!(await this.confirmed(form))) return undefined;
         }
         this.body = bodyOf(form);
         return sentOf(form, this.body);
@@ -431,6 +434,8 @@ export class OpenForm {
     if (await tellTwins(this.io, form, made)) this.check(form);
   }
 
+  /** What the user has said yes to in this save: he isn't asked the same again. */
+  private agreed?: string;
   private async confirmed(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
     const { question: own } = this.def;
@@ -441,9 +446,11 @@ export class OpenForm {
       given?.subject,
     ];
     const facts = this.def.facts?.(form) ?? leadsOf(form);
-    return (
-      (await this.io.ask(title, [translate._(text), ...facts].join('\n'), ['Tamam', 'Vazgeç'])) === 'Tamam'
-    );
+    const asked = [translate._(text), ...facts].join('\n');
+    if (asked !== this.agreed && (await this.io.ask(title, asked, ['Tamam', 'Vazgeç'])) !== 'Tamam')
+      return false;
+    this.agreed = asked;
+    return true;
   }
 
   private listOf(form: FormModel): string | undefined {
