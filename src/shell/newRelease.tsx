@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { restart, watchForNewer } from '@/platform/updates';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { leaving } from './leave';
 
 const newer = new Cell(false);
@@ -19,8 +20,9 @@ const renew = leaving(async () => {
     const text = 'Uygulamanın yeni sürümü hazır. Yenilendikten sonra tekrar giriş yaparsınız.';
     if ((await ask({ type: 'Info', title: 'Yeni Sürüm', text, choices: ['Yenile', 'Sonra'] })) !== 'Yenile')
       return;
-    // A session left open would keep the user out.
-    await logout(true);
+    // A session left open would keep the user out. What he typed into the login form meanwhile would be gone.
+    const isOut = logout(true).then(() => true);
+    if (!(await during('Yeni Sürüm', isOut))) return;
   }
   restart();
 });
