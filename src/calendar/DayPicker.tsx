@@ -22,7 +22,7 @@ export function DayPicker({ view, chosen, marked, onChoose }: Props) {
     <View style={styles.picker}>
       <View style={styles.week}>
         {WEEKDAYS.map(name => (
-          <Text key={name} style={styles.name}>
+          <Text key={name} maxFontSizeMultiplier={MOST} style={styles.name}>
             {translate._(name)}
           </Text>
         ))}
@@ -60,6 +60,7 @@ function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () =
     >
       <View style={[styles.circle, p.isChosen && styles.chosen, isToday && styles.today]}>
         <Text
+          maxFontSizeMultiplier={MOST}
           style={[styles.number, isWeekend(p.day) && styles.weekend, (isToday || p.isChosen) && styles.light]}
         >
           {Number(p.day.slice(8))}
@@ -69,6 +70,9 @@ function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () =
     </Pressable>
   );
 }
+
+/** Seven stand side by side on the smallest phone. */
+const MOST = 1.4;
 
 const styles = StyleSheet.create({
   picker: {

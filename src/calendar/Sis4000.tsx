@@ -1,5 +1,5 @@
 import { useEffect, useEffectEvent, useState } from 'react';
-import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { clock, type Day, MONTHS, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
@@ -250,6 +250,7 @@ function Agenda({ entries, day, going, onOpen, onRemove }: AgendaProps) {
 
 function EntryRow(p: { entry: Entry; isGoing: boolean; onPress: () => void; onRemove?: () => void }) {
   const { entry } = p;
+  const { fontScale } = useWindowDimensions();
   const calendar = calendarName(entry);
   const times = entry.mod_txt === ALL_DAY ? [translate._(ALL_DAY)] : timesOf(entry);
   return (
@@ -260,7 +261,7 @@ function EntryRow(p: { entry: Entry; isGoing: boolean; onPress: () => void; onRe
         onPress={p.onPress}
         style={({ pressed }) => [styles.entry, pressed && styles.pressed]}
       >
-        <View style={styles.times}>
+        <View style={[styles.times, { width: Math.max(60, 48 * fontScale) }]}>
           {times.map((time, at) => (
             <Text key={at ? 'end' : 'start'} style={at ? styles.end : styles.start}>
               {time}
@@ -312,7 +313,7 @@ const styles = StyleSheet.create({
   row: { flexDirection: 'row', borderBottomWidth: 1, borderColor: colors.BORDERCOLOR },
   entry: { flex: 1, flexDirection: 'row', minHeight: 60, padding: 8, gap: 10 },
   pressed: { opacity: 0.6 },
-  times: { width: 60, justifyContent: 'center', alignItems: 'flex-end' },
+  times: { justifyContent: 'center', alignItems: 'flex-end' },
   start: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', textAlign: 'right', color: colors.TEXTDARK },
   end: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
   color: { width: 5, borderRadius: 3 },

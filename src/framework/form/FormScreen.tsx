@@ -233,7 +233,8 @@ const offered = (form: Form, actions: readonly Action[] = [], viewOnly = false) 
   actions.filter(({ when, views }) => (views || !viewOnly) && (!when || when(form)));
 
 function Buttons({ form, onSave }: Pick<ReadyProps, 'form' | 'onSave'>) {
-  const isNarrow = useWindowDimensions().width < 360;
+  const { width, fontScale } = useWindowDimensions();
+  const isNarrow = width / fontScale < 360;
   const buttons = useForm(form, () => offered(form, form.def.buttons));
   return buttons.map(({ key, text, label = text, icon, color, saves }) => (
     <NuvButton
@@ -320,9 +321,10 @@ const styles = StyleSheet.create({
   problem: { padding: 12, gap: 8 },
   problemText: { color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT },
   over: { color: colors.TEXTDARK },
-  save: { flex: 1, minHeight: 52 },
+  save: { flexGrow: 1, flexShrink: 1, minHeight: 52 },
   saveInBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
-  button: { minHeight: 52, flexShrink: 1 },
+  // They give way before the main one does.
+  button: { minHeight: 52, flexShrink: 99 },
   waiting: {
     position: 'absolute',
     bottom: 12,

@@ -7,7 +7,9 @@ import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
 import { balances, paidIn, remaining } from './checkOut';
 
-const money = (value: unknown, currency = 'TL') => `${showNumber(value, 2)} ${currency}`;
+/** A sum is never broken. */
+const TOGETHER = '\u00a0';
+const money = (value: unknown, currency = 'TL') => `${showNumber(value, 2)}${TOGETHER}${currency}`;
 
 /** What is still open and what was paid, on every page: nobody who owes leaves unseen. */
 export function Open({ form }: { form: LiveForm }) {
@@ -46,7 +48,7 @@ export function Statement({ form }: { form: LiveForm }) {
       {rows.map(([label, text]) => (
         <View key={label} style={styles.row}>
           <Text style={styles.label}>{translate._(label)}</Text>
-          <Text style={styles.text}>{text}</Text>
+          <Text style={[styles.text, text.includes(TOGETHER) && styles.whole]}>{text}</Text>
         </View>
       ))}
       {amount(total).lt(0) ? <Text style={styles.small}>{translate._('Misafirin alacağı var.')}</Text> : null}
@@ -57,6 +59,8 @@ export function Statement({ form }: { form: LiveForm }) {
 const styles = StyleSheet.create({
   bar: {
     flexDirection: 'row',
+    flexWrap: 'wrap',
+    columnGap: 16,
     justifyContent: 'space-between',
     paddingHorizontal: 16,
     paddingVertical: 8,
@@ -81,6 +85,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderColor: colors.BORDERCOLOR,
   },
-  label: { fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  label: { flexShrink: 1, fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
+  whole: { flexGrow: 0, flexShrink: 0, flexBasis: 'auto' },
   text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK, textAlign: 'right' },
 });

@@ -1,9 +1,10 @@
 import { memo } from 'react';
-import { Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { fitting } from '@/ui/page/textWidth';
 import { money } from '../house/numbers';
 import type { Table } from '../house/types';
 import type { Waiting } from '../order/orders';
@@ -48,7 +49,6 @@ export const TableCard = memo(function TableCard({
   onLongPress,
 }: Props) {
   const { order } = table;
-  const { fontScale } = useWindowDimensions();
   const advance = order && paidInAdvance(order);
   const mark = paying ? PAYING[paying] : waiting && WAITING[waiting];
   const state = order ? `₺ ${money(order.siparistutari)}` : translate._('Boş');
@@ -91,12 +91,19 @@ export const TableCard = memo(function TableCard({
           {amount(advance).gt(0) ? (
             <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${money(advance)} ₺`}</Text>
           ) : null}
-          <Text style={[styles.sum, width < 110 * fontScale && styles.narrow]}>{state}</Text>
+          <Text
+            numberOfLines={1}
+            style={[styles.sum, { fontSize: fitting(state, fonts.FONTSIZETEXT, width - EDGES, true) }]}
+          >
+            {state}
+          </Text>
         </>
       ) : null}
     </Pressable>
   );
 });
+
+const EDGES = 20;
 
 const styles = StyleSheet.create({
   card: {
@@ -128,6 +135,5 @@ const styles = StyleSheet.create({
     fontWeight: 'bold',
     color: colors.TEXTLIGHT,
   },
-  sum: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTLIGHT },
-  narrow: { fontSize: 13 },
+  sum: { fontWeight: 'bold', color: colors.TEXTLIGHT },
 });

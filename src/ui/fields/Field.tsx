@@ -80,12 +80,13 @@ export function FieldShell(p: ShellProps) {
   const reading = useContext(Reading);
   const roomy = useRoomBeside();
   const beside = p.beside && reading !== 'lead' && (reading || roomy);
+  const aside = reading ? styles.readAside : styles.aside;
   const label = p.hideLabel ? null : (
     <Text
       style={[
         styles.label,
         reading && styles.labelRead,
-        p.onLabelPress ? styles.labelLink : beside && [styles.beside, !reading && styles.labelBeside],
+        p.onLabelPress ? styles.labelLink : beside && [aside, !reading && styles.labelBeside],
       ]}
     >
       {p.mandatory && !reading ? <Text style={styles.star}>* </Text> : null}
@@ -98,7 +99,7 @@ export function FieldShell(p: ShellProps) {
         <Pressable
           role="button"
           onPress={p.onLabelPress}
-          style={[styles.labelButton, beside && styles.beside, reading && styles.inText]}
+          style={[styles.labelButton, beside && aside, reading && styles.inText]}
         >
           {label}
         </Pressable>
@@ -211,7 +212,9 @@ const styles = StyleSheet.create({
   rowBeside: { flexDirection: 'row', alignItems: 'flex-start', gap: 8, marginBottom: 12 },
   besideBody: { flex: 3 },
   label: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK, fontWeight: '600' },
-  beside: { flex: 2 },
+  // A document's number of 16 places fits beside it on a phone of 360.
+  aside: { flex: 1.5 },
+  readAside: { flex: 2 },
   labelBeside: { paddingTop: 14 },
   read: {
     flexGrow: 1,

@@ -252,7 +252,7 @@ function TypeBody(p: BodyProps) {
     if (isFresh.current && isLine && box.current) selectAll(box.current, p.text);
   }, [p.text]);
   return (
-    <FieldShell {...p} detail={p.detail || (isCut ? p.text : undefined)} focused={focused}>
+    <FieldShell {...p} detail={p.detail || (isCut && !focused ? p.text : undefined)} focused={focused}>
       <View
         style={styles.holder}
         onLayout={({ nativeEvent: { layout } }) => {

@@ -9,10 +9,10 @@ export const isDesk = (width: number): boolean => width >= 1200;
 
 export const columnWidth = (width: number): number => width / columnsOf(width);
 
-/** In large letters on a small phone a label beside its field would leave no room for what is typed. */
+/** In large letters, or on a small phone, a label beside its field would leave no room for what is typed. */
 export function useRoomBeside(): boolean {
   const { width, fontScale } = useWindowDimensions();
-  return columnWidth(width) / fontScale >= 290;
+  return columnWidth(width) / fontScale >= 340;
 }
 
 /** A phone on its side has no height to give away. */
