@@ -131,7 +131,6 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   const { tap, table } = await atTables(app);
   await tap(/^Masa 1,/, 'Bar', 'Sıcak İçecekler', /^Çay/);
   server.set({ fault: { kind: 'cut', method: 'rst_ma*', times: 0 } });
-  server.set({ fault: { kind: 'cut', method: 'rst_menu_getir', times: 0 } });
   await tap('Kaydet');
   await expect(page.getByRole('alert')).toContainText('bilinmiyor');
   await expect(page.getByTestId('siparis-satirlari')).toContainText('Ulaştı mı?');

@@ -6,7 +6,7 @@ import { testIo } from '@/framework/form/testing';
 import type { Fault } from '../../demo-server/switches.ts';
 import { aMinutePasses, company } from '../../demo-server/testing.ts';
 import { commands } from './house/commands';
-import { type House, readHouse } from './house/house';
+import { type House, readHouse, readRest } from './house/house';
 import { sumOf } from './house/numbers';
 import type { Hall, Row, Table } from './house/types';
 import { Order, type Typed } from './order/order';
@@ -33,6 +33,7 @@ async function device(place: number) {
     answers: { 'Uyarı!': 'Gönder' },
   });
   const house = (await readHouse(io)) as House;
+  await readRest(house);
   house.waiter.set(house.waiters[place]!._key);
   return { io, house, network };
 }
@@ -183,6 +184,15 @@ test.each([
 test.each<[string, string[], (on: Device) => Promise<unknown>, number]>([
   ['pays the table', ['Su'], async on => until(async () => (await pay(on, '14')).save()), 1],
   [
+    'pays the table, and other guests sit down,',
+    ['Su'],
+    async on => {
+      await until(async () => (await pay(on, '14')).save());
+      await (await take(on, '14', ['Su'])).order.send();
+    },
+    1,
+  ],
+  [
     'moves it away',
     ['Su'],
     async on => {
@@ -199,12 +209,25 @@ test.each<[string, string[], (on: Device) => Promise<unknown>, number]>([
     if (before.length) await (await take(colleague, '14', before)).order.send();
     const { order } = await take(waiter, '14', ['Çay']);
     await meanwhile(colleague);
-    await order.watchTable();
     await order.send();
     expect(waiter.io.asked).toHaveLength(questions);
     await until(async () => (await pay(colleague, '14')).save());
   },
 );
+
+test('the bill is taken while somebody still types for it: the guests’ next tea takes it back only when he says so', async () => {
+  const [waiter, cashier] = await Promise.all([device(0), device(2)]);
+  await (await take(waiter, '3', ['Su'])).order.send();
+  const { order } = await take(waiter, '3', ['Çay']);
+  const { _key } = (await tableOf(cashier, '3')).table.order!;
+  await commands(cashier.io).takeBill(_key, 0, {});
+  expect([await order.send(), order.problem.get()]).toEqual([
+    false,
+    expect.stringContaining('Hesap alınmış'),
+  ]);
+  expect(await order.send()).toBe(true);
+  await until(async () => (await pay(cashier, '3')).save());
+});
 
 test('dishes that are added while nobody knows go out alone, once the others are found', async () => {
   const waiter = await device(0);
@@ -419,4 +442,27 @@ test('an order that got lost isn’t found in the same dish that was moved there
   await commands(waiter.io).moveTable(from.table._key, to.table._key);
   expect(await order.send()).toBe(true);
   expect(booksOf(to.table).cooked).toEqual(['1 Künefe', '1 Künefe']);
+});
+
+test('a dish is refused while its table is joined with one that has the same: it is still to be sent', async () => {
+  const [waiter, other] = await Promise.all([device(0), device(0)]);
+  await (await take(waiter, '7', ['Su'])).order.send();
+  await (await take(other, '6', ['Künefe'])).order.send();
+  const { order } = await take(waiter, '7', ['Künefe']);
+  there.fault({ kind: 'refused', method: 'rst_masa_siparis_ekle' });
+  const { call } = waiter.io;
+  waiter.io.call = async (method, args) => {
+    const outcome = await call(method, args);
+    if (method === 'rst_masa_siparis_ekle') {
+      const [from, to] = [await tableOf(other, '6'), await tableOf(other, '7')];
+      await commands(other.io).moveTable(from.table._key, to.table._key);
+    }
+    return outcome;
+  };
+  expect([await order.send(), order.lines.get().length]).toEqual([false, 1]);
+  waiter.io.call = call;
+  await until(() => order.send());
+  const { cooked } = booksOf(order.opening.table!);
+  expect(cooked.filter(dish => dish === '1 Künefe')).toHaveLength(2);
+  await until(async () => (await pay(waiter, '7')).save());
 });

@@ -181,7 +181,8 @@ class Phone {
     if (tries > 20) throw new Error('It never opens.');
     this.run++;
     this.app = load(this);
-    const opened = this.app.board.load();
+    const { board, readRest } = this.app;
+    const opened = board.load().then(() => board.house && readRest(board.house));
     let isOpen = false;
     void opened.then(() => {
       isOpen = true;
@@ -200,6 +201,7 @@ interface App {
   board: Board;
   io: Io;
   orders: typeof import('./order/orders').orders;
+  readRest: typeof import('./house/house').readRest;
   questions: typeof import('./order/questions').questions;
   tills: typeof import('./payment/tills').tills;
   steps: typeof import('./table/steps');
@@ -287,6 +289,7 @@ function load(phone: Phone): App {
       choices,
       board: new Board(io),
       orders: require('./order/orders').orders,
+      readRest: require('./house/house').readRest,
       questions: require('./order/questions').questions,
       tills: require('./payment/tills').tills,
       steps: require('./table/steps'),
@@ -359,9 +362,7 @@ class Person {
     const isHere = this.goes(`order ${table.masano}`);
     const order = this.order(table);
     await this.types(order, table);
-    if (!isHere() || this.die.chance(0.15)) return;
-    await order.watchTable();
-    if (isHere()) await order.send();
+    if (isHere() && !this.die.chance(0.15)) await order.send();
   }
 
   /** Also for one guest alone, and straight after a dish went out. */

@@ -7,7 +7,7 @@ import { mayBeDone, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { alone } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
-import { ALL, type House, type PrinterClient, readHouse, renewHouse } from '../house/house';
+import { ALL, type House, needs, type PrinterClient, readHouse, readRest, renewHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
 import { tills } from '../payment/tills';
@@ -66,7 +66,7 @@ export class Deliveries {
     this.stage.set('open');
     await this.refresh();
     // Not needed before the first door.
-    await Promise.all([this.readHouse(), this.platforms.load()]);
+    await Promise.all([this.readHouse().then(house => house && readRest(house)), this.platforms.load()]);
   }
 
   /** What couldn't be read is read again when it is needed. */
@@ -207,7 +207,8 @@ export class Deliveries {
     // No till opens for a courier who has gone on.
     if (navigation.currentComponentId() !== here) return;
     const [house, detail] = read;
-    if (!house || !detail) return this.io.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
+    if (!house || !detail || !(await needs(house, 'till')))
+      return this.io.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
     const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? house.halls[0];
     const { _key, _key_scf_carikart, _key_ote_poskarti } = order;
     await this.io.open('Rst1000Tahsilat', {

@@ -1,9 +1,11 @@
 import { keyText, sameKey } from '@/core/keys';
 import { choose, warn } from '@/ui/dialogs/dialogs';
-import type { House } from './house';
+import { type House, needs } from './house';
 
 /** Why something is cancelled, in the house's own words. Undefined: it isn't. */
-export async function askReason({ reasons }: House): Promise<string | undefined> {
+export async function askReason(house: House): Promise<string | undefined> {
+  if (!(await needs(house, 'reasons'))) return undefined;
+  const { reasons } = house;
   if (!reasons.length) {
     await warn('rst00028');
     return undefined;

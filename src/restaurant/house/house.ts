@@ -1,9 +1,11 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
+import { infoPanel, whileSending } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { Io } from '@/framework/io';
@@ -19,8 +21,14 @@ export interface PrinterClient {
 }
 const PRINTER = 'selectedBagliIstemci';
 
+/** What nobody needs to see the tables: each of these lists comes by itself, and holds up nothing else. */
+const PARTS = ['currencies', 'till', 'waiters', 'reasons', 'unpayable'] as const;
+type Part = (typeof PARTS)[number];
+
 /** What all screens of the restaurant work with, read once by the screen that was opened from the menu. */
 export interface House {
+  /** Waits for a part that is needed now. False: nobody has answered; the next time it is asked for again. */
+  has(part: Part): Promise<boolean>;
   /** Whose prices and rates these are. */
   day: Day;
   par: Parameters;
@@ -33,6 +41,8 @@ export interface House {
   unpayable: Row[];
   currencies: Currency[];
   lira: Key;
+  /** Of the day, as the server has them. */
+  rates: Row[];
   /** [key, name] */
   boxes: [string, string][];
   plans: Row[];
@@ -62,14 +72,21 @@ async function ask(io: Io, method: string, args: Row): Promise<Outcome> {
   }
 }
 
+type Filled = Partial<House> | undefined;
+
+/** What may not be read stays empty; undefined when nobody answers. */
+async function readList(io: Io, method: string, query: Row = {}): Promise<Row[] | undefined> {
+  const outcome = await ask(io, method, { ...ALL, ...query });
+  return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
+}
+
 /** VAT, name and unit of the services under which food, drinks, cover and the rest are booked. */
 async function readServices(io: Io, settings: Row): Promise<Row> {
   const keyOf = (role: string) => settings[`_key_scf_hizmetkart_${role}`];
   const value = ROLES.map(keyOf).filter(hasKey).map(keyText).join(',');
   if (!value) return {};
   const filters = [{ field: '_key', operator: 'IN', value }];
-  const outcome = await ask(io, 'scf_hizmetkart_listele', { ...ALL, filters, limit: 20 });
-  const cards: Row[] = rowsOf(outcome) ?? [];
+  const cards = (await readList(io, 'scf_hizmetkart_listele', { filters, limit: 20 })) ?? [];
   const services: Row = {};
   for (const role of ROLES) {
     const card = cards.find(one => sameKey(one._key, keyOf(role)));
@@ -98,86 +115,144 @@ export const prints = (house: House) => ({
   printerClient: house.printer.get()?._key ?? '0',
 });
 
-/**
- * Undefined when the menu or the currencies couldn't be read: without them nothing can be sold. What else is missing
- * stays empty.
- */
-export async function readHouse(io: Io): Promise<House | undefined> {
-  const day = today();
-  const list = async (method: string, query: Row = {}): Promise<Row[] | undefined> =>
-    rowsOf(await ask(io, method, { ...ALL, ...query }));
-  const record = async (method: string, args: Row): Promise<any> => resultOf(await ask(io, method, args));
-  const asked: Promise<Row | undefined> = record('rst_restoran_parametleri_getir', { params: {} });
-  const [menu, currencies, rates, waiters, reasons, unpayable, boxes, plans, settings, services, printer] =
-    await Promise.all([
-      commands(io).menu(),
-      list(methods.dovizListele, { params: { _level1: data.firma_kodu } }),
-      record(methods.dovizKuru, { _key_sis_doviz: '', tarih: day }) as Promise<Row[] | undefined>,
-      list('rst_garson_listele'),
-      list('rst_iptalnedeni_listele'),
-      list('rst_odenmez_listele'),
-      list('scf_kasakart_listele', {
-        filters: [{ field: 'durum', operator: '=', value: 'A' }],
-        params: { bakiyeleriHesapla: false },
-      }),
-      list('scf_odeme_plani_listele', {
-        params: {
-          __where: [
-            ['durum', '=', 'A'],
-            ['restorandagoster', '=', 't'],
-          ],
-        },
-      }),
-      asked,
-      asked.then(settings => (settings ? readServices(io, settings) : {})),
-      readPrinter(),
-    ]);
-  if (menu.state !== 'done' || !currencies) return undefined;
-  const lira = currencies.find(one => one.adi === 'TL')?._key ?? data.anadovizkey;
-  const rateOf = (currency: Key, column: string): string => {
-    if (sameKey(currency, lira)) return '1';
-    const row = rates?.find(one => sameKey(one._key_sis_doviz ?? one._key, currency));
-    return String(row?.[column] ?? 0);
+const one =
+  (name: 'waiters' | 'reasons' | 'unpayable', method: string) =>
+  async (io: Io): Promise<Filled> => {
+    const rows = await readList(io, method);
+    return rows && { [name]: rows };
   };
-  const par = readParameters();
-  const { __menugruplari = [], __salonlar = [] } = menu.reply.result ?? {};
-  const ownBox = [data.ontanimli__key_scf_kasakart, settings?._key_scf_kasakart, boxes?.[0]?._key];
+
+const rateOf = (rates: readonly Row[], currency: Key, lira: Key, column: string): string => {
+  if (sameKey(currency, lira)) return '1';
+  return String(rates.find(row => sameKey(row._key_sis_doviz ?? row._key, currency))?.[column] ?? 0);
+};
+
+async function readCurrencies(io: Io, { day, par }: House): Promise<Filled> {
+  const [currencies, rates] = await Promise.all([
+    readList(io, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
+    readList(io, methods.dovizKuru, { _key_sis_doviz: '', tarih: day }),
+  ]);
+  if (!currencies || !rates) return undefined;
+  const lira: Key = currencies.find(row => row.adi === 'TL')?._key ?? data.anadovizkey;
   return {
-    day,
-    par,
-    menu: __menugruplari,
-    halls: __salonlar,
-    waiters: waiters ?? [],
-    reasons: reasons ?? [],
-    unpayable: unpayable ?? [],
-    currencies: currencies.map(one => ({
-      _key: one._key,
-      adi: one.adi,
-      kur: rateOf(one._key, par.rate),
-    })),
     lira,
-    boxes: (boxes ?? []).map(one => [keyText(one._key), one.adi]),
-    plans: (plans ?? []).map(plan =>
+    rates,
+    currencies: currencies.map(({ _key, adi }) => ({ _key, adi, kur: rateOf(rates, _key, lira, par.rate) })),
+  };
+}
+
+async function readTill(io: Io, house: House): Promise<Filled> {
+  const asked = ask(io, 'rst_restoran_parametleri_getir', { params: {} });
+  const [boxes, plans, outcome, services, hasRates] = await Promise.all([
+    readList(io, 'scf_kasakart_listele', {
+      filters: [{ field: 'durum', operator: '=', value: 'A' }],
+      params: { bakiyeleriHesapla: false },
+    }),
+    readList(io, 'scf_odeme_plani_listele', {
+      params: {
+        __where: [
+          ['durum', '=', 'A'],
+          ['restorandagoster', '=', 't'],
+        ],
+      },
+    }),
+    asked,
+    asked.then(read => readServices(io, resultOf<Row>(read) ?? {})),
+    house.has('currencies'),
+  ]);
+  if (!boxes || !plans || !hasRates || outcome.state === 'unknown') return undefined;
+  const settings = resultOf<Row>(outcome) ?? {};
+  const { lira, rates } = house;
+  const ownBox = [data.ontanimli__key_scf_kasakart, settings._key_scf_kasakart, boxes[0]?._key];
+  return {
+    boxes: boxes.map(box => [keyText(box._key), box.adi]),
+    plans: plans.map(plan =>
       hasKey(plan._key_sis_doviz)
-        ? { ...plan, kur: rateOf(plan._key_sis_doviz, 'kur1') }
+        ? { ...plan, kur: rateOf(rates, plan._key_sis_doviz, lira, 'kur1') }
         : { ...plan, kur: '1', _key_sis_doviz: lira },
     ),
-    settings: settings ?? {},
+    settings,
     services,
     box: ownBox.find(hasKey) ?? '',
+  };
+}
+
+const readers: Record<Part, (io: Io, house: House) => Promise<Filled>> = {
+  currencies: readCurrencies,
+  till: readTill,
+  waiters: one('waiters', 'rst_garson_listele'),
+  reasons: one('reasons', 'rst_iptalnedeni_listele'),
+  unpayable: one('unpayable', 'rst_odenmez_listele'),
+};
+
+/** Each part is asked for once, until somebody has answered. */
+function partsOf(io: Io, house: House): House['has'] {
+  const asked: Partial<Record<Part, Promise<boolean>>> = {};
+  const read = async (part: Part) => {
+    const filled = await readers[part](io, house);
+    if (filled) Object.assign(house, filled);
+    else delete asked[part];
+    return !!filled;
+  };
+  return part => {
+    asked[part] ??= read(part);
+    return asked[part];
+  };
+}
+
+/** Somebody can't go on without it. False: nobody has answered, and that is said. */
+export async function needs(house: House, part: Part): Promise<boolean> {
+  const has = await whileSending(house.has(part), `${translate._('Yanıt bekleniyor')} ...`);
+  if (!has) infoPanel.updatePanel('Sunucudan yanıt alınamadı. Tekrar deneyin.', 'Warning');
+  return has;
+}
+
+/** Everything, so that hardly anybody has to wait for it. */
+export const readRest = ({ has }: House): Promise<unknown> => Promise.all(PARTS.map(has));
+
+/** The halls with their tables, and what is sold there. Undefined when they couldn't be read. */
+export async function readHouse(io: Io): Promise<House | undefined> {
+  const [menu, printer] = await Promise.all([commands(io).menu(), readPrinter()]);
+  if (menu.state !== 'done') return undefined;
+  const { __menugruplari = [], __salonlar = [] } = menu.reply.result ?? {};
+  const house: House = {
+    has: async () => false,
+    day: today(),
+    par: readParameters(),
+    menu: __menugruplari,
+    halls: __salonlar,
+    waiters: [],
+    reasons: [],
+    unpayable: [],
+    currencies: [],
+    lira: data.anadovizkey,
+    rates: [],
+    boxes: [],
+    plans: [],
+    settings: {},
+    services: {},
+    box: '',
     waiter: new Cell(data.ontanimli__key_rst_garson),
     printer: new Cell(printer),
   };
+  house.has = partsOf(io, house);
+  return house;
 }
 
 /** A board stays open overnight: from the first look on the new day on, its prices and rates hold. */
 export async function renewHouse(io: Io, house: House): Promise<void> {
-  const { day, waiter, printer } = house;
+  const { day } = house;
   if (day === today()) return;
   // Asked once, however often somebody looks meanwhile.
   house.day = today();
   const now = await readHouse(io);
-  Object.assign(house, now ? { ...now, waiter, printer } : { day });
+  if (!now) {
+    house.day = day;
+    return;
+  }
+  const { par, menu, halls } = now;
+  Object.assign(house, { par, menu, halls, has: partsOf(io, house) });
+  await readRest(house);
 }
 
 /** Nothing may be sold on a day that the books of this period don't have. */

@@ -8,6 +8,7 @@ export const LIRA = 9223365439785136625n;
 
 /** A house of one hall for tests. */
 export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = {}): House => ({
+  has: async () => true,
   day: today(),
   par: {
     tablePrice: 'yok',
@@ -28,6 +29,7 @@ export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = 
     { _key: 2, adi: 'EUR', kur: '30' },
   ],
   lira: LIRA,
+  rates: [],
   boxes: [['7', 'Merkez Kasa']],
   plans: [{ _key: 5, aciklama: 'KREDİ KARTI', _key_sis_doviz: LIRA, kur: '1', ilksatirodemetipi: 'K' }],
   settings: { tahsilattaacikhesap: 'E', tahsilattaindirim: 'E' },

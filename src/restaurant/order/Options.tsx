@@ -5,6 +5,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import type { Option } from '@/ui/fields/options';
+import { needs } from '../house/house';
 import { GUESTS, pricesOf } from '../house/options';
 import { PERSONS, type Row } from '../house/types';
 import type { Choices } from './dishes';
@@ -19,8 +20,12 @@ interface Props {
 }
 
 /** What holds for the next lines: waiter, bill, guests, price. */
-export const showOptions = (props: Props) =>
-  openSheet<void>('Diğer', close => <Options {...props} close={() => close()} />);
+export async function showOptions(props: Props): Promise<void> {
+  const { house, kind } = props.order.opening;
+  const parts = ['waiters', 'currencies', ...(kind === 'unpayable' ? (['unpayable'] as const) : [])] as const;
+  if ((await Promise.all(parts.map(part => needs(house, part)))).every(Boolean))
+    await openSheet<void>('Diğer', close => <Options {...props} close={() => close()} />);
+}
 
 const people = (rows: readonly Row[]): Option<string>[] => [
   ['', '...'],

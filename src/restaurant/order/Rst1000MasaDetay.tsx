@@ -13,6 +13,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { needs } from '../house/house';
 import { Problem } from '../house/Problem';
 import type { Dish } from '../house/types';
 import { payCash } from '../payment/payCash';
@@ -121,6 +122,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
 
   async function save() {
     if (opening.kind === 'unpayable' && lines.length && !hasKey(order.choices.get().unpayable)) {
+      if (!(await needs(opening.house, 'unpayable'))) return;
       const accounts = opening.house.unpayable.map(
         one => [keyText(one._key), String(one.adisoyadi)] as const,
       );
@@ -137,7 +139,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     isSelling.current = true;
     setSelling(true);
     try {
-      const sale = await order.sale();
+      const sale = (await needs(opening.house, 'till')) && (await order.sale());
       if (!sale) return;
       const { house, hall, info } = order.opening;
       const till = { house, hall, info, person: 0, sale };

@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import { reasonOf } from '@/core/webservice';
 import { type LoggedRead, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
-import { ALL, type House } from '../house/house';
+import { ALL, type House, needs } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
 import {
@@ -158,8 +158,8 @@ export abstract class Dishes {
   private async take(dish: Dish, many?: string): Promise<OrderLine | undefined> {
     await this.back;
     const { house, hall, table } = this.opening;
+    if (!(await needs(house, 'currencies')) || !(await this.knowsGuests())) return undefined;
     const { currencies, par } = house;
-    if (!(await this.knowsGuests())) return undefined;
     const chosen = this.choices.get();
     const price = priceOf(dish, chosen.price, hall._key_sis_sube);
     const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.lira;

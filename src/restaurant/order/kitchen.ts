@@ -26,11 +26,11 @@ export interface SentOrder extends Sent {
 /** Lines whose sending is known, of each phone. Moved to another table they are no trace of what was sent there. */
 const sendings = new WeakMap<Io, Map<string, SentOrder['lines']>>();
 
-function arrived(io: Io, order: SentOrder, there: readonly Row[]): Traces {
+function arrived(io: Io, order: SentOrder, there: readonly Row[], isJoined = false): Traces {
   const own = sendings.get(io) ?? new Map<string, SentOrder['lines']>();
   sendings.set(io, own);
   const free = there.filter(line => (own.get(keyText(line._key)) ?? order.lines) === order.lines);
-  const traces = arrivedOf(order, free);
+  const traces = arrivedOf(order, free, isJoined);
   for (const key of traces.own.flatMap(one => one.lines as Key[])) own.set(keyText(key), order.lines);
   return traces;
 }
@@ -143,16 +143,18 @@ export class Kitchen {
       if (read.state !== 'done') return read.state === 'unknown' ? undefined : NOBODY;
       for (const line of resultOf(read)!) lines.set(String(line._key), line);
     }
+    let isJoined = false;
     const isKnown = (line: Row) => order.known.some(key => sameKey(key, line._key));
     if (order.known.some(key => !lines.has(String(key)))) {
       // A table that was joined with another one has taken its lines along.
       const house = await readHouseLines(this.io, BEHIND);
       if (!house) return undefined;
       const joined = house.filter(isKnown).map(line => keyText(line._key_rst_siparis));
+      isJoined = joined.length > 0;
       for (const line of house)
         if (joined.includes(keyText(line._key_rst_siparis))) lines.set(String(line._key), line);
     }
-    return arrived(this.io, order, [...lines.values()]);
+    return arrived(this.io, order, [...lines.values()], isJoined);
   }
 
   /** Whether an order that others have added to was begun by this user; not where it doesn't say so. */

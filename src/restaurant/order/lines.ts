@@ -203,10 +203,12 @@ const isSame = (line: OrderLine, one: Row): boolean =>
 /**
  * An order whose answer was lost, among the lines that its table has had: each of its dishes is there, by the same
  * waiter, and wasn't before. An order is stored whole or not at all; where some of it is there, others may have changed it.
+ * `joined`: they stand among those of another table.
  */
 export function arrivedOf(
   { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },
   there: readonly Row[],
+  joined = false,
 ): Traces {
   const isFor = (line: OrderLine, one: Row) =>
     (hasKey(keyOf(one._key_scf_stokkart))
@@ -228,9 +230,9 @@ export function arrivedOf(
   }
   const used = own.flatMap(one => one.lines as Key[]);
   // With more of this user's dishes than he has sent, another table was joined with this one: the like stood there, too.
-  const isJoined = fresh.some(
-    one => one.kalemturu === 'S' && isOwn(one) && !used.some(key => sameKey(key, one._key)),
-  );
+  const isJoined =
+    joined ||
+    fresh.some(one => one.kalemturu === 'S' && isOwn(one) && !used.some(key => sameKey(key, one._key)));
   const isSure = !isJoined && lines.every(line => hasKey(line._key_rst_garson));
   if (own.length && isSure) return { own };
   const names = like.map(

@@ -233,6 +233,8 @@ test('a new table gets its information and its cover after the order, with its k
   await order.add(soup);
   await order.send();
   expect(io.calls.map(call => call.args.params ?? call.method)).toMatchObject([
+    // Whether others sit there by now.
+    { masalaritazele: true },
     'rst_masa_siparis_ekle',
     // Whether somebody else was faster.
     { __where: expect.any(Array) },
@@ -252,5 +254,5 @@ test.each([
   const { order, io } = take({ opening: { info, cover }, table: [both], order: { _user } });
   await order.add(soup);
   await order.send();
-  expect(io.calls.filter(call => call.method === 'rst_menu_getir')).toHaveLength(calls);
+  expect(io.calls.filter(({ args }) => args.params?.kisisayisi)).toHaveLength(calls);
 });

@@ -27,6 +27,7 @@ export type State = 'typing' | 'sending' | 'unknown';
 
 const UNKNOWN = 'Sipariş ulaştı mı bilinmiyor, kendiliğinden bakılıyor.';
 const UNSENT = 'Bağlantı yok, sipariş gönderilmedi.';
+const UNREAD = 'Masa okunamadı, sipariş gönderilmedi. Tekrar deneyin.';
 const MISSING = 'Sipariş mutfağa ulaşmadı, tekrar gönderin.';
 
 /** What the device keeps of an order: all that was chosen for it. */
@@ -70,6 +71,9 @@ export const billedOf = (order: OpenOrder | undefined, lines: readonly OrderLine
   [...new Set(toSend(lines).map(line => line.kisino))]
     .filter(person => order?.[`hesapalindi${person}`] === 'E')
     .sort();
+
+const billedText = (person: string): string =>
+  `Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${person})`;
 
 /** The order of one place, on its whole way. Its lines live here until the server has said that it has them. */
 export class Order extends Dishes {
@@ -138,21 +142,24 @@ export class Order extends Dishes {
     if (this.state.get() !== 'sending') this.opening = { ...this.opening, table };
   }
 
-  private async readTable(): Promise<void> {
+  /** False: nobody answers. */
+  private async readTable(): Promise<boolean> {
     const { opening } = this;
     const { hall, table, kind } = opening;
-    if (kind !== 'table') return;
-    const now = resultOf(await commands(this.io).hall(hall._key, true));
+    if (kind !== 'table') return true;
+    const answer = await commands(this.io).hall(hall._key, true);
+    const now = resultOf(answer);
     // What was done here meanwhile is newer.
-    if (!now || this.opening !== opening) return;
+    if (!now || this.opening !== opening) return answer.state !== 'unknown';
     const order = now.__siparisler?.find(one => sameKey(one._key_rst_masa, table!._key));
-    // Whoever is faster at a new table serves the same guests.
-    if (order && !table!.order && !this.isOther) {
-      this.begunAt = order._key;
+    if (!sameKey(order?._key, table!.order?._key)) {
+      // Whoever is faster at a new table serves the same guests.
+      if (order && !table!.order && !this.isOther) this.begunAt = order._key;
       // There is something on the table now that isn't this order.
       this.kitchen.reopen();
     }
     this.opening = { ...opening, table: order ? occupied(table!, order) : free(table!) };
+    return true;
   }
 
   /** While somebody types, others take the table's money, or move it away. */
@@ -214,9 +221,7 @@ export class Order extends Dishes {
     if (this.opening.kind === 'unpayable' && !hasKey(this.choices.get().unpayable))
       return 'Ödenmez Seçilmeli!';
     const [billed] = this.billed;
-    return billed && !this.mayTakeBack
-      ? `Hesap alınmış kişilere sipariş giremezsiniz! (Kişi: ${billed})`
-      : undefined;
+    return billed && !this.mayTakeBack ? billedText(billed) : undefined;
   }
 
   /** Lines that can be sent or paid, with their final prices; undefined when something is in the way. */
@@ -253,8 +258,13 @@ export class Order extends Dishes {
   }
 
   private async goes(): Promise<Omit<SentOrder, 'at'> | undefined> {
-    const first = await this.ready();
-    if (!first || !(await this.isStillWanted())) return undefined;
+    if (!(await this.ready())) return undefined;
+    const seen = this.billed;
+    // Its guests may have paid a moment ago, and others sit there by now.
+    if (!(await this.slowly(this.readTable()))) return this.stop(UNREAD);
+    const [news] = this.billed.filter(person => !seen.includes(person));
+    if (news) return this.stop(billedText(news));
+    if (!(await this.isStillWanted())) return undefined;
     await this.findTwins();
     if (!(await this.slowly(this.kitchen.isReady()))) return this.stop(UNSENT);
     if (!(await this.takeBack())) return this.stop('Hesap geri alınamadı, sipariş gönderilmedi.');
@@ -263,12 +273,19 @@ export class Order extends Dishes {
   }
 
   private deliver(now: () => Promise<Omit<SentOrder, 'at'> | undefined>, asks: boolean): Promise<Fate> {
+    const before = this.sent;
+    let isRefused = false;
     return deliver<SentOrder>({
-      before: this.sent,
+      before,
       now,
       mark: sent => this.mark(sent),
-      send: () => this.slowly(this.kitchen.store(this.sent!.lines, this.choices.get())),
-      find: (sent, isStored) => this.find(sent, isStored),
+      send: async () => {
+        const outcome = await this.slowly(this.kitchen.store(this.sent!.lines, this.choices.get()));
+        isRefused = outcome.state === 'refused';
+        return outcome;
+      },
+      // A kitchen takes the same order twice: what it refuses it hasn't had before, whatever like it stands there.
+      find: async (sent, isStored) => (isRefused && !before ? { own: [] } : this.find(sent, isStored)),
       ask: async like => (asks ? this.questions.isThere(like, `${this.place}: `) : undefined),
       twins: this.tellTwins,
     });

@@ -5,7 +5,7 @@ import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { ask } from '@/ui/dialogs/dialogs';
 import { PATIENCE } from '../house/commands';
-import { type House, prints } from '../house/house';
+import { type House, needs, prints } from '../house/house';
 import type { Hall, Row } from '../house/types';
 import { type OrderLine, sent } from '../order/lines';
 import type { OpenTable } from '../table/openTable';
@@ -77,7 +77,7 @@ export async function closeUnpayable(open: OpenTable): Promise<void> {
   const { order, house, opening } = open;
   const text = `${order.odenmezadsoyad}: hesap kapatılsın mı?`;
   const answer = await ask({ type: 'Warning', title: 'Tahsilat', text, choices: ['Tamam', 'Vazgeç'] });
-  if (answer !== 'Tamam') return;
+  if (answer !== 'Tamam' || !(await needs(house, 'till'))) return;
   const bill = { ways: [], change: '0' };
   await open.change(() =>
     storePayment(open.io, {

@@ -2,8 +2,9 @@ import { Cell } from '@/core/cell';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
+import type { Row } from '../house/types';
 import { OpenTable } from './openTable';
-import { bill, callCourse } from './steps';
+import { bill, callCourse, moveToPerson } from './steps';
 
 jest.mock('expo-audio', () => ({}));
 
@@ -25,6 +26,27 @@ test('a bill and a course are printed where this device prints', async () => {
   expect(orders).toMatchObject([
     { hesapal: true, ...print },
     { marsyazdir: true, ...print },
+  ]);
+});
+
+test('a bill that a colleague has taken meanwhile gets no more dishes', async () => {
+  const order: Row = { _key: 77, _key_rst_masa: 21, hesapalindi1: 'H', hesapalindi2: 'H' };
+  const pide = tableLine('Pide', 275);
+  const io = testIo({
+    server: method => ({
+      state: 'done',
+      reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: [{ ...order }] } : [pide] },
+    }),
+  });
+  const opening = { house: testHouse(), hall: testHall, table: testTable(order), title: '', halls: [] };
+  const open = new OpenTable(opening, io, jest.fn());
+  await open.load();
+  open.pick(pide);
+  order.hesapalindi2 = 'E';
+  await moveToPerson(open, 2);
+  expect([io.said, io.calls.some(({ args }) => args.params.sipariskalemitasi)]).toEqual([
+    [expect.stringContaining('Hesabı alınmış')],
+    false,
   ]);
 });
 

@@ -1,16 +1,19 @@
 import { clock, dayOf, secondOf } from '@/core/days';
+import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { alone } from '../house/alone';
 import { askReason } from '../house/askReason';
 import { commands, PATIENCE } from '../house/commands';
-import { may, prints } from '../house/house';
+import { may, needs, prints } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import type { TableLine } from '../house/types';
 import { tills } from '../payment/tills';
+import { isTaken } from '../tables/tables';
 import { askPrice } from './askPrice';
 import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
@@ -133,14 +136,26 @@ const nowText = () => {
   return `${dayOf(now)} ${secondOf(now)}`;
 };
 
+const TAKEN = 'Hesabı alınmış kişiye satır taşınamaz. Önce hesabı geri alın.';
+const UNREAD = 'Hedef masa okunamadı, taşınmadı. Tekrar deneyin.';
+
+/** Guests pay the bill that lies before them: nothing leaves it, and nothing comes on it. */
+function refusal({ all, order }: OpenTable, lines: readonly TableLine[], person: number): string | undefined {
+  const now = all.get().filter(line => lines.some(one => sameKey(one._key, line._key)));
+  if (now.some(line => line.hesapalindi === 'E')) return 'rst00019';
+  return isTaken(order, person) ? TAKEN : undefined;
+}
+
 /** The picked lines come on this person's bill; of several dishes in one line some can stay. */
 export async function moveToPerson(open: OpenTable, person: number): Promise<void> {
   const lines = open.picked.get() ?? [];
   if (!lines.length) return;
-  if (lines.some(line => line.hesapalindi === 'E')) {
-    open.io.say('rst00019', 'Warning');
-    open.picked.set(undefined);
-    return open.load();
+  // The bill may have been taken while they were being picked.
+  await open.load();
+  const why = refusal(open, lines, person);
+  if (why) {
+    open.io.say(why, 'Warning');
+    return open.picked.set(undefined);
   }
   const moves: { eskikalem: object; aktarilanmiktar: number }[] = [];
   for (const line of lines) {
@@ -161,6 +176,11 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   if (!lines.length) return;
   const target = await askTarget({ lines, halls: open.opening.halls, first: open.opening.hall });
   if (!target) return;
+  const { to } = target;
+  const hall = resultOf(await commands(open.io).hall(to._key_rst_salon));
+  const order = hall?.__siparisler?.find(one => sameKey(one._key_rst_masa, to._key_rst_masa));
+  // They come on its first bill.
+  if (!hall || isTaken(order, 1)) return open.io.say(hall ? TAKEN : UNREAD, 'Warning');
   open.picked.set(undefined);
   await open.change(() => commands(open.io).linesToTable(open.order._key, target.to, target.moves));
 }
@@ -170,6 +190,7 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   const { house, order, opening, person, io } = open;
   const here = navigation.currentComponentId();
   const outcome = await alone(open.isBusy, async () => {
+    if (!(await needs(house, 'till'))) return undefined;
     await tills().othersPaid({ order, person: person.get(), ...how });
     return commands(io).amounts(order._key);
   });

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { mayBeDone } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
-import { type House, prints, readHouse, renewHouse } from '../house/house';
+import { type House, needs, prints, readHouse, readRest, renewHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
 import { orders } from '../order/orders';
 import { questions } from '../order/questions';
@@ -55,6 +55,7 @@ export class Board {
     await this.findLeft();
     await this.refresh();
     this.stage.set('open');
+    void readRest(house);
   }
 
   refresh(how: { silent?: boolean; emptied?: Key } = {}): Promise<boolean> {
@@ -115,6 +116,7 @@ export class Board {
 
   /** Lets a waiter in by the code; a wrong one leaves nobody logged in. */
   async enter(code: string): Promise<string | undefined> {
+    if (!(await needs(this.house, 'waiters'))) return '';
     const waiter = this.house.waiters.find(one => String(one.kodu) === code);
     this.house.waiter.set(waiter?._key ?? '');
     if (!waiter) {

@@ -15,7 +15,7 @@ import { askCover } from './askCover';
 import { askTable } from './askTable';
 import type { Board } from './board';
 import { fits, placeOf } from './search';
-import { coverOf } from './tables';
+import { billMarks, coverOf } from './tables';
 
 const titleOf = (hall: Hall, table: Table): string =>
   `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
@@ -61,10 +61,12 @@ async function move(board: Board, target: Table): Promise<void> {
     .replace(/%s/g, () => names.shift() ?? '');
   // Nobody can take two orders apart again.
   const merges = to.order ? `\n${translate._('O masada sipariş var: hesaplar birleşir.')}` : '';
+  const isBilled = billMarks(to.order).some(({ taken }) => taken);
+  const billed = isBilled ? `\n${translate._('Hesabı alınmış: taşınanlar o hesapta yok.')}` : '';
   const answer = await ask({
     type: 'Warning',
     title: 'Masa Taşı',
-    text: text + merges,
+    text: text + merges + billed,
     choices: ['Tamam', 'Vazgeç'],
   });
   if (answer === 'Tamam') await board.move(to);

@@ -1,9 +1,9 @@
 import { followClock } from '@/core/days';
 import type { Outcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { slowIo, testIo } from '@/framework/form/testing';
 import { padText } from '@/ui/buttons/KeyPad';
 import { UNANSWERED } from '../house/commands';
-import { readHouse } from '../house/house';
+import { readHouse, readRest } from '../house/house';
 import { testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row } from '../house/types';
 import { Board } from './board';
@@ -110,6 +110,24 @@ test.each(changes)(
   },
 );
 
+test('the tables wait for no other list; whoever needs one waits for that alone', async () => {
+  const result = { __menugruplari: [], __salonlar: [hall(1, [21])], __siparisler: [] };
+  const world = testIo({
+    server: method => ({
+      state: 'done',
+      reply: { code: 200, result: method === 'rst_menu_getir' ? result : [{ _key: 4, aciklama: 'Bekledi' }] },
+    }),
+  });
+  const REASONS = 'rst_iptalnedeni_listele';
+  const { io, comes } = slowIo(world, REASONS, 'scf_kasakart_listele', 'sis_doviz_listele');
+  const board = new Board(io);
+  await board.load();
+  expect([board.stage.get(), board.hall.isRead]).toEqual(['open', true]);
+  const reasons = board.house.has('reasons');
+  await comes(REASONS);
+  expect([await reasons, board.house.reasons.length]).toEqual([true, 1]);
+});
+
 test('a board that stays open overnight takes money at the new day’s rate', async () => {
   const io = testIo({
     server(method, args) {
@@ -126,6 +144,7 @@ test('a board that stays open overnight takes money at the new day’s rate', as
   board.house = (await readHouse(io))!;
   board.halls.set(openHalls([hall(1, [11])]));
   const { house } = board;
+  await readRest(house);
   house.waiter.set(31);
   const rates: string[] = [];
   for (const time of ['2031-03-05 23:59:30', '2031-03-06 00:01:00']) {

@@ -45,11 +45,14 @@ export const occupied = (table: Table, order: OpenOrder): Table => ({
   order,
 });
 
+export const isTaken = (order: OpenOrder | undefined, person: number | string): boolean =>
+  order?.[`hesapalindi${person}`] === 'E';
+
 /** One mark for each person who has ordered: whether the bill was taken. */
 export const billMarks = (order: OpenOrder | undefined): { person: number; taken: boolean }[] =>
   PERSONS.flatMap(person => {
     const mark = order?.[`hesapalindi${person}`];
-    return mark ? [{ person, taken: mark === 'E' }] : [];
+    return mark ? [{ person, taken: isTaken(order, person) }] : [];
   });
 
 /** Whose table it is, as far as somebody said so. */
