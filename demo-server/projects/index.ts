@@ -25,7 +25,7 @@ const kinds: [table: string, kind: number][] = [
   ['rez_rezervasyonfisi', 17],
 ];
 const kindNames =
-  '0=Yok|1=Teklif|2=Sipariş|3=İrsaliye|4=Fatura|5=Malzeme Fişi|6=Talep|7=Cari Hesap Fişi|8=Kasa Fişi|9=Banka Fişi|10=Çek-Senet Bordrosu|11=Servis Formu|12=Personel Puantaj|13=Demirbaş Amortisman|14=Fırsat|15=Görev|16=Görüşme Notu|17=Rezarvasyon Fişi';
+  '0=Yok|1=Teklif|2=Sipariş|3=İrsaliye|4=Fatura|5=Malzeme Fişi|6=Talep|7=Cari Hesap Fişi|8=Kasa Fişi|9=Banka Fişi|10=Çek-Senet Bordrosu|11=Servis Formu|12=Personel Puantaj|13=Demirbaş Amortisman|14=Fırsat|15=Görev|16=Görüşme Notu|17=Rezervasyon Fişi';
 const nameOf = (kind: unknown) =>
   kindNames
     .split('|')

@@ -1,5 +1,6 @@
 import { data } from './data';
 import { firstWord } from './firstWords';
+import { FORMERLY } from './spelling';
 
 export type Dictionary = Record<string, string>;
 let dictionary: Dictionary = {};
@@ -24,8 +25,9 @@ function replaceOrDeleteSpecificWords(text: string, { r = [], d = [] }: Translat
 }
 
 function getZxtransValue(text: string): string {
-  const known = Object.hasOwn(dictionary, text) && dictionary[text];
-  if (known) return known;
+  const before = data.lang !== 'tr' && FORMERLY[text];
+  const known = [text, before].find(one => one && Object.hasOwn(dictionary, one) && dictionary[one]);
+  if (known) return dictionary[known]!;
   return firstWord(text, data.lang) || text;
 }
 

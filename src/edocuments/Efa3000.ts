@@ -145,7 +145,7 @@ export const Efa3000 = defineList({
       base: { filters: [['turu', 'IN', '7']] },
       options: [ARCHIVED],
       tap: rowMenu,
-      menu: [view, archiveNote(VIEW, () => 'E-irsaliye arşive kaldırıldı!.'), rowDesign],
+      menu: [view, archiveNote(VIEW, () => 'E-irsaliye arşive kaldırıldı!'), rowDesign],
       reports: [notePicture('Cevap Görüntüle', VIEW)],
     },
   ],

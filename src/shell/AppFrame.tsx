@@ -34,7 +34,7 @@ let started = false;
 async function start(): Promise<void> {
   if (started) return;
   started = true;
-  infoPanel.updatePanel('NUV Mobile hoşgeldiniz');
+  infoPanel.updatePanel('NUV Mobile’a hoş geldiniz');
   followSession();
   if (!(await webservice.networkState()))
     await ask({ type: 'Warning', title: 'Bağlantı yok!', text: 'İnternet bağlantınızı kontrol edin.' });

@@ -239,7 +239,7 @@ export class Payment {
     if (this.saving.get() || this.stage.get() !== 'ready') return;
     this.saving.set(true);
     try {
-      if (!this.left.eq(0)) return this.refuse('Fiş Toplamı ile Ödemler Toplamı arasında fark var!');
+      if (!this.left.eq(0)) return this.refuse('Fiş Toplamı ile Ödemeler Toplamı arasında fark var!');
       const { parameters } = this.props;
       const session = this.props.session!;
       const scenario = String(session.document!.efaturasenaryosu);

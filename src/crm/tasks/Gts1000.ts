@@ -302,7 +302,7 @@ export const Gts1000 = defineList<Task, Loaded>({
   reports: [
     aboutTask('gts1000b', 'Görev Çıktısı', 'Görev Çıktısı', 'gts.gts1000.01'),
     aboutTask('gts1000a', 'Günlük Görev Listesi', 'Günlük Görev Listesi Raporu', 'gts.gts1000.01'),
-    aboutTask('gts2000a', 'Görüşme Notları Listesi', 'Görüşme Notlari Listesi Raporu', 'gts.gts2000.01'),
+    aboutTask('gts2000a', 'Görüşme Notları Listesi', 'Görüşme Notları Listesi Raporu', 'gts.gts2000.01'),
   ],
   remove: { method: 'gts_gorev_sil', entity: 'Görev Tanımı' },
 });

@@ -14,7 +14,7 @@ export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
     return false;
   }
   const text =
-    'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silenecek. Yine de satırı silmek istiyor musunuz?';
+    'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silinecek. Yine de satırı silmek istiyor musunuz?';
   const bound = of.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
   if (bound && !(await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
   const isGone = () => session.indexOf(id) < 0;

@@ -128,12 +128,12 @@ test.each<[Entry, Row, { locked: boolean; reason?: string }]>([
   [
     open('TLP', ''),
     { siparismiktari: '2', teklifmiktari: '5' },
-    { locked: true, reason: 'Siparişe aktarılmış. Değiştirlemez!' },
+    { locked: true, reason: 'Siparişe aktarılmış. Değiştirilemez!' },
   ],
   [
     open('TLP', ''),
     { siparismiktari: '0.000', teklifmiktari: '5' },
-    { locked: true, reason: 'Teklife aktarılmış. Değiştirlemez!' },
+    { locked: true, reason: 'Teklife aktarılmış. Değiştirilemez!' },
   ],
   [open('TLP', ''), { siparismiktari: '0', teklifmiktari: '0' }, { locked: false }],
   [

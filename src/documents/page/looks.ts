@@ -201,8 +201,8 @@ interface LineState {
 function lockOf(of: Entry, line: Row): Omit<LineState, 'looks'> {
   const count = (value: unknown) => Math.trunc(Number(value)) || 0;
   if (of.type === 'TLP') {
-    if (count(line.siparismiktari)) return { locked: true, reason: 'Siparişe aktarılmış. Değiştirlemez!' };
-    if (count(line.teklifmiktari)) return { locked: true, reason: 'Teklife aktarılmış. Değiştirlemez!' };
+    if (count(line.siparismiktari)) return { locked: true, reason: 'Siparişe aktarılmış. Değiştirilemez!' };
+    if (count(line.teklifmiktari)) return { locked: true, reason: 'Teklife aktarılmış. Değiştirilemez!' };
   }
   const promoted = isOff(of, 'scf.sif.promosyon.degistir') && hasRef(line._key_scf_promosyon);
   const transferred =

@@ -157,7 +157,7 @@ export function BarcodeBar({
 
   function full(): boolean {
     if (!isFull()) return false;
-    infoPanel.updatePanel('Maximum kalem sayısına ulaşılmıştır.', 'Warning');
+    infoPanel.updatePanel('Maksimum kalem sayısına ulaşılmıştır.', 'Warning');
     return true;
   }
 

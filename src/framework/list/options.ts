@@ -208,7 +208,7 @@ const RELATED = [
   'Fırsat',
   'Görev',
   'Görüşme Notu',
-  'Rezarvasyon Fişi',
+  'Rezervasyon Fişi',
 ];
 
 /** The kinds of documents that can belong to a project, keyed from 1. */

@@ -64,5 +64,5 @@ const madeByPayment = (row: Row): boolean =>
 export const accountSlipLocks: Lock[] = [
   lockedSlip,
   closed(row => hasKey(row.odemeplanikodu), 'scf00630'),
-  closed(madeByPayment, 'Bir ödeme sonucu oluşan oluşan cari hesap fişleri Değiştirilemez!'),
+  closed(madeByPayment, 'Bir ödeme sonucu oluşan cari hesap fişleri değiştirilemez!'),
 ];

@@ -154,7 +154,7 @@ export function FilterMenu({ componentId, selectedFilters, programTarihi }: Prop
       </ScrollView>
       <View style={styles.buttons}>
         <NuvButton
-          text={translate._('Filitreyi Temizle')}
+          text={translate._('Filtreyi Temizle')}
           color={colors.ACTIONNEGATIVE}
           style={styles.button}
           onPress={() => answer({ filters: {}, applies: true })}

@@ -14,7 +14,7 @@ export function useOpening(componentId: string, load: () => Promise<string | und
       const problem = await load();
       if (!problem || isOver()) return;
       await warn(problem);
-    } else await ask({ type: 'Warning', title: 'Dönem Kontrolu', text: 'rst00282', choices: ['Kapat'] });
+    } else await ask({ type: 'Warning', title: 'Dönem Kontrolü', text: 'rst00282', choices: ['Kapat'] });
     navigation.pop(componentId);
   });
   useEffect(() => {

@@ -231,7 +231,7 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
     ['Tahsilat', may('14') && isUnpayable, whole(() => closeUnpayable(open)), true],
     ['Hesap', may('05') && !isUnpayable, whole(() => bill(open, true))],
     ['Hesabı Böl', !isUnpayable, () => open.picked.set([])],
-    ['Direk Tahsilat', may('07') && !isUnpayable, whole(() => collect(open, { atOnce: true }))],
+    ['Direkt Tahsilat', may('07') && !isUnpayable, whole(() => collect(open, { atOnce: true }))],
     ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true })],
     ['Masa Bilgi', may('19'), () => showInfo(house, table)],
     ['İndirim %', may('09') && !isUnpayable, () => discountByRate(open)],

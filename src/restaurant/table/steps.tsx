@@ -201,7 +201,7 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   const isPaid = await navigation.open<boolean>('Rst1000Tahsilat', {
     house,
     hall: opening.hall,
-    title: `${opening.title} ${translate._(how.advance ? 'Ön Ödeme' : how.atOnce ? 'Direk Tahsilat' : 'Tahsilat')}`,
+    title: `${opening.title} ${translate._(how.advance ? 'Ön Ödeme' : how.atOnce ? 'Direkt Tahsilat' : 'Tahsilat')}`,
     order,
     table: opening.table,
     person: person.get(),

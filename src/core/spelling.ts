@@ -1,0 +1,18 @@
+/** Their spelling was put right: the dictionaries of other languages know them by the old one. */
+export const FORMERLY: Record<string, string> = {
+  'Filtreyi Temizle': 'Filitreyi Temizle',
+  'Fiş Toplamı ile Ödemeler Toplamı arasında fark var!': 'Fiş Toplamı ile Ödemler Toplamı arasında fark var!',
+  'Bir ödeme sonucu oluşan cari hesap fişleri değiştirilemez!':
+    'Bir ödeme sonucu oluşan oluşan cari hesap fişleri Değiştirilemez!',
+  'Siparişe aktarılmış. Değiştirilemez!': 'Siparişe aktarılmış. Değiştirlemez!',
+  'Teklife aktarılmış. Değiştirilemez!': 'Teklife aktarılmış. Değiştirlemez!',
+  'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silinecek. Yine de satırı silmek istiyor musunuz?':
+    'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silenecek. Yine de satırı silmek istiyor musunuz?',
+  'Rezervasyon Fişi': 'Rezarvasyon Fişi',
+  'Dönem Kontrolü': 'Dönem Kontrolu',
+  'Görüşme Notları Listesi Raporu': 'Görüşme Notlari Listesi Raporu',
+  'Direkt Tahsilat': 'Direk Tahsilat',
+  'Maksimum kalem sayısına ulaşılmıştır.': 'Maximum kalem sayısına ulaşılmıştır.',
+  'E-irsaliye arşive kaldırıldı!': 'E-irsaliye arşive kaldırıldı!.',
+  'NUV Mobile’a hoş geldiniz': 'NUV Mobile hoşgeldiniz',
+};
