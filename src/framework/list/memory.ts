@@ -20,6 +20,8 @@ export interface Memory {
   /** Choices that are filters too, such as all records in place of the active ones. */
   chosen?: Record<string, unknown>;
   fields?: ListFieldGroups;
+  /** What the form of its records calls their letters, by column. */
+  words?: Record<string, Record<string, string>>;
   design?: RowDesign;
   /** The fields that the user has chosen for the search; empty for "not chosen". */
   searched?: string[];

@@ -692,3 +692,14 @@ test('while a change is under way the bar doesn’t tell of the one before', asy
   expect(said).toHaveBeenCalledWith('Gönderiliyor ...', 'Info');
   said.mockRestore();
 });
+
+test('letters that only the record’s form explains are said in its words', async () => {
+  const field = { fieldname: 'marka.tur', widgettype: 'combo', widgetinit: '[["Y","Yerli"]]' };
+  const call = async () => ({ state: 'done', reply: { code: 200, result: [{ alanlar: [field] }] } });
+  const { list } = await open(
+    { row: { ...brands.row, formWords: { columns: ['tur'], template: ['scf2191', 'SHS'] } } },
+    {},
+    { service: { call } as unknown as ListService },
+  );
+  expect(list.state.words.tur).toEqual({ Y: 'Yerli' });
+});

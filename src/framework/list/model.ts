@@ -15,6 +15,7 @@ import { below, fieldsOf, type RowDesign } from '../rows/design';
 import {
   type FieldTypeMap,
   getFieldTypes,
+  type ListField,
   type ListFieldGroups,
   nameOf,
   plainFields,
@@ -265,7 +266,7 @@ export class ListModel {
         ...getFieldTypes(fields),
         ...(this.shared.opening.newest && { _cdate: 'moment' }),
       },
-      words: { ...wordsIn(fields), ...words },
+      words: { ...wordsIn(fields), ...this.memory.words, ...words },
     };
   }
 
@@ -347,14 +348,16 @@ export class ListModel {
     const { memory, service } = this;
     this.described = true;
     this.describing = true;
-    const [fields, stored, searched] = await Promise.all([
+    const [fields, stored, searched, words] = await Promise.all([
       memory.fields ?? this.fieldList(),
       memory.design ? undefined : service.getListDesign(this.stateKey),
       memory.searched ?? this.readSearched(),
+      memory.words ?? this.readWords(),
     ]);
     this.describing = false;
     memory.fields = fields ?? undefined;
     memory.searched = searched;
+    memory.words = words;
     this.described = Boolean(fields) || this.body.template === false;
     if (stored?.design) memory.design = stored.design;
     this.set({
@@ -393,6 +396,16 @@ export class ListModel {
       ...group,
       alanlar: group.alanlar?.filter(field => field && !hidden?.(nameOf(field))),
     }));
+  }
+
+  private async readWords(): Promise<Memory['words']> {
+    const { formWords } = this.body.row;
+    if (!formWords) return undefined;
+    const [screen_name, screen_type] = formWords.template;
+    const pages = resultOf<{ alanlar?: ListField[] }[]>(
+      await this.service.call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} }),
+    );
+    return pages && wordsIn([{ alanlar: pages.flatMap(page => page.alanlar ?? []) }], formWords.columns);
   }
 
   private async readSearched(): Promise<string[] | undefined> {

@@ -8,6 +8,9 @@ import { ALL, type Choice, type Ctx, type From, type Option, type Part } from '.
 /** What the letters of a record's state mean. */
 export const ACTIVE = { A: 'Aktif', P: 'Pasif' };
 
+/** What the letter behind a price says. */
+export const TAX = { D: 'Dahil', H: 'Hariç' };
+
 /** Active, passive or all records; active ones at first. */
 export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
   key,

@@ -173,6 +173,8 @@ interface RowLook<R extends Row = Row> {
   hidden?: Record<string, (keyof R & string)[]>;
   /** Letters and keys shown as words; the row itself keeps them. */
   words?: { [F in keyof R]?: Words };
+  /** Columns whose letters only the form of a record explains: the name and type of its screen template. */
+  formWords?: { columns: (keyof R & string)[]; template: [name: string, type: string] };
   /** The row's background, by its state. */
   ground?(row: R): string | undefined;
   /** A coloured letter at the row's edge. */

@@ -46,10 +46,13 @@ export function choicesOf(field: ListField, words: Record<string, string> = {}):
 }
 
 /** By field, the words that the server has for letters. */
-export const wordsIn = (groups: ListFieldGroups | undefined): Record<string, Record<string, string>> =>
+export const wordsIn = (
+  groups: ListFieldGroups | undefined,
+  columns?: readonly string[],
+): Record<string, Record<string, string>> =>
   Object.fromEntries(
     plainFields(groups).flatMap(field => {
-      const choices = choicesOf(field);
+      const choices = columns?.includes(nameOf(field)) === false ? [] : choicesOf(field);
       return choices.length ? [[nameOf(field), Object.fromEntries(choices)]] : [];
     }),
   );

@@ -1,6 +1,6 @@
 import { defineList } from '@/framework/list/define';
 import { five, form, report, to, usual } from '@/framework/list/entries';
-import { status } from '@/framework/list/options';
+import { status, TAX } from '@/framework/list/options';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { MOVEMENTS, ofService, uninvoicedNotes } from './service';
@@ -25,6 +25,7 @@ export const Scf2800 = defineList({
   options: [uninvoicedNotes('False'), status('Aktif-Pasif')],
   row: {
     name: 'hizmetkartkodu',
+    words: { kdvdurumu1: TAX },
     ground: row => GROUNDS[row.hizmetkartturu],
     design: design(
       [

@@ -17,7 +17,7 @@ import {
   to,
   view,
 } from '@/framework/list/entries';
-import { ownWarehouse, upperOperations, warehouses } from '@/framework/list/options';
+import { ownWarehouse, TAX, upperOperations, warehouses } from '@/framework/list/options';
 import type { Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
 import { STOCKS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
@@ -128,6 +128,7 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
   ],
   row: {
     name: 'stokkartkodu',
+    words: { kdvdurumu1: TAX },
     // Companies without photos want the room for the text.
     picture: () =>
       zxcommon.getScreenParameterValue('scf', 'scf.stok.resimgosterme') === 'H' ? undefined : 'scf_stokkart',

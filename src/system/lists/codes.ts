@@ -20,6 +20,7 @@ export const Sis3500 = defineList({
   search: ['kod', 'aciklama', 'ekleyenkullaniciadi'],
   row: {
     name: 'kod',
+    formWords: { columns: ['turkodu'], template: ['sis3501', 'SHS'] },
     design: design(
       ['kod #FF6D00 13 left 1', 'turkodu black 13 right 1'],
       ['aciklama black 13 left 5', 'yok black 13 right 1'],
