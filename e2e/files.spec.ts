@@ -45,7 +45,7 @@ test('a file whose upload had no answer is looked for among the files of its own
     expect(args.filters).toEqual([expect.objectContaining({ field: '_key_list' })]);
 });
 
-test('photos outlive the app with what was typed beside them, however large they are', async ({
+test('after the page was closed all photos are there with what was typed beside them, however large they are', async ({
   app,
   page,
 }) => {
@@ -59,7 +59,8 @@ test('photos outlive the app with what was typed beside them, however large they
   await add();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
-  await (await chooser).setFiles([{ name: 'palet.jpg', mimeType: 'image/jpeg', buffer }]);
+  const names = ['palet.jpg', 'koli.jpg'];
+  await (await chooser).setFiles(names.map(name => ({ name, mimeType: 'image/jpeg', buffer })));
   await expect(page.getByRole('textbox', { name: 'Dosya Adı' })).toHaveValue('palet.jpg', {
     timeout: 20_000,
   });
@@ -73,10 +74,16 @@ test('photos outlive the app with what was typed beside them, however large they
   await expect(page.getByRole('dialog')).toContainText('getirilsin mi?');
   await app.press('Tamam');
   await expect(note).toHaveValue('Ezik palet');
+  await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(2);
   await app.press('Kaydet', 'Tamam');
-  await expect.poll(() => app.server.calls('sis_dosya_ekle').length).toBe(1);
-  const [{ args }] = app.server.calls('sis_dosya_ekle') as any[];
-  expect(args.kart.data.length).toBeGreaterThan(100_000);
+  const sent = () => app.server.calls('sis_dosya_ekle').map(({ args }: any) => args.kart);
+  await expect.poll(() => sent().map(kart => kart.dosyaadi)).toEqual(names);
+  for (const kart of sent()) expect(kart.data.length).toBeGreaterThan(100_000);
+  expect(
+    sent()
+      .flatMap(Object.keys)
+      .filter(name => name.startsWith('$')),
+  ).toEqual([]);
 });
 
 test('photos of papers go out over a slow line, several at once, and are known by their day and their look', async ({
@@ -148,27 +155,8 @@ test('nobody has to wait for the second of three photos, and it is there again a
   await app.login();
   await openFiles(app);
   await app.press('Kapat', 'Dosya Ekle', 'Tamam');
-  await expect(page.getByText('1 fotoğraf saklanamadı')).toBeVisible();
+  await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(2);
   await expect(page.getByRole('textbox', { name: 'Dosya Adı' })).toHaveValue('favicon.png');
-  await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Vergi levhası');
-});
-
-test('after the page was closed a photo is brought back unasked; those that weren’t kept are named', async ({
-  app,
-  page,
-}) => {
-  await app.login();
-  await openFiles(app);
-  await app.press('Kapat');
-  await addPhotos(app, 'icon.png', 'favicon.png');
-  await page.getByRole('textbox', { name: 'Açıklama' }).fill('Vergi levhası');
-  await page.waitForTimeout(500);
-  await page.reload();
-  await app.login();
-  await openFiles(app);
-  await app.press('Kapat', 'Dosya Ekle', 'Tamam');
-  await expect(page.getByText('1 fotoğraf saklanamadı')).toBeVisible();
-  await expect(page.getByRole('img', { name: /^Fotoğraf \d/ })).toHaveCount(1);
   await expect(page.getByRole('textbox', { name: 'Açıklama' })).toHaveValue('Vergi levhası');
 });
 

@@ -195,8 +195,6 @@ export class OpenForm {
     this.isUnsure = !!this.sent;
     this.pages = template.reply.result as Page[];
     await this.show(resultOf(record) ?? {}, since ?? left);
-    const lost = left && this.def.lost?.(left.head.typed.values);
-    if (lost) io.say(lost, 'Warning');
   }
 
   private readRecord(get = methodsOf(this.def).get): Promise<Outcome> {
@@ -259,7 +257,7 @@ export class OpenForm {
   }
 
   private tellFound = async (found: Values, { about, typed }: KeptForm): Promise<void> => {
-    const text = [translate._(FOUND), about, this.def.lost?.(typed.values)].filter(Boolean).join('\n');
+    const text = [translate._(FOUND), about, this.def.left?.(typed.values)].filter(Boolean).join('\n');
     await this.io.ask('Kaydet', text, ['Tamam'], 'Success');
     this.props.onFound?.(found._key);
   };

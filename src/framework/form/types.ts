@@ -305,8 +305,8 @@ export interface FormDef extends Sheet {
   clears?: string[];
   /** The first that holds makes the form view only and says why; in copies only where said. */
   locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
-  /** Of what was kept: what the device has no room for, told to whoever comes back after the app was closed. */
-  lost?(kept: Values): Maybe<string>;
+  /** What was to be stored after a record that is found later, when the app was closed meanwhile. */
+  left?(kept: Values): Maybe<string>;
   /** 'free' closes without a question. */
   leave?: 'free';
   /** Before the save; false asks nothing. */

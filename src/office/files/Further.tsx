@@ -7,18 +7,9 @@ import { useForm } from '@/framework/form/useForm';
 import type { PickedFile } from '@/platform/files';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 
-/** How many photos the form holds besides the one that its fields are about. */
+/** The photos that the form holds besides the one that its fields are about. */
 export const FURTHER = '$further';
-
-/**
- * They are too large for the form's own values, which the device keeps a copy of. They belong to its opening: a save that
- * was found again goes on in another form.
- */
-const held = new WeakMap<Values, readonly PickedFile[]>();
-export const further = {
-  of: ({ opener }: Form): readonly PickedFile[] => held.get(opener) ?? [],
-  set: ({ opener }: Form, photos: readonly PickedFile[]): void => void held.set(opener, photos),
-};
+export const furtherOf = ({ [FURTHER]: photos = [] }: Values): readonly PickedFile[] => photos;
 
 /** Forms that have begun: their screen can be drawn anew while a photo is taken. */
 const begun = new WeakSet<Form>();
@@ -26,7 +17,7 @@ const begun = new WeakSet<Form>();
 /** The photos that a new record gets, and the way to the next one: whoever photographs papers has several. */
 export function Further({ form }: { form: LiveForm }) {
   const [type, data] = useForm(form, f => [f.v.datatipi, f.mode === 'New' ? f.v.data : undefined]);
-  const photos = useForm(form, further.of);
+  const photos = useForm(form, f => furtherOf(f.v));
   useEffect(() => {
     if (begun.has(form)) return;
     begun.add(form);

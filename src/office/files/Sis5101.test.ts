@@ -1,6 +1,6 @@
 import { openSlowly } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { further } from './Further';
+import { FURTHER } from './Further';
 import { Sis5101 } from './Sis5101';
 
 jest.mock('react-native-maps', () => ({}));
@@ -23,7 +23,7 @@ test('photos taken together are stored once with their record, whichever answers
   const { name, type, base64 } = photo('1.jpg');
   for (const [field, value] of Object.entries({ dosyaadi: name, datatipi: type, data: base64 }))
     form.choose(field, value);
-  further.set(form, [photo('2.jpg'), photo('3.jpg')]);
+  form.choose(FURTHER, [photo('2.jpg'), photo('3.jpg')]);
 
   // Nobody can tell whether the first one is there, and then more is said of it.
   there.fault({ method: 'sis_dosya_ekle', kind: 'cut' });

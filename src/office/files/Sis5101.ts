@@ -9,7 +9,7 @@ import type { PickedFile } from '@/platform/files';
 import { choose } from '@/ui/dialogs/dialogs';
 import { attachment } from '@/ui/files/attachment';
 import { askPhotoSource, type PhotoSource, photoFiles } from '@/ui/photos/choosePhoto';
-import { FURTHER, Further, further } from './Further';
+import { FURTHER, Further, furtherOf } from './Further';
 
 const button = (message: string, title: string, icon: string, views = false) =>
   field(`__private.${message}`, title, 'callbackwidget', { icon, callbackMessage: message, views });
@@ -27,10 +27,10 @@ const valuesOf = (file: PickedFile) => ({
 const NO_FILE = { dosyaadi: null, datatipi: null, dosyaboyutu: null, data: undefined };
 
 /** The form is about the first of these; the others wait for their turn. */
-function inForm(f: Form, [first, ...others]: readonly PickedFile[]): Values {
-  further.set(f, others);
-  return { ...(first ? valuesOf(first) : NO_FILE), [FURTHER]: others.length };
-}
+const inForm = ([first, ...others]: readonly PickedFile[]): Values => ({
+  ...(first ? valuesOf(first) : NO_FILE),
+  [FURTHER]: others,
+});
 
 /** How many of those that were taken together are stored. */
 const STORED = '$stored';
@@ -40,11 +40,8 @@ async function pick(f: Form, source: PhotoSource | undefined): Promise<Patch | u
   const isNew = f.mode === 'New';
   const picked = source ? await photoFiles(source, isNew) : [];
   if (!picked.length) return undefined;
-  if (isNew && f.v.data) {
-    further.set(f, [...further.of(f), ...picked]);
-    return { set: { [FURTHER]: further.of(f).length } };
-  }
-  return { set: isNew ? inForm(f, picked) : valuesOf(picked[0]!) };
+  if (isNew && f.v.data) return { set: { [FURTHER]: [...furtherOf(f.v), ...picked] } };
+  return { set: isNew ? inForm(picked) : valuesOf(picked[0]!) };
 }
 
 /** A new file begins with its photo. */
@@ -54,7 +51,7 @@ const begin = async (f: Form): Promise<Patch | undefined> =>
 /** One of the photos that a new record gets: blurred ones needn't be stored to be got rid of. */
 async function look(f: Form, at: number): Promise<Patch | undefined> {
   const { dosyaadi, datatipi, data } = f.v;
-  const others = further.of(f);
+  const others = furtherOf(f.v);
   const photo = at ? others[at - 1]! : { name: dosyaadi ?? '', type: datatipi, base64: data };
   const options = [
     ['view', 'Görüntüle'],
@@ -63,18 +60,16 @@ async function look(f: Form, at: number): Promise<Patch | undefined> {
   const step = await choose<'view' | 'remove'>({ title: photo.name, options });
   if (step === 'view') await attachment.open({ ...photo, content: photo.base64 });
   if (step !== 'remove') return undefined;
-  if (!at) return { set: inForm(f, others) };
-  further.set(f, others.toSpliced(at - 1, 1));
-  return { set: { [FURTHER]: others.length - 1 } };
+  return { set: at ? { [FURTHER]: others.toSpliced(at - 1, 1) } : inForm(others) };
 }
 
 /** What was said of the first photo holds for all that were taken with it. */
 const nextPhoto: FormDef['after'] = async (_, f, io) => {
   const stored = Number(f.v[STORED] ?? 0) + 1;
-  const left = further.of(f);
+  const left = furtherOf(f.v);
   if (left.length) {
     io.say(`${translate._('Fotoğraf')} ${stored + 1} / ${stored + left.length}`, 'Info');
-    return { ...inForm(f, left), [STORED]: stored };
+    return { ...inForm(left), [STORED]: stored };
   }
   if (stored > 1) io.say(`${stored} ${translate._('fotoğraf eklendi.')}`, 'Success');
   return undefined;
@@ -98,8 +93,10 @@ export const Sis5101 = defineForm({
     );
   },
   parts: { bar: Further },
-  lost: ({ [FURTHER]: count }) =>
-    count ? `${count} ${translate._('fotoğraf saklanamadı, yeniden ekleyin.')}` : undefined,
+  left: values => {
+    const { length } = furtherOf(values);
+    return length ? `${length} ${translate._('fotoğraf gönderilmedi, yeniden ekleyin.')}` : undefined;
+  },
   rules: [
     { on: 'press:basla', run: begin },
     { on: 'press:dosyasec', run: async f => pick(f, await askPhotoSource()) },
