@@ -1,5 +1,10 @@
+import { data } from './data';
+
 const UPPER: Record<string, string> = { i: 'İ', ş: 'Ş', ç: 'Ç', ğ: 'Ğ', ö: 'Ö', ü: 'Ü' };
 const upper = (text: string) => text.replace(/[işçğöü]/g, letter => UPPER[letter]!).toUpperCase();
+
+const lower = (text: string) =>
+  (data.lang === 'tr' ? text.replace(/I/g, 'ı') : text).replace(/İ/g, 'i').toLowerCase();
 
 const isNumeric = (text: string) => text.trim() !== '' && !Number.isNaN(Number(text));
 
@@ -7,6 +12,17 @@ const isNumeric = (text: string) => text.trim() !== '' && !Number.isNaN(Number(t
 export function turkishToUpperCase(text: string, mode: 'all' | 'firstletter' = 'all'): string {
   if (!text || isNumeric(text)) return text;
   return mode === 'all' ? upper(text) : upper(text[0]!) + text.slice(1);
+}
+
+/** Words that are short for others, and have vowels. */
+const SHORT = /^(İYS|ÖTV|ÖİV|EFT|IBAN|GTİP|POS|UPC|EAN|PLU|USD|EUR|NUV)$/;
+
+/** "GENEL BİLGİLER" as "Genel Bilgiler": some of the server's captions shout. "KDV" stays. */
+export function calm(text: string): string {
+  if (text !== upper(text)) return text;
+  return text.replace(/\p{L}+/gu, word =>
+    SHORT.test(word) || !/[AEIİOÖUÜ]/.test(word) ? word : word[0] + lower(word.slice(1)),
+  );
 }
 
 const PLAIN: Record<string, string> = {

@@ -1,9 +1,9 @@
 import { Pressable, StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { Icon } from '@/ui/buttons/Icon';
+import { Tick } from '@/ui/fields/Tick';
 
-/** An option of the first screens: a ring with its text. */
+/** An option of the first screens: a tick with its text. */
 export function Mark({ label, on, onPress }: { label: string; on: boolean; onPress: () => void }) {
   return (
     <Pressable
@@ -13,7 +13,7 @@ export function Mark({ label, on, onPress }: { label: string; on: boolean; onPre
       onPress={onPress}
       style={styles.mark}
     >
-      <Icon name={on ? 'radio-on' : 'radio'} color={on ? colors.ACTIONBUTTONCOLOR : colors.LISTGRAYDARK} />
+      <Tick on={on} />
       <Text style={styles.markText}>{label}</Text>
     </Pressable>
   );

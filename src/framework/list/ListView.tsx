@@ -18,6 +18,7 @@ import { toggleOption, useOption } from '@/shell/options';
 import { Icon } from '@/ui/buttons/Icon';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { Tick } from '@/ui/fields/Tick';
 import { Awaited, useLongWait } from '@/ui/page/Awaited';
 import { columnsOf, isDesk } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
@@ -183,7 +184,7 @@ function ListRow({ model, look: given, row }: RowProps) {
     >
       {ticks ? (
         <View style={styles.tick}>
-          <Icon name={ticked ? 'checkbox-outline' : 'square-outline'} size={30} color={colors.BUTTONDARK} />
+          <Tick on={ticked} />
         </View>
       ) : null}
       <View style={styles.fill} testID={look.name && String(row[look.name] ?? '')}>

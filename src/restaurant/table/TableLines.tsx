@@ -6,6 +6,7 @@ import { keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
+import { Tick } from '@/ui/fields/Tick';
 import { may } from '../house/house';
 import { isTreat, money } from '../house/numbers';
 import type { TableLine } from '../house/types';
@@ -75,7 +76,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
   );
   return (
     <View style={[styles.line, isBound(line) && styles.bound, isPicked && styles.picked]}>
-      {isMoving ? <Icon name={isPicked ? 'checkbox-fill' : 'square'} color={colors.BUTTONDARK} /> : null}
+      {isMoving ? <Tick on={isPicked} /> : null}
       {isOpen && may('04')
         ? button('trash', 'İade', colors.TEXTERROR, () => void returnLine(open, line))
         : null}

@@ -146,7 +146,7 @@ function Halls({ board, componentId }: { board: Board; componentId: string }) {
         <ScrollView contentContainerStyle={styles.cards}>
           {wanted ? (
             <NuvButton
-              icon="trash"
+              icon="close"
               text={translate._('Aramayı Temizle')}
               color={colors.ACTIONBUTTONCOLOR}
               style={styles.clear}

@@ -66,8 +66,8 @@ export function MenuSearchBar(p: {
         onChangeText={p.onChange}
         style={styles.search}
       />
-      {p.text ? <BarButton icon="trash" label="Temizle" onPress={() => p.onChange('')} /> : null}
-      <BarButton icon="close-outline" label="Kapat" testID="homepage-search" onPress={p.onClose} />
+      {p.text ? <BarButton icon="close" label="Temizle" onPress={() => p.onChange('')} /> : null}
+      <BarButton icon="ico_up" label="Kapat" testID="homepage-search" onPress={p.onClose} />
     </View>
   );
 }

@@ -1,5 +1,6 @@
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { useOption } from '../options';
@@ -48,7 +49,9 @@ export function MenuSection({
         </Text>
         <Icon name={open ? 'ico_up' : 'ico_down'} color={colors.LISTGRAYDARK} />
       </Pressable>
-      {!open ? null : inOneRow ? (
+      {!open ? null : !items.length ? (
+        <Text style={styles.none}>{translate._('Bir ekranı buraya eklemek için yıldızına dokunun.')}</Text>
+      ) : inOneRow ? (
         <ScrollView horizontal contentContainerStyle={styles.items}>
           {items.map(entry => draw(entry, CARD))}
         </ScrollView>
@@ -75,6 +78,7 @@ const styles = StyleSheet.create({
   pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
   caption: { flex: 1, fontSize: 18, color: colors.TEXTDARK },
   openCaption: { fontWeight: 'bold', color: colors.BUTTONDARK },
+  none: { padding: 20, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
   items: { gap: GAP, padding: GAP },
   table: { flexDirection: 'row', flexWrap: 'wrap' },
 });

@@ -97,7 +97,9 @@ export function Sis2100() {
               .join(' › ')}
           />
         ))}
-        {found && !found.length ? <Text style={styles.empty}>{translate._('Kayıt bulunamadı.')}</Text> : null}
+        {found && !found.length ? (
+          <Text style={styles.empty}>{translate._('Bu adda bir ekran yok.')}</Text>
+        ) : null}
         {found
           ? null
           : menu.sections.map((section, at) => {

@@ -11,6 +11,7 @@ import {
 } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { calm } from '@/core/text';
 import { translate } from '@/core/translate';
 import { finishEditing } from '../fields/editing';
 import { isDesk } from '../page/columns';
@@ -74,7 +75,7 @@ export function NuvButton({
       ]}
     >
       {icon ? <Icon name={icon} size={22} color={textColor} /> : null}
-      {text ? <Text style={[styles.text, { color: textColor }, styleText]}>{text}</Text> : null}
+      {text ? <Text style={[styles.text, { color: textColor }, styleText]}>{calm(text)}</Text> : null}
       {children}
       {iconRight ? (
         <View style={styles.right}>

@@ -3,8 +3,8 @@ import { Pressable, type StyleProp, StyleSheet, Text, type TextStyle, View } fro
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { Icon } from '../buttons/Icon';
 import { type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
+import { Tick } from './Tick';
 
 type TwoState = Omit<FieldProps<boolean>, 'placeholder' | 'onLabelPress'> & {
   styleText?: StyleProp<TextStyle>;
@@ -69,17 +69,7 @@ export function NuvSwitch(p: TwoState) {
 }
 
 export function NuvCheckBox(p: TwoState) {
-  return (
-    <TwoStateRow
-      {...p}
-      role="checkbox"
-      mark={
-        <View style={[styles.box, p.value && styles.on, p.readonly && styles.off]}>
-          {p.value ? <Icon name="checkmark" size={20} color={colors.TEXTLIGHT} /> : null}
-        </View>
-      }
-    />
-  );
+  return <TwoStateRow {...p} role="checkbox" mark={<Tick on={p.value} pale={p.readonly} />} />;
 }
 
 const styles = StyleSheet.create({
@@ -96,15 +86,6 @@ const styles = StyleSheet.create({
   track: { width: 52, height: 30, borderRadius: 15, padding: 3, backgroundColor: colors.TOGGLETINTCOLOR },
   thumb: { width: 24, height: 24, borderRadius: 12, backgroundColor: colors.TOGGLETHUMBTINTCOLOR },
   thumbOn: { marginLeft: 22 },
-  box: {
-    width: 28,
-    height: 28,
-    borderRadius: 6,
-    borderWidth: 2,
-    borderColor: colors.TOGGLETINTCOLOR,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
   on: { backgroundColor: colors.TOGGLEONTINTCOLOR, borderColor: colors.TOGGLEONTINTCOLOR },
   off: { opacity: 0.5 },
 });

@@ -1,13 +1,13 @@
 import { useState } from 'react';
-import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { FlatList, Pressable, StyleSheet, Text, useWindowDimensions } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox } from '../dialogs/DialogBox';
 import { NuvTextInput } from './NuvTextInput';
 import { type Option, type OptionKey, sameOption, searchOptions } from './options';
+import { Tick } from './Tick';
 
 const ROW = 52;
 const LINE = 21;
@@ -107,9 +107,7 @@ export function OptionSheet<K extends OptionKey>({
             onPress={() => press(key)}
             style={({ pressed }) => [styles.row, { height: heights[index] }, pressed && styles.pressed]}
           >
-            <View style={[styles.mark, !many && styles.round, isTicked(key) && styles.marked]}>
-              {isTicked(key) ? <Icon name="checkmark" size={18} color={colors.TEXTLIGHT} /> : null}
-            </View>
+            <Tick on={isTicked(key)} round={!many} />
             <Text style={[styles.label, isTicked(key) && styles.chosen]}>{label}</Text>
           </Pressable>
         )}
@@ -139,17 +137,6 @@ const styles = StyleSheet.create({
     borderColor: colors.BORDERCOLOR,
   },
   pressed: { backgroundColor: colors.TIMEPICKERUNDERLAY },
-  mark: {
-    width: 24,
-    height: 24,
-    borderRadius: 4,
-    borderWidth: 2,
-    borderColor: colors.TEXTINPUTBORDER,
-    alignItems: 'center',
-    justifyContent: 'center',
-  },
-  round: { borderRadius: 12 },
-  marked: { backgroundColor: colors.ACTIONBUTTONCOLOR, borderColor: colors.ACTIONBUTTONCOLOR },
   label: { flex: 1, fontSize: fonts.FONTSIZETEXT, lineHeight: LINE, color: colors.TEXTDARK },
   chosen: { fontWeight: 'bold' },
   all: { margin: 12, marginBottom: 4 },

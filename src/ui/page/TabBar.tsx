@@ -2,6 +2,7 @@ import { type ComponentRef, useEffect, useRef } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { calm } from '@/core/text';
 import { translate } from '@/core/translate';
 
 interface TabBarTab<K> {
@@ -53,6 +54,7 @@ export function TabBar<K extends string | number>({ tabs, chosen, onChoose, test
             key={key}
             role="tab"
             aria-selected={active}
+            accessibilityLabel={translate._(label)}
             onPress={() => onChoose(key)}
             onLayout={({ nativeEvent }) => {
               places.current.set(key, nativeEvent.layout);
@@ -60,7 +62,7 @@ export function TabBar<K extends string | number>({ tabs, chosen, onChoose, test
             }}
             style={({ pressed }) => [styles.tab, active && styles.active, pressed && styles.pressed]}
           >
-            <Text style={[styles.text, active && styles.activeText]}>{translate._(label)}</Text>
+            <Text style={[styles.text, active && styles.activeText]}>{calm(translate._(label))}</Text>
           </Pressable>
         );
       })}

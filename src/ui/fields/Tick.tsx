@@ -1,0 +1,25 @@
+import { StyleSheet, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { Icon } from '../buttons/Icon';
+
+/** The one look of what is ticked, or chosen as one of many (`round`). Whoever draws it takes the tap. */
+export const Tick = ({ on, round, pale }: { on: boolean; round?: boolean; pale?: boolean }) => (
+  <View style={[styles.box, round && styles.round, on && styles.on, pale && styles.pale]}>
+    {on ? <Icon name="checkmark" size={18} color={colors.TEXTLIGHT} /> : null}
+  </View>
+);
+
+const styles = StyleSheet.create({
+  box: {
+    width: 26,
+    height: 26,
+    borderRadius: 6,
+    borderWidth: 2,
+    borderColor: colors.TOGGLETINTCOLOR,
+    alignItems: 'center',
+    justifyContent: 'center',
+  },
+  round: { borderRadius: 13 },
+  on: { backgroundColor: colors.TOGGLEONTINTCOLOR, borderColor: colors.TOGGLEONTINTCOLOR },
+  pale: { opacity: 0.5 },
+});
