@@ -36,7 +36,7 @@ test('prices follow the last code, and where the goods went leads to the documen
   await expect(page.getByText('Yalnız seçili grupta arandı.')).toBeVisible();
   await page.keyboard.type('2000042000011\n');
   await page.getByTestId('KRT-001').click();
-  await page.getByText('FATURA', { exact: true }).click();
+  await page.getByRole('tab', { name: 'FATURA' }).click();
   await page.getByTestId('FT000016').click();
   await expect(page.getByRole('heading', { name: 'Fatura - Mal Alım' })).toBeVisible();
 });
