@@ -90,7 +90,7 @@ async function walk(seed: number): Promise<void> {
         if (question.includes('işlenme')) isTold = true;
         // The bill lies before him.
         const sum = (text: string) => Number(text.replace(/[^\d,]/g, '').replace(',', '.'));
-        const right = title === 'Toplam Bakiye' && choices.find(text => sum(text) === owed);
+        const right = title === 'Toplam Bakiye' && choices.filter(text => sum(text) <= owed).at(-1);
         if (chance(0.1)) posts();
         return alive(right || (phone.isBad && chance(0.1) ? choices.at(-1) : choices[0]));
       },

@@ -255,6 +255,7 @@ test('an order that was thought lost and was changed since: only the difference 
   there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
   await order.send();
   aMinutePasses();
+  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
   await order.look();
   const [line] = order.lines.get();
   // It arrives all the same, when everybody has looked already.
@@ -465,4 +466,20 @@ test('a dish is refused while its table is joined with one that has the same: it
   const { cooked } = booksOf(order.opening.table!);
   expect(cooked.filter(dish => dish === '1 Künefe')).toHaveLength(2);
   await until(async () => (await pay(waiter, '7')).save());
+});
+
+test('an order without an answer, and its new table is moved: it isn’t called lost while it stands there', async () => {
+  const [waiter, colleague] = await Promise.all([device(0), device(2)]);
+  const { order } = await take(waiter, '4', ['Künefe']);
+  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
+  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
+  await order.send();
+  const [from, to] = [await tableOf(colleague, '4'), await tableOf(colleague, '10')];
+  await commands(colleague.io).moveTable(from.table._key, to.table._key);
+  aMinutePasses();
+  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  await order.look();
+  // Only the waiter can say that it is this one.
+  expect([order.state.get(), order.lines.get().length]).toEqual(['unknown', 1]);
+  await until(async () => (await pay(colleague, '10')).save());
 });

@@ -52,7 +52,8 @@ export async function owedNow(
   return one && grown(owed, one, now);
 }
 
-const UNBOOKED = 'Başka yerden check-out yapılmış. Burada kapatılan bakiye kasaya işlenmedi:';
+const UNBOOKED =
+  'Başka yerden check-out yapılmış. Burada kapatılan bakiye kasaya işlenmemiş olabilir, kontrol edin:';
 
 /** Another desk sees nothing to book where a balance was closed here: whoever works here next has to hear of it. */
 export async function tellUnbooked(io: Pick<Io, 'ask' | 'call'>): Promise<void> {

@@ -35,6 +35,10 @@ function arrived(io: Io, order: SentOrder, there: readonly Row[], isJoined = fal
   return traces;
 }
 
+/** Orders whose answers have come, of each phone: none of them is the one that is looked for. */
+const placed = new WeakMap<Io, unknown[]>();
+const isPlaced = (io: Io, order: Key): boolean => !!placed.get(io)?.some(key => sameKey(key, order));
+
 const BEHIND: CallOptions = { silent: true, ms: 20_000 };
 /** So old can the board be that calls a table free. */
 const BOARD_MS = 20_000;
@@ -92,7 +96,7 @@ export class Kitchen {
     knownAt: this.knownAt,
   });
 
-  store(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<Outcome> {
+  async store(lines: readonly OrderLine[], { guests, unpayable }: Choices): Promise<Outcome> {
     const { house, hall, table, kind } = this.opening();
     const isUnpayable = kind === 'unpayable';
     const kart = {
@@ -107,7 +111,9 @@ export class Kitchen {
       ...(isUnpayable ? { _key_rst_odenmez: keyNumber(unpayable) } : { siparisturu: 'M' }),
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
-    return this.io.call(method, { kart }, { ...PATIENCE, tells: true });
+    const outcome = await this.io.call(method, { kart }, { ...PATIENCE, tells: true });
+    if (outcome.state === 'done') placed.set(this.io, [...(placed.get(this.io) ?? []), outcome.reply.key]);
+    return outcome;
   }
 
   /** What the server has of an order: on its table, or among what was paid there since. */
@@ -123,38 +129,46 @@ export class Kitchen {
 
   private async findPaid(order: SentOrder, there: readonly Row[]): Promise<Traces | undefined> {
     const table = this.opening().table!._key;
-    const time = await onServer(this.io.call, order.knownAt ?? order.at);
+    const time = await onServer(this.io.call, order.knownAt ?? order.at, order.at);
     if (!Array.isArray(time)) return time.state === 'unknown' ? undefined : NOBODY;
-    const [since = ''] = time;
-    const filters = [
-      { field: '_cdate', operator: '>=', value: since },
-      { field: '_key_rst_masa', operator: '=', value: table },
-    ];
+    const [since = '', sentAt = since] = time;
+    const filters = [{ field: '_cdate', operator: '>=', value: since }];
     const listed = await this.io.call<Row[]>('rst_siparis_listele', { ...ALL, filters }, BEHIND);
     if (listed.state !== 'done') return listed.state === 'unknown' ? undefined : NOBODY;
-    // A server that doesn't know a condition gives others as well.
-    const later = (rowsOf(listed) ?? []).filter(
-      row => sameKey(keyOf(row._key_rst_masa), table) && String(row._cdate ?? since) >= since,
-    );
-    const orders = [order.order, ...later.map(row => row._key)].filter(hasKey);
+    // A server that doesn't know the condition gives others as well.
+    const later = (rowsOf(listed) ?? []).filter(row => String(row._cdate ?? since) >= since);
+    const isHere = (row: Row) => sameKey(keyOf(row._key_rst_masa), table);
     const lines = new Map(there.map(line => [String(line._key), line]));
-    for (const key of orders) {
+    let isEmptied = false;
+    for (const key of [order.order, ...later.filter(isHere).map(row => row._key)].filter(hasKey)) {
       const read = await this.linesOf(key);
       if (read.state !== 'done') return read.state === 'unknown' ? undefined : NOBODY;
-      for (const line of resultOf(read)!) lines.set(String(line._key), line);
+      const own = resultOf(read)!;
+      isEmptied ||= !own.length;
+      for (const line of own) lines.set(String(line._key), line);
     }
-    let isJoined = false;
-    const isKnown = (line: Row) => order.known.some(key => sameKey(key, line._key));
-    if (order.known.some(key => !lines.has(String(key)))) {
-      // A table that was joined with another one has taken its lines along.
-      const house = await readHouseLines(this.io, BEHIND);
-      if (!house) return undefined;
-      const joined = house.filter(isKnown).map(line => keyText(line._key_rst_siparis));
-      isJoined = joined.length > 0;
-      for (const line of house)
-        if (joined.includes(keyText(line._key_rst_siparis))) lines.set(String(line._key), line);
-    }
-    return arrived(this.io, order, [...lines.values()], isJoined);
+    const found = arrived(this.io, order, [...lines.values()]);
+    if (found.own.length || found.like) return found;
+    const wentAlong = order.known.filter(key => !lines.has(String(key)));
+    const isMoved = (row: Row) =>
+      hasKey(keyOf(row._key_rst_masa)) &&
+      !isHere(row) &&
+      isOwn(row) &&
+      String(row._cdate ?? '') >= sentAt &&
+      !isPlaced(this.io, row._key);
+    const moved = later.filter(isMoved);
+    if (!isEmptied && !wentAlong.length && !moved.length) return found;
+    // Its table has been moved, or joined with another one, which has taken its lines along.
+    const house = await readHouseLines(this.io, BEHIND);
+    if (!house) return undefined;
+    const to = house
+      .filter(line => wentAlong.some(key => sameKey(key, line._key)))
+      .map(line => line._key_rst_siparis);
+    const orders = [...to, ...moved.map(row => row._key)];
+    const elsewhere = house.filter(
+      line => isEmptied || orders.some(key => sameKey(key, line._key_rst_siparis)),
+    );
+    return arrived(this.io, order, elsewhere, true);
   }
 
   /** Whether an order that others have added to was begun by this user; not where it doesn't say so. */
