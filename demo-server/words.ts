@@ -109,7 +109,7 @@ ote_acente               Acente                kodu aciklama
 ote_departman            Otel Departmanı       kodu aciklama
 ote_poskarti             Pos Kartı             kartno misafiradisoyadi
 ote_misafirkarti         Misafir               adisoyadi
-ote_rezervasyonkarti     Rezervasyon           rezno
+ote_rezervasyonkarti     Rezervasyon           rezno misafirsoyadiadi
 rst_salon                Salon                 kodu aciklama
 rst_masa                 Masa                  kodu aciklama
 rst_garson               Garson                kodu aciklama
@@ -118,7 +118,7 @@ ure_operator             Operatör              kodu adi
 ure_is_istasyonu         İş İstasyonu          kodu aciklama
 ure_is_emri              İş Emri               fisno
 ure_recete               Üretim Reçetesi       kodu aciklama
-shy_servisformu          Servis Formu          fisno
+shy_servisformu          Servis Formu          fisno cariunvan
 shy_servisformu_tipi     Servis Form Tipi      kodu aciklama
 shy_soruncozumturu       Sorun-Çözüm Türü      kodu aciklama
 gts_gorev                Görev                 fisno

@@ -45,7 +45,8 @@ function seedMoney(db: Db) {
       elt: 't',
       elt_txt: 'Evet',
       fiyatgrupaciklamalari: '',
-      restorandagoster: 't',
+      // The restaurant has an open account of its own.
+      restorandagoster: kodu === '04' ? 'f' : 't',
       durum: 'A',
       m_kalemler: [
         {

@@ -79,6 +79,8 @@ export const listing = (
   ],
   make(param, ctx) {
     const one = of && chosen(param, ctx);
+    const face = of && faceOf(lists[of[0]]!);
+    const named = of ? [of[1], ...(face?.more ?? [])] : [];
     const reference = of?.[2];
     const rows = rowsOf(list, ctx, one && !reference ? { _key: one._key } : {})
       .filter(
@@ -94,7 +96,17 @@ export const listing = (
     const sums = shown.filter(one => one.sums && rows.some(row => isAmount(row[one.name])));
     return {
       title,
-      facts: of ? [[faceOf(lists[of[0]]!)?.title ?? title, String(one?.[of[1]] ?? '')]] : [],
+      facts: one
+        ? [
+            [
+              face?.title ?? title,
+              named
+                .map(name => one[name])
+                .filter(Boolean)
+                .join(' '),
+            ],
+          ]
+        : [],
       columns: shown.map((column, at) => {
         const width = Math.max(column.title.length, ...cells.map(texts => texts[at]!.length));
         return [column.title, Math.min(width, 26) + 3, sums.includes(column) ? 'right' : undefined];

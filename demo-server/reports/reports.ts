@@ -2,6 +2,8 @@
 import Big from 'big.js';
 import { type Ctx, fail, type Report, type Row, refuse } from '../core.ts';
 import { writeJson } from '../json.ts';
+import { lists } from '../lists.ts';
+import { faceOf } from '../words.ts';
 
 const money = new Intl.NumberFormat('tr-TR', { minimumFractionDigits: 2, maximumFractionDigits: 2 });
 export const amount = (value: unknown): string =>
@@ -35,7 +37,12 @@ export const yesNo = (name: string, title: string, first: 'True' | 'False') =>
     first,
   );
 export const record = (title: string, targetscreenid: string, targetresultkey: string) =>
-  field('_key', title, 'lookup', { targetscreenid, targetresultkey, infofields: [], filter: [] });
+  field('_key', title, 'lookup', {
+    targetscreenid,
+    targetresultkey,
+    infofields: faceOf(lists[targetscreenid] ?? '')?.more ?? [],
+    filter: [],
+  });
 
 export const wanted = ({ db }: Ctx, key: unknown, text: string): Row => {
   const row = db.find(key);

@@ -7,19 +7,19 @@ import { holds, rights } from './rights.ts';
  */
 const tree = `
 Cari Hesaplar ico_cari
-  Scf1100 Cari Kartlar
-  Scf1300 Cari Hesap Fişleri
-  Scf1700 Grup Şirketleri
-  Dag1100 Günlük Rota
-  Dag1400 Rota Ziyaretleri
-  Dag1300 Bölgeler
+  Scf1100 Cari Kartlar ico_people
+  Scf1300 Cari Hesap Fişleri ico_document_text
+  Scf1700 Grup Şirketleri ico_business
+  Dag1100 Günlük Rota ico_map
+  Dag1400 Rota Ziyaretleri ico_walk
+  Dag1300 Bölgeler ico_business
 Belgeler ico_fatura
-  Scf2220 Faturalar
-  Scf2200 Siparişler
-  Scf2210 İrsaliyeler
-  Scf2500 Teklifler
-  Scf2250 Talepler
-  Scf2520 Teslimat Fişleri
+  Scf2220 Faturalar ico_receipt
+  Scf2200 Siparişler ico_siparis
+  Scf2210 İrsaliyeler ico_irsaliye
+  Scf2500 Teklifler ico_pricetag
+  Scf2250 Talepler ico_hand
+  Scf2520 Teslimat Fişleri ico_irsaliye
   Belge Satırları
     Scf2290 Fatura Satırları
     Scf2270 Sipariş Satırları
@@ -28,14 +28,14 @@ Belgeler ico_fatura
     Scf2260 Talep Satırları
     Scf2530 Teslimat Satırları
 Stok ico_stok
-  Scf2100 Stok Kartları
-  Scf2103 Fiyat Gör
-  Scf2700 Malzeme Fişleri
-  Scf2750 Üretim Fişleri
-  Scf2400 Seriler
-  Scf2440 Lotlar
-  Scf2401hizliSeriGuncelleme Hızlı Seri Güncelleme
-  Scf2401hizliLotGuncelleme Hızlı Lot Güncelleme
+  Scf2100 Stok Kartları ico_cube
+  Scf2103 Fiyat Gör ico_pricetag
+  Scf2700 Malzeme Fişleri ico_document_text
+  Scf2750 Üretim Fişleri ico_cube
+  Scf2400 Seriler ico_barcode
+  Scf2440 Lotlar ico_barcode
+  Scf2401hizliSeriGuncelleme Hızlı Seri Güncelleme ico_sync
+  Scf2401hizliLotGuncelleme Hızlı Lot Güncelleme ico_sync
   Stok Tanımları
     Scf2190 Markalar
     Scf5200 Ürün Ağacı Kategorileri
@@ -44,51 +44,51 @@ Stok ico_stok
     Scf2420 Kare Barkodlar
     Scf2180 Sevk Araçları
 Depo ico_depo
-  Scf2350 Depo Sayımları
-  Scf7100 Raf Yeri Fişleri
-  Scf7000 Raf Yerleri
-  Etk1202 Etiket Basımı
-  Etk1100 Etiket Tasarımları
+  Scf2350 Depo Sayımları ico_list
+  Scf7100 Raf Yeri Fişleri ico_swap
+  Scf7000 Raf Yerleri ico_grid
+  Etk1202 Etiket Basımı ico_pricetag
+  Etk1100 Etiket Tasarımları ico_pricetag
 Kasa ico_kasa
-  Scf3100 Kasa Fişleri
-  Scf3000 Kasa Kartları
-  Scf3110 Toplu Kasa Fişleri
-  Scf3200 Döviz İşlemleri
-  Scf4300 Taksitler
-  Scf4310 Toplu Taksit Fişleri
-  Scf4000 Ödeme Planları
-  Scf4100 Banka Ödeme Planları
+  Scf3100 Kasa Fişleri ico_receipt
+  Scf3000 Kasa Kartları ico_cash
+  Scf3110 Toplu Kasa Fişleri ico_cash_multiple
+  Scf3200 Döviz İşlemleri ico_sync
+  Scf4300 Taksitler ico_receipt
+  Scf4310 Toplu Taksit Fişleri ico_cash_multiple
+  Scf4000 Ödeme Planları ico_calendar
+  Scf4100 Banka Ödeme Planları ico_calendar
 Satış ico_satis
-  Scf2800 Hizmetler
-  Scf2610 Kampanyalar
-  Scf2650 Malzeme Bağlantıları
-  Scf2670 Fiyat Grupları
-  Scf2820 İndirim Kartları
-  Scf2840 Masraf Kartları
-  Scf6000 Satış Elemanları
+  Scf2800 Hizmetler ico_tools
+  Scf2610 Kampanyalar ico_pricetag
+  Scf2650 Malzeme Bağlantıları ico_swap
+  Scf2670 Fiyat Grupları ico_pricetag
+  Scf2820 İndirim Kartları ico_calculator
+  Scf2840 Masraf Kartları ico_calculator
+  Scf6000 Satış Elemanları ico_person
 Banka ico_banka
-  Bcs1000 Banka Hesapları
-  Bcs1100 Banka Fişleri
-  Bcs1110 Banka Fişi Satırları
-  Bcs2000 Çek ve Senetler
-  Bcs2100 Çek-Senet Bordroları
-  Bcs5000 E-Banka
+  Bcs1000 Banka Hesapları ico_bank
+  Bcs1100 Banka Fişleri ico_document_text
+  Bcs1110 Banka Fişi Satırları ico_list
+  Bcs2000 Çek ve Senetler ico_card
+  Bcs2100 Çek-Senet Bordroları ico_documents
+  Bcs5000 E-Banka ico_bank
 Muhasebe ico_muhasebe
-  Muh1000 Hesap Planı
-  Muh1200 Muhasebe Fişleri
-  Muh1100 Masraf Merkezleri
-  Muh3000 Mali Tablolar
-  Muh3010 Beyannameler
+  Muh1000 Hesap Planı ico_list
+  Muh1200 Muhasebe Fişleri ico_document_text
+  Muh1100 Masraf Merkezleri ico_cash
+  Muh3000 Mali Tablolar ico_document_text
+  Muh3010 Beyannameler ico_calculator
 Personel ico_personel
-  Per1000 Personel Kartları
-  Per2000Functional Puantajlar
-  Per1060 İzinler
-  Per1070 İzin Çizelgesi
-  Per1300 Ek Ödeme ve Kesintiler
-  Per1030 Kıdem-İhbar
-  Per1040 İzleme Kayıtları
-  Per1090 İcra ve Nafaka
-  Per1100 Personel Yakınları
+  Per1000 Personel Kartları ico_business_card
+  Per2000Functional Puantajlar ico_clock
+  Per1060 İzinler ico_calendar
+  Per1070 İzin Çizelgesi ico_list
+  Per1300 Ek Ödeme ve Kesintiler ico_cash
+  Per1030 Kıdem-İhbar ico_calculator
+  Per1040 İzleme Kayıtları ico_eye
+  Per1090 İcra ve Nafaka ico_alert_warning
+  Per1100 Personel Yakınları ico_person
   Personel Tanımları
     Per3000 Personel Parametreleri
     Per3400 İşten Ayrılma Nedenleri
@@ -101,18 +101,18 @@ Personel ico_personel
     Per4100 Mesai Günleri
     Per9120 Meslek Kodları
 Otel ico_otel
-  Ote1000 Rezervasyon Listesi
-  Ote1000 Konaklama Listesi
-  Ote1000 Bekleme Listesi
-  Ote1050 Görsel Oda Listesi
-  Ote1200 Folyo İşlemleri
-  Ote1070 Depozito Fişleri
-  Ote1080 Sanal Oda Fişleri
-  Ote1100 Misafir Kartları
-  Ote1120 Misafir Yorumları
-  Ote1700 Misafir Notları
-  Ote1400 Grup Kartları
-  Ote1900 Doluluk Grafikleri
+  Ote1000 Rezervasyon Listesi ico_calendar
+  Ote1000 Konaklama Listesi ico_bed
+  Ote1000 Bekleme Listesi ico_clock
+  Ote1050 Görsel Oda Listesi ico_grid
+  Ote1200 Folyo İşlemleri ico_document_text
+  Ote1070 Depozito Fişleri ico_cash
+  Ote1080 Sanal Oda Fişleri ico_cash_multiple
+  Ote1100 Misafir Kartları ico_person
+  Ote1120 Misafir Yorumları ico_chat
+  Ote1700 Misafir Notları ico_note
+  Ote1400 Grup Kartları ico_person_add
+  Ote1900 Doluluk Grafikleri ico_chart
   Kat Hizmetleri
     Ote3010 Oda Durumları
     Ote3020 Kontrol Formları
@@ -142,56 +142,56 @@ Otel ico_otel
     Ote3210 Arıza Kodları
     Ote4010 Hizmet Rezervasyonları
 Restoran ico_restoran
-  Rst1000 Masalar
-  Rst1000KuryeIslem Kurye İşlem
-  Rst1010 Restoran Siparişleri
-  Rst1100 Salonlar
-  Rst1200 Garson ve Kuryeler
-  Rst1300 Menü Başlıkları
-  Rst1700 Ödenmez Kartları
+  Rst1000 Masalar ico_grid
+  Rst1000KuryeIslem Kurye İşlem ico_walk
+  Rst1010 Restoran Siparişleri ico_receipt
+  Rst1100 Salonlar ico_store
+  Rst1200 Garson ve Kuryeler ico_person
+  Rst1300 Menü Başlıkları ico_list
+  Rst1700 Ödenmez Kartları ico_card
 Üretim ico_uretim
-  Ure3000 Üretim Emirleri
-  Ure3100 İş Emirleri
-  Ure3110 Operatör Hareketleri
-  Ure1400 Üretim Reçeteleri
-  Ure1000 Operatörler
-  Ure1100 İş İstasyonları
+  Ure3000 Üretim Emirleri ico_siparis
+  Ure3100 İş Emirleri ico_factory
+  Ure3110 Operatör Hareketleri ico_clock
+  Ure1400 Üretim Reçeteleri ico_cube
+  Ure1000 Operatörler ico_person
+  Ure1100 İş İstasyonları ico_tools
 Projeler ico_proje
-  Prj1000 Proje Kartları
-  Prj3000 Proje Fişleri
-  Prj2000 Dağıtım Şablonları
+  Prj1000 Proje Kartları ico_map
+  Prj3000 Proje Fişleri ico_document_text
+  Prj2000 Dağıtım Şablonları ico_documents
 Servis ico_servis
-  Shy1000 Servis Formları
-  Shy1900 Servis Form Tipleri
-  Shy1910 Sorun-Çözüm Türleri
+  Shy1000 Servis Formları ico_document_text
+  Shy1900 Servis Form Tipleri ico_settings
+  Shy1910 Sorun-Çözüm Türleri ico_tools
 Müşteri İlişkileri ico_crm
-  Gts1000 Görevler
-  Gts2000 Görüşme Notları
-  Miy1000 Potansiyel Müşteriler
-  Miy1100 Fırsatlar
-  Gts1900 Görev Tipleri
-  Gts2100 Görüşme Kategorileri
-  Miy1200 Fırsat Tipleri
-  Crm1120 Müşteri Kaynakları
+  Gts1000 Görevler ico_clipboard
+  Gts2000 Görüşme Notları ico_chat
+  Miy1000 Potansiyel Müşteriler ico_person
+  Miy1100 Fırsatlar ico_chart
+  Gts1900 Görev Tipleri ico_settings
+  Gts2100 Görüşme Kategorileri ico_folder
+  Miy1200 Fırsat Tipleri ico_settings
+  Crm1120 Müşteri Kaynakları ico_settings
 E-Belgeler ico_edonusum
-  Efa1030 E-Fatura Giden Kutusu
-  Efa1010 E-Fatura Gelen Kutusu
-  Efa2000 E-Arşiv Giden Kutusu
-  Efa3000 E-İrsaliye Giden Kutusu
-  Efa3010 E-İrsaliye Gelen Kutusu
+  Efa1030 E-Fatura Giden Kutusu ico_document_text
+  Efa1010 E-Fatura Gelen Kutusu ico_enter
+  Efa2000 E-Arşiv Giden Kutusu ico_documents
+  Efa3000 E-İrsaliye Giden Kutusu ico_irsaliye
+  Efa3010 E-İrsaliye Gelen Kutusu ico_enter
 Raporlar ico_rapor
-  Rpr2101scf1110a Cari Hesap Ekstresi
-  Rpr2101scf2110a Malzeme Ekstresi
+  Rpr2101scf1110a Cari Hesap Ekstresi ico_chart
+  Rpr2101scf2110a Malzeme Ekstresi ico_chart
 Sistem ico_sistem
-  Sis4000 Takvim
-  Sis5500 Sohbetler
-  Sis4800 Rehber
-  Sis5100 Dosyalar
-  Krg1100 Kargo Gönderileri
-  Krg1000 Kargo Firmaları
-  Ith1000 İthalat Kart Tanımları
-  Dmr1100 Amortisman Tablosu
-  Rez1100 Hizmet Talepleri
+  Sis4000 Takvim ico_calendar
+  Sis5500 Sohbetler ico_chat
+  Sis4800 Rehber ico_business_card
+  Sis5100 Dosyalar ico_folder
+  Krg1100 Kargo Gönderileri ico_irsaliye
+  Krg1000 Kargo Firmaları ico_business
+  Ith1000 İthalat Kart Tanımları ico_cube
+  Dmr1100 Amortisman Tablosu ico_list
+  Rez1100 Hizmet Talepleri ico_hand
   Sistem Tanımları
     Sis3100 Kullanıcılar
     Sis1250 Dövizler
@@ -207,11 +207,11 @@ Sistem ico_sistem
     Sis6100 Üst İşlem Türleri
     Sis9100 Vergi Daireleri
 Bayi ico_bayi
-  Nuv1000 Üyeler
-  Nuv2250 Üye Teklifleri
-  Nuv1500 Paketler
-  Nuv0100 Üye Yönetimi
-  Nuv1001 Yeni Üye
+  Nuv1000 Üyeler ico_store
+  Nuv2250 Üye Teklifleri ico_clipboard
+  Nuv1500 Paketler ico_folder
+  Nuv0100 Üye Yönetimi ico_settings
+  Nuv1001 Yeni Üye ico_person_add
 `;
 
 /**
