@@ -94,7 +94,8 @@ export async function bringEarlier(
     .reverse();
   const shut: string[] = [];
   for (const [member, user] of names.length ? logins() : []) {
-    const owner = toJson([member, String(data.firma_kodu), user, kind]);
+    // They trimmed the kind, and that of a new document ends in blanks.
+    const owner = toJson([member, String(data.firma_kodu), user, kind.trim()]);
     const place = `${TAKEN}${bytesToHex(sha256(utf8ToBytes(owner))).slice(0, 24)}.`;
     for (const name of names.filter(one => one.startsWith(place))) {
       const text = (await device.open((await storage.get(name)) ?? '')) ?? '';

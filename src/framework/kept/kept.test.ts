@@ -142,7 +142,7 @@ describe('what earlier releases have left', () => {
     as({ user_name: 'Garson' });
     expect(await visits()).toEqual([{ note: 'Kapalıydı' }]);
     as({ user_name: 'garson', password: 'yeni' });
-    const [slip] = await Draft.find<string>('slip');
+    const [slip] = await Draft.find<string>('slip  ');
     expect(slip).toMatchObject({ head: 'fiş', list: [1, 2, 3, 4, 5], state: 'whole' });
     slip!.draft.release();
   });
