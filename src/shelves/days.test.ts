@@ -392,7 +392,8 @@ async function walk(seed: number): Promise<void> {
       phone.tell(`  carries ${carry.amount} ${carry.goods}: ${carry.codes}`);
       of.carried.push(carry);
       // With the next goods in hand he remembers that the shelf wants to be read twice.
-      const codes = carry.codes.toSpliced(1, 0, ...forgotten);
+      const isOne = carry.codes[0] !== carry.codes[1];
+      const codes = carry.codes.toSpliced(isOne ? 1 : 0, 0, ...forgotten);
       forgotten = chance(0.2) ? codes.splice(-1) : [];
       for (const code of codes) {
         const [no, miktar = '1'] = code.split(' ').toReversed();

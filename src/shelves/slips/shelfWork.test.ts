@@ -220,6 +220,17 @@ test('where nobody says what lies where, the first shelf is still the one that g
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['A C', 'B C']);
 });
 
+test('goods whose own shelf was read for the ones before don’t leave the shelf of those', async () => {
+  const { work, read, booked } = hall(shelfSlips.transfer);
+  const both = done(['A', 'B'].map(_key_scf_rafyeri => ({ _key_scf_rafyeri })));
+  const { io } = work.calls;
+  const { send } = io;
+  io.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
+  await read('u1', 'A', 'B', 'u2', 'B', 'C', 'C');
+  expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(['A B']);
+  expect(work.movement.get()?.code).toBe('u2');
+});
+
 test('without an answer no shelf that is read sends it again, or changes it', async () => {
   const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A', 'A', 'A', 'B');

@@ -233,6 +233,8 @@ export class ShelfWork {
       if (!again || this.left) return;
       this.scans.drop(again.id);
       await this.add();
+      // It can have been read as the shelf that the next goods leave: the one before is none of theirs.
+      if (isTransfer(this.slip) && !this.movement.get()) this.place.set(undefined);
     }
   }
   private itsShelf(): Scan<Kind> | undefined {
