@@ -203,8 +203,12 @@ async function walk(seed: number): Promise<void> {
 
   async function opens(): Promise<void> {
     count = app.open();
+    const [loading, resuming] = [count.load(), count.resume()];
+    // It opens slowly, and he has begun.
+    if (chance(0.3)) await reads();
+    await loading;
     for (let turn = 0; turn < 20 && !count.slip.get(); turn++) await count.load();
-    phone.tell(`  ${await count.resume()} codes were left`);
+    phone.tell(`  ${await resuming} codes were left`);
     await looks();
     // What he had in his hand when the app went he looks for, and counts it again if it isn't there.
     for (const tag of [...inHand].reverse()) {
