@@ -6,65 +6,126 @@
 import type { Join, Row } from './core.ts';
 
 const common = `
+_cdate             Eklenme Tarihi
 aciklama           Açıklama
 adi                Adı
 adsoyad            Adı Soyadı
 aktifpasif         Durumu
+aliscariunvan      Alınan Cari
 anabarkod          Barkod
+anabirimadi        Ana Birim
+anamiktar          Ana Miktar
+anamiktar_gercek   Gerçekleşen Miktar
+anamiktar_plan     Planlanan Miktar
+b2bgoster          B2B
+b2cgoster          B2C
+ba                 B/A
+bakiye             Bakiye
+bankakodu          Banka Kodu
+bekleyenmiktarhesaplanan  Bekleyen Miktar
 belgeno            Belge No
 belgeno2           Fatura-İrsaliye No
-bakiye             Bakiye
-ba                 B/A
+birimfiyatidovizi  Birim Fiyat Dövizi
 carifirma          Cari Ünvanı
-cariunvan          Cari Ünvanı
 carikartkodu       Cari Kart Kodu
 carikodu           Cari Kodu
+cariunvan          Cari Ünvanı
+ceptelefonu        Cep Telefonu
 depo               Depo
 depoadi            Depo
 doviz              Döviz
 dovizadi           Döviz
+dovizalacak        Alacak
+dovizborc          Borç
 dovizkuru          Döviz Kuru                numeric:4
 dovizturu          Döviz
 durum              Durum                     A=Aktif|P=Pasif
+durumack           Durumu
+earsivgonderimsekli_txt  Gönderim Şekli
+efaturasenaryosu_txt  Senaryo
 ekleyenkullaniciadi Ekleyen Kullanıcı
+entegrator_txt     Entegratör
 eposta             E-Posta                   eposta
+farkmiktarturuack  Fark Türü
+fatbirimi          Birim
+faturabelgeno2     Fatura No
+faturaedilenmiktar  Faturalanan Miktar
+firsattipiaciklama  Fırsat Tipi
+fisaciklamasi      Fiş Açıklaması
 fisno              Fiş No
+fisturu            Fiş Türü
 gorev              Görevi
+gorusmesekli_txt   Görüşme Şekli
+harcananzamanturu_txt  Süre Birimi
+hesapaciklama      Hesap Adı
+hesapaciklamasi    Hesap Adı
 iptal              İptal                     -=Hayır|X=İptal
+kalantutar         Kalan Tutar
+kalemdovizi        Döviz
+kargofirmasiaciklama  Kargo Firması
+kasaadi            Kasa
+kasacaribanka      Cari / Kasa / Banka
+kasacaribankakodu  Cari / Kasa / Banka Kodu
+kasakodu           Kasa Kodu
+kayitturu          Kayıt Türü
 kdv                KDV Oranı                 numeric:0
 kilitli            Kilitli                   f=Hayır|t=Evet
 kod                Kod
 kodu               Kodu
+koodemeplaniack    Ödeme Planı
 kullaniciadi       Kullanıcı Adı
 marka              Marka
+masrafkodu         Masraf Kodu
+meslekadi          Meslek
+meslekkodu         Meslek Kodu
 miktar             Miktar
+misafirbilgisi     Misafir
 muhasebelesme      Muhasebeleşme             -=Hayır|M=Muhasebeleşti
 net                Net Tutar
 note               Not                       note
+onaybilgi          Onay
+onaylananmiktar    Onaylanan Miktar
 oncelik            Öncelik                   numeric:0
+operatoradi        Operatör
 ortalamavade       Ortalama Vade
 ozelkod            Özel Kod
+proje_aciklama     Proje
 saat               Saat
+satiscariunvan     Satılan Cari
+siparisbilgi       Sipariş
 siparisdurum       Sipariş Durumu
+sipbirimi          Birim
+sonrezdurum        Son Rezervasyon
 sourcedepoadi      Depo
 sourcesubeadi      Şube
+stokadi            Stok Adı
+stokkartmarka      Marka
 sube               Şube
 subeadi            Şube
+talepbirimi        Birim
 tarih              Tarih
 tckimlikno         TC Kimlik No
+tekbirimi          Birim
 toplam             Toplam
 toplamindirim      Toplam İndirim
 toplamkdv          Toplam KDV
 toplammasraf       Toplam Masraf
-turuack            Türü
-turu_txt           Türü
-turuuzun           Türü
 turu               Türü
+turu_txt           Türü
+turuack            Türü
+turukisa           Türü
+turuuzun           Türü
 tutari             Tutarı
+ulkeadi_en         İngilizce Adı
 unvan              Ünvanı
+uyrukkodu          Uyruk Kodu
 vadegun            Vade Günü                 numeric:0
+vbirimfiyati       Varyant Fiyatı
+vdegeri1           1. Değer
+vdegeri2           2. Değer
+vergiden           Vergiden
 verginumarasi      Vergi Numarası
-_cdate             Eklenme Tarihi
+vmiktar            Varyant Miktarı
 `;
 
 /** What stands for a record in a lookup: "table  Title  shown column  further columns". */

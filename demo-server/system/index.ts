@@ -5,6 +5,7 @@ import { keyOf } from '../json.ts';
 import { companyRow, rateRow, seedCompany } from './company.ts';
 import { seedDefinitions } from './definitions.ts';
 import { dictionary } from './dictionary.ts';
+import { english } from './english.ts';
 import { menuOf } from './menu.ts';
 import { parameters } from './parameters.ts';
 import { photos } from './photos.ts';
@@ -66,9 +67,11 @@ export const area: Area = {
     }),
     sis_mobile_menu_getir: (_, { user, menus }) => ({ result: menuOf(user.rol, menus) }),
     [names.ceviri]({ adet }, { login }) {
-      const known = Number(adet) === Object.keys(dictionary).length;
-      const msg = login.lang === 'tr' ? '' : 'Seçilen dilin sözlüğü bu sunucuda yok, Türkçe kullanılıyor.';
-      return { msg, result: known ? '' : dictionary };
+      const words = login.lang === 'en' ? { ...dictionary, ...english } : dictionary;
+      const known = Number(adet) === Object.keys(words).length;
+      const isThere = ['tr', 'en'].includes(login.lang);
+      const msg = isThere ? '' : 'Seçilen dilin sözlüğü bu sunucuda yok, Türkçe kullanılıyor.';
+      return { msg, result: known ? '' : words };
     },
     [names.dovizKurlari]: (_, { db }) => ({ result: db.table('sis_doviz').map(row => rateRow(db, row)) }),
     [names.dovizKuru]({ _key_sis_doviz, tarih }, { db, today }) {
