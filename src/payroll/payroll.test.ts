@@ -359,3 +359,26 @@ test.each<[string, Steps, string | null]>([
   if (tutar) expect(sent).toBeUndefined();
   else expect(sent).toMatchObject({ _key: 11, saat: '0', tutar });
 });
+
+test.each<[string, Values, string[], Values]>([
+  ['is asked only about the hours', { tutar: '3500' }, ['Saat'], { saat: '12', tutar: null }],
+  ['isn’t asked where those are the same', { saat: '12', tutar: '3420' }, [], { saat: '12', tutar: '3420' }],
+])('overtime that a colleague pays otherwise meanwhile: who may not see that %s', async (...row) => {
+  const [, theirs, asked, expected] = row;
+  const of = (line: Values) => ({ _key: 1, _key_per_personel: { _key: 5 }, m_ekkazanckalemleri: [line] });
+  const line = { _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '11', tutar: '3135' };
+  let now = of(line);
+  const replies = around({ per_personel_puantaj_getir: () => now }, { rights: [] });
+  const { form, io, line: edit, open } = await openSlowly(Per2001.def, stored, replies);
+  await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ['saat', '12']);
+  now = of({ ...line, ...theirs });
+  const told: string[] = [];
+  const { ask } = io;
+  io.ask = async (title, text, ...more) => {
+    if (title === 'Bu Arada Değişmiş') told.push(...text.match(/^(Saat|Tutar)$/gm)!);
+    return ask(title, text, ...more);
+  };
+  await open.save();
+  expect(told).toEqual(asked);
+  expect(form.lines('m_ekkazanckalemleri')[0]).toMatchObject(expected);
+});

@@ -34,7 +34,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const locked = viewOnly || form.linesLocked;
   const tables = Object.fromEntries(page.alanlar.map(field => [cardName(field), field.fieldname]));
   const title = lineTitle(page.pagename);
-  const hidden = Object.entries(tab.hidden ?? {}).flatMap(([right, names]) => (form.may(right) ? [] : names));
+  const hidden = form.secretIn(tab.tag);
   const blank = Object.fromEntries(hidden.map(name => [name, '']));
   // What the user has entered is no secret to him.
   const shown = (values: Values) => (hidden.length && isGiven(values) ? { ...values, ...blank } : values);

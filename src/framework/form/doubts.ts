@@ -21,9 +21,16 @@ export const nameOf = (form: FormModel, record: Values): string =>
     .filter(Boolean)
     .join(' · ');
 
+/** Those of a line that the user may see, whoever has entered it. */
+function lineFields(form: FormModel, tag: string): FieldDefinition[] {
+  const secret = form.secretIn(tag);
+  const fields = form.linePage(tag)?.alanlar ?? [];
+  return fields.filter(({ fieldname }) => !secret.includes(valueName(fieldname)));
+}
+
 /** A line by what stands in its first fields. */
 const lineName = (form: FormModel, tag: string, line: Values): string =>
-  (form.linePage(tag)?.alanlar ?? [])
+  lineFields(form, tag)
     .map(field => said(field, line[valueName(field.fieldname)]))
     .filter(Boolean)
     .slice(0, SHOWN)
@@ -37,11 +44,11 @@ function clashText(
   { path, names, mine, theirs }: Clash,
   changed: string | undefined,
 ): string {
-  const [tag] = path.split('/');
-  const page = tag ? form.linePage(tag) : undefined;
-  const fields: FieldDefinition[] = page?.alanlar ?? form.shownFields;
+  const [tag] = path.split('/') as [string];
+  const isLine = !!form.linePage(tag);
+  const fields = isLine ? lineFields(form, tag) : form.shownFields;
   const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
-  const about = page ? lineName(form, tag!, mine ?? theirs ?? {}) : '';
+  const about = isLine ? lineName(form, tag, mine ?? theirs ?? {}) : '';
   const when = showMoment(changed);
   const differing = names.filter(name => fieldOf(name) && !same(mine?.[name], theirs?.[name]));
   const both = differing.map(name => {
@@ -63,6 +70,10 @@ export async function whoseCounts(
   clash: Clash,
   changed?: string,
 ): Promise<'mine' | 'theirs' | undefined> {
+  const secret = form.secretIn(clash.path.split('/')[0]!);
+  const isSeen = (name: string) => !secret.includes(name) && !same(clash.mine?.[name], clash.theirs?.[name]);
+  // Whoever sees more of it has said the same, and the rest besides.
+  if (clash.names.some(name => secret.includes(name)) && !clash.names.some(isSeen)) return 'theirs';
   const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;
   const text = clashText(form, clash, changed);
   const answer = await io.ask('Bu Arada Değişmiş', text, [mine, theirs], 'Warning');

@@ -143,6 +143,10 @@ export abstract class ShownForm {
 
   tab = (tag: string): Tab | undefined => this.def.tabs?.find(tab => tab.tag === tag);
 
+  /** What the user doesn't see of lines that he hasn't entered. */
+  secretIn = (tag: string): string[] =>
+    Object.entries(this.tab(tag)?.hidden ?? {}).flatMap(([right, names]) => (this.may(right) ? [] : names));
+
   linePage = (tag: string): Page | undefined => this.template.find(page => page.tagname === tag);
 
   get shownFields(): FieldDefinition[] {
