@@ -138,6 +138,14 @@ test('a late rate moves neither side of a voucher’s line', async () => {
   expect(form.v).toMatchObject({ alacak: '0.00', yerelalacak: '0.00' });
 });
 
+test('a typed 0 empties its own side of a line, in lira too, and leaves the other one alone', async () => {
+  const { does, form } = await slip({ ties: [twoSides] });
+  await does(usd, rate, ['borc', '100'], ['alacak', '0']);
+  expect(form.v).toMatchObject({ borc: '100', yerelborc: '4124.980' });
+  await does(['yerelborc', '5000'], ['borc', '0']);
+  expect(form.v).toMatchObject({ borc: '0', yerelborc: '0.000' });
+});
+
 test('what follows from a late answer, however many steps later, leaves typed values alone', async () => {
   let answer: (value: string) => void = () => {};
   const { does, form } = await slip({

@@ -43,10 +43,12 @@ export const twoSides: Tie = {
   stands: ['borc', 'alacak'],
   faces: { yerelborc: 'borc', yerelalacak: 'alacak' },
   follow({ v }, given) {
-    // A typed 0 says nothing.
-    const last = given.find(name => !toBig(v[name])?.eq(0));
+    const own = (name: string) => name.replace('yerel', '');
+    const has = (name: string) => !amount(v[name]).eq(0) || !amount(v[`yerel${name}`]).eq(0);
+    // A 0 beside an amount on the other side says nothing.
+    const last = given.find(name => !toBig(v[name])?.eq(0) || !has(OTHER[own(name)]!));
     if (!last) return undefined;
-    const name = last.replace('yerel', '');
+    const name = own(last);
     const main = `yerel${name}`;
     const value = toBig(v[last]);
     const none = { [OTHER[name]!]: ZERO, [`yerel${OTHER[name]}`]: ZERO };
