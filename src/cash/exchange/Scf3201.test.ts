@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -58,6 +59,14 @@ test('another day brings the rate of the foreign side, whichever that is', async
   open.form!.choose('tarih', '2026-02-01');
   await open.form!.settle();
   expect(open.form!.v).toMatchObject({ dovizkuru: '1', dovizkuru2: '50', tutari: '4000', tutari2: '80.000' });
+});
+
+test('in last year’s books it is of their last day', async () => {
+  const { donem_bitis_tarihi } = data;
+  data.donem_bitis_tarihi = '2025-12-31';
+  const { body } = await exchange(LIRA, DOLLAR, { tutari: '4000' });
+  data.donem_bitis_tarihi = donem_bitis_tarihi;
+  expect(body).toMatchObject({ tarih: '2025-12-31' });
 });
 
 test('a copy doesn’t take the number of its source', async () => {
