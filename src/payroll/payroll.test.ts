@@ -324,10 +324,16 @@ test('a wage that may not be seen is neither read, told nor sent', async () => {
 test.each<[string, Values, string[] | undefined, Values]>([
   ['has the wage of now', {}, undefined, { maas: '50000', toplamsigortagun: '30.00' }],
   ['keeps a wage that was typed', { maas: '61000' }, undefined, { maas: '61000' }],
-  ['names no wage that may not be seen', {}, [], { maas: undefined, sigortamatrahi: undefined }],
+  [
+    'names nothing that may not be seen',
+    {},
+    [],
+    { maas: undefined, sigortamatrahi: undefined, sigortagrubu: undefined },
+  ],
 ])('a timesheet copied into another month %s', async (_, edits, rights, expected) => {
   const template = [...pages, page('Ücret', [field('x.sigortamatrahi', 'Matrah', 'numeric')])];
-  const last = { _key: 1, _key_per_personel: { _key: 5 }, maas: '40000', sigortamatrahi: '40000' };
+  const person = { _key: 5, sigortagrubu: '2' };
+  const last = { _key: 1, _key_per_personel: person, maas: '40000', sigortamatrahi: '40000' };
   const replies = { sis_dinamik_ekran_getir: template, per_personel_puantaj_getir: last };
   const { body } = await saveInTest(
     Per2001.def,

@@ -48,7 +48,7 @@ function look(f: Form): Looks {
     'per_personel.sigortagrubu': {
       lock: true,
       ...(group.length && { choices: group }),
-      ...(!f.may(CARDS) && { show: false }),
+      ...(!f.may(CARDS) && { show: 'drop' }),
     },
     ucretturu: { choices: WAGES },
     duzenlemetarihi: { lock: f.mode === 'Modify' && !f.copy },
