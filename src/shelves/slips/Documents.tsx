@@ -28,7 +28,7 @@ const modesOf = (code: string): Mode[] =>
   }));
 
 /** The documents whose goods the slip is about. */
-export function Documents({ open }: { open: OpenSlip }) {
+export function Documents({ open, isStarting }: { open: OpenSlip; isStarting: boolean }) {
   const slip = useCell(open.slip);
   const documents = useCell(open.documents);
   const locked = !!slip._key;
@@ -56,7 +56,7 @@ export function Documents({ open }: { open: OpenSlip }) {
       {locked || !source ? null : (
         <BarcodeBar
           key={slip.belgeturu}
-          queue={open.searches}
+          queue={isStarting ? open.goods : open.searches}
           modes={modesOf(slip.belgeturu)}
           definitions={false}
           buttons={[{ text: 'Listeden Seç', onPress: () => void pick(open) }]}

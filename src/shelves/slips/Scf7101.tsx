@@ -113,13 +113,13 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   return (
     <View style={styles.screen}>
       <NuvNavbar title={KINDS[slip.turu] ?? 'Raf Yeri Fişi'} onBack={leave} />
-      {isComing && !hasBar ? <NextCodes onCode={no => open.searches.add('goods', { no })} /> : null}
+      {isComing && !hasBar ? <NextCodes onCode={no => open.goods.add('barkod', { no })} /> : null}
       {ready ? (
         <>
           {slip._key ? <Head slip={slip} isClosed={isClosed} /> : null}
           <TabBar tabs={shown} chosen={tab} onChoose={setTab} />
           <Info open={open} hidden={tab !== 'info'} />
-          {tab === 'documents' ? <Documents open={open} /> : null}
+          {tab === 'documents' ? <Documents open={open} isStarting={busy} /> : null}
           {tab === 'lines' && work ? <Lines work={work} levels={levels} /> : null}
           {tab === 'steps' ? <Steps componentId={componentId} slip={slip} isClosed={viewed} /> : null}
           {!work && tab !== 'info' ? (

@@ -21,27 +21,22 @@ test('a slip that is started right after a document was picked is made for that 
 });
 
 test('goods that are read while their slip is starting wait for it, also when it starts at the second try', async () => {
-  const asked: string[] = [];
   const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
   let tries = 0;
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
+  jest.spyOn(webservice, 'call').mockImplementation(async method => {
     if (method === methods.rafYeriFisiEkle) {
-      open.searches.add('fisno', { no: `${++tries} 869` });
+      open.goods.add('fisno', { no: `${++tries} 869` });
       await new Promise(resolve => setTimeout(resolve, 20));
       if (tries === 1) return { state: 'refused', reply: { code: 501 }, reasons: ['Olmadı.'] };
     }
-    if (method === 'scf_irsaliye_listele') asked.push(args.filters[0].value);
     return done([]);
   });
   open.change({ fisno: 'RF1', belgeturu: shelfSources.IRS, _key_sis_depo: 1n });
   await open.pick({ _key: 7n, fisno: 'IR1' });
   expect(await open.start()).toBe('Olmadı.');
-  await open.searches.settled();
-  expect(open.searches.failed).toMatchObject([{ text: '1 869' }]);
   expect(await open.start()).toBeUndefined();
-  await open.searches.settled();
+  await open.goods.settled();
   const { scans } = open.work.get()!;
   expect(scans.scans.get().map(({ entry }) => `${entry.miktar} ${entry.no}`)).toEqual(['1 869', '2 869']);
-  expect([asked, open.searches.scans.get()]).toEqual([[], []]);
   scans.stop();
 });

@@ -8,7 +8,7 @@ import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
-import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
 import { isOwn, type Table, tracesOf } from '@/framework/delivery/traces';
@@ -83,17 +83,16 @@ export class OpenSlip {
   readonly problem = new Cell('');
   /** What its documents have become: that is done once, also when closing the slip fails afterwards. */
   made?: 'FAT' | 'IRS';
-  /** Numbers of documents that are to join the slip, and goods that are read while it is on its way. */
+  /** Numbers of documents that are to join the slip. */
   readonly searches = new ScanQueue<string>(async (field, [entry]) => {
-    if (this.coming) this.markGoods();
-    const taken = this.goods.has(entry!) ? await this.pass(entry!) : await this.find(field, entry!);
-    return taken === true || { reason: taken, text: entry!.no };
+    const found = await this.find(field, entry!);
+    return found === true || { reason: found, text: entry!.no };
   });
-  /** The slip is being started, or opened. */
-  private coming?: Promise<string | undefined>;
-  /** What was read before that. */
-  private sought: ReadonlySet<ScanEntry> = new Set();
-  private readonly goods = new WeakSet<ScanEntry>();
+  /** What is read while the slip is started or opened: it waits for that. */
+  readonly goods = new ScanQueue<string>(async (_, [entry]) => {
+    this.work.get()!.scans.add('barkod', { miktar: '1', ...readCode(String(entry!.no)) });
+    return true;
+  });
   /** Documents picked from a list whose joining isn't decided yet. */
   private readonly picks = new Set<Promise<true | string>>();
   /** The number that the server has proposed: nobody minds if it becomes another one. */
@@ -101,6 +100,7 @@ export class OpenSlip {
 
   constructor(private readonly props: SlipProps) {
     const { data } = props;
+    this.goods.stop();
     this.slip = new Cell<Slip>({
       fisno: '',
       tarih: today(),
@@ -130,37 +130,8 @@ export class OpenSlip {
     this.work.get()?.close();
   }
 
-  private markGoods(): void {
-    for (const { entry } of this.searches.scans.get()) if (!this.sought.has(entry)) this.goods.add(entry);
-  }
-
-  private comes(how: () => Promise<string | undefined>): Promise<string | undefined> {
-    const numbers = this.searches.scans.get().filter(({ entry }) => !this.goods.has(entry));
-    this.sought = new Set(numbers.map(({ entry }) => entry));
-    const coming = how().finally(() => {
-      this.markGoods();
-      if (this.coming === coming) this.coming = undefined;
-    });
-    this.coming = coming;
-    // Those of an earlier try first.
-    for (const { id, entry } of this.searches.failed) if (this.goods.has(entry)) this.searches.retry(id);
-    return coming;
-  }
-
-  /** Goods wait until there is a slip for them. */
-  private async pass({ no }: ScanEntry): Promise<true | string> {
-    await this.coming;
-    const work = this.work.get();
-    if (!work) return translate._('Fiş başlatılmadı.');
-    if (this.slip.get().surec !== shelfStates.open) return translate._('scf03197');
-    work.scans.add('barkod', { miktar: '1', ...readCode(String(no)) });
-    return true;
-  }
-
   /** Answers why the slip can't be made at all. */
-  load = (): Promise<string | undefined> => (this.isNew ? this.prepare() : this.comes(() => this.prepare()));
-
-  private async prepare(): Promise<string | undefined> {
+  async load(): Promise<string | undefined> {
     this.problem.set('');
     try {
       this.warehouses.set(await readTracked());
@@ -249,7 +220,9 @@ export class OpenSlip {
       lots: par('scf.sif.lot.lotdepomiktari') !== 'H',
     });
     this.work.set(work);
-    if (this.props.mod !== 'View' && slip.surec === shelfStates.open) void work.resume();
+    if (this.props.mod === 'View' || slip.surec !== shelfStates.open) return;
+    void work.resume();
+    this.goods.start();
   }
 
   private async find(field: string, { no }: ScanEntry): Promise<true | string> {
@@ -298,12 +271,9 @@ export class OpenSlip {
   }
 
   /** Adds the slip on the server; answers why it couldn't. */
-  start = (): Promise<string | undefined> => this.comes(() => this.launch());
-
-  private async launch(): Promise<string | undefined> {
-    const isOpen = ({ entry, state }: Scan) => state !== 'failed' && this.sought.has(entry);
-    await this.searches.scans.until(scans => !scans.some(isOpen));
-    const unfound = this.searches.failed.find(({ entry }) => this.sought.has(entry));
+  async start(): Promise<string | undefined> {
+    await this.searches.settled();
+    const [unfound] = this.searches.failed;
     if (unfound)
       return `${unfound.entry.no}: ${translate._('Bu belge fişe eklenemedi. Önce yeniden deneyin ya da kaldırın.')}`;
     const picks = [...this.picks];
@@ -329,7 +299,7 @@ export class OpenSlip {
         void io.ask('Uyarı!', `${translate._(TWICE)} ${numbers}`, ['Tamam'], 'Warning');
       },
     });
-    if (fate.state === 'refused' && (await this.drawNext())) return this.launch();
+    if (fate.state === 'refused' && (await this.drawNext())) return this.start();
     if (fate.state !== 'stored') return whyNot(fate);
     await unheard.set(name);
     const { reply, unheard: lost } = fate;
