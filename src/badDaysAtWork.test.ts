@@ -11,7 +11,7 @@ import { testIo } from '@/framework/form/testing';
 import { type Io, outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
 import { OpenOrder } from '@/production/completion/openOrder';
-import { type House, readHouse } from '@/restaurant/house/house';
+import { type House, readHouse, readRest } from '@/restaurant/house/house';
 import type { Row } from '@/restaurant/house/types';
 import { Order } from '@/restaurant/order/order';
 import { Collection } from '@/restaurant/payment/collection';
@@ -55,6 +55,7 @@ interface Work {
 
 const restaurant = async (io: Io): Promise<{ house: House; hall: House['halls'][0]; dish: any }> => {
   const house = (await readHouse(io))!;
+  await readRest(house);
   house.waiter.set(house.waiters[0]!._key);
   const dishes = house.menu.flatMap(heading => heading.__urunler);
   return { house, hall: house.halls[0]!, dish: dishes.find(one => Number(one.fiyat1) > 0)! };
