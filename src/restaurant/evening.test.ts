@@ -10,6 +10,7 @@ import { type House, readHouse, readRest } from './house/house';
 import { sumOf } from './house/numbers';
 import type { Hall, Row, Table } from './house/types';
 import { Order, type Typed } from './order/order';
+import { SALES } from './order/sales';
 import { Collection } from './payment/collection';
 import { readTable } from './table/read';
 import { openHalls, withOrders } from './tables/tables';
@@ -315,6 +316,40 @@ test.each([
   expect(on.io.calls.filter(call => call.method === 'rst_selfservis_ekle')).toHaveLength(times);
   // What the network has doubled is said, and only a person removes it.
   expect([sales().length - before, on.io.asked.length]).toEqual(kind === 'closed' ? [2, 1] : [1, 0]);
+});
+
+test('the next guest at the counter waits for no look at the last sale, and what the network has doubled is said all the same', async () => {
+  const on = await device(0);
+  const sales = () =>
+    there.result('rst_siparis_listele', { limit: 500 }).filter((one: Row) => one.siparisturu === 'S');
+  const before = sales().length;
+  let answer = () => {};
+  const later = new Promise<void>(resolve => {
+    answer = resolve;
+  });
+  const { call } = on.io;
+  on.io.call = async (method, ...rest) => {
+    if (method === SALES.list) await later;
+    return call(method, ...rest);
+  };
+  const opening = { house: on.house, hall: on.house.halls[0]! };
+  const order = new Order({ ...opening, kind: 'counter' }, on.io, { ...nobody, keep: async () => {} });
+  there.fault({ kind: 'closed', method: 'rst_selfservis_ekle' });
+  for (let guest = 0; guest < 3; guest++) {
+    await order.add(dishOf(on, 'Çay'));
+    const sale = (await order.sale())!;
+    const till = new Collection({ ...opening, person: 0, sale }, on.io, {
+      ...nobody,
+      amount: async (_, all) => all,
+    });
+    await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+    expect(await till.save()).toBe(true);
+    aMinutePasses();
+    there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  }
+  answer();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  expect([sales().length - before, on.io.asked.length]).toEqual([4, 1]);
 });
 
 test.each([

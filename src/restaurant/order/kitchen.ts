@@ -117,10 +117,10 @@ export class Kitchen {
   }
 
   /** What the server has of an order: on its table, or among what was paid there since. */
-  async find(order: SentOrder): Promise<Traces | undefined> {
+  async find(order: SentOrder, isStored: boolean): Promise<Traces | undefined> {
     const { kind } = this.opening();
     if (kind !== 'table')
-      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, totalOf(order.lines));
+      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, totalOf(order.lines), isStored);
     const there = await readTable(this.io, this.opening().table!._key, BEHIND);
     if (!there) return undefined;
     const open = arrived(this.io, order, there);

@@ -39,7 +39,7 @@ export interface Typed {
   /** What was open on the table when it was begun. */
   order: Key;
   sent?: SentOrder;
-  doubt?: SentOrder;
+  doubts?: readonly SentOrder[];
   isUnknown: boolean;
 }
 
@@ -84,8 +84,8 @@ export class Order extends Dishes {
   readonly sold = new Cell(0);
   /** Went out without an answer. Also where it wasn't found: what got lost on the way can still arrive. */
   private sent?: SentOrder;
-  /** Went out last: until somebody has answered, the network may have made two of it. */
-  private doubt?: SentOrder;
+  /** Went out: until somebody has answered, the network may have made two of each. */
+  private doubts: readonly SentOrder[] = [];
   /** It went out at an earlier visit: the table may be somebody else's by now. */
   private isLate = false;
   /** What was open on the table when it was begun. */
@@ -107,7 +107,7 @@ export class Order extends Dishes {
     super(opening, io, questions);
     this.kitchen = new Kitchen(() => this.opening, io);
     this.back = questions.left().then(typed => {
-      this.doubt = typed?.doubt;
+      this.doubts = typed?.doubts ?? [];
       if (typed?.lines.length) this.restore(typed);
     });
     const keep = () => void this.keep();
@@ -300,11 +300,12 @@ export class Order extends Dishes {
 
   /** Whether there are two of it is answered once, whoever asks. */
   private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
-    const traces = await this.kitchen.find(sent);
-    const isOpen = this.doubt?.at === sent.at;
+    const traces = await this.kitchen.find(sent, isStored);
+    const others = this.doubts.filter(({ at }) => at !== sent.at);
+    const isOpen = others.length < this.doubts.length;
     if (isStored && !isOpen) return { own: [] };
     if (isOpen && traces && (isStored || traces.own.length)) {
-      this.doubt = undefined;
+      this.doubts = others;
       void this.keep();
     }
     return traces;
@@ -312,16 +313,20 @@ export class Order extends Dishes {
 
   /** The network that sends twice also loses answers, and an app may be closed before they come. */
   private async findTwins(): Promise<void> {
-    const traces = this.doubt && !this.sent && (await this.find(this.doubt, true));
-    if (traces && traces.own.length > 1) this.tellTwins();
+    for (const doubt of this.doubts) {
+      const traces = doubt.at !== this.sent?.at && (await this.find(doubt, true));
+      if (traces && traces.own.length > 1) this.tellTwins();
+    }
   }
 
   private slowly = <T>(answer: Promise<T>): Promise<T> =>
     whileSending(answer, `${this.place}: ${translate._('Gönderiliyor ...')}`);
 
   private async mark(sent?: SentOrder): Promise<void> {
+    const ats = [sent?.at, this.sent?.at];
+    const others = this.doubts.filter(({ at }) => !ats.includes(at));
     // Two of it are made by a browser, or by who sends again what got lost.
-    this.doubt = sendsAgain || this.sent?.at === sent?.at ? sent : undefined;
+    this.doubts = sent && (sendsAgain || this.sent?.at === sent.at) ? [...others, sent] : others;
     this.sent = sent;
     // What is on its way is locked from here on.
     this.lines.set([...this.lines.get()]);
@@ -441,7 +446,8 @@ export class Order extends Dishes {
   /** A sale over the counter, for the till; first comes what an earlier one without an answer has become. */
   async sale(): Promise<Sale | undefined> {
     await this.back;
-    await this.looking;
+    // The next guest waits for no look at what the last one has bought.
+    if (this.state.get() === 'unknown') await this.looking;
     if (this.state.get() === 'sending') return undefined;
     if (this.sent) {
       const { sent } = this;
@@ -456,7 +462,6 @@ export class Order extends Dishes {
         if (!this.lines.get().length || this.opening.house.par.infoFirst) return undefined;
       } else await this.mark();
     }
-    await this.findTwins();
     const lines = await this.ready();
     let out: SentOrder | undefined;
     const mark = async (sent?: Sent) => {
@@ -497,7 +502,7 @@ export class Order extends Dishes {
     const lines = this.lines.get();
     const { info, cover } = this.opening;
     return this.questions.keep(
-      lines.length || this.doubt
+      lines.length || this.doubts.length
         ? {
             lines,
             choices: this.choices.get(),
@@ -505,7 +510,7 @@ export class Order extends Dishes {
             cover,
             order: this.begunAt,
             sent: this.sent,
-            doubt: this.doubt,
+            doubts: this.doubts,
             // The app may die before the answer comes.
             isUnknown: !!this.sent && this.state.get() !== 'typing',
           }

@@ -10,5 +10,6 @@ export const saleTraces = (
   siparisturu: 'S' | 'O',
   sent: Sent,
   tumsiparistutari: string,
+  isStored: boolean,
 ): Promise<Traces | undefined> =>
-  tracesOf(io.call, SALES, { ...sent, body: { siparisturu, tumsiparistutari } });
+  tracesOf(io.call, SALES, { ...sent, body: { siparisturu, tumsiparistutari } }, isStored);
