@@ -53,3 +53,10 @@ test.each<[string, Traces | undefined, string, number]>([
   const { of, sent } = delivery([dropped, done], async () => traces, { renew: async () => true });
   expect([(await deliver(of)).state, sent.mock.calls.length]).toEqual([state, times]);
 });
+
+test('a save that meets a lost login isn’t stored, and the try before it is still looked for', async () => {
+  const before = { at: Date.now() - 1000 };
+  const { of, marks } = delivery([dropped], async () => ({ own: [] }), { before });
+  expect(await deliver(of)).toMatchObject({ state: 'refused', reasons: ['Oturum'] });
+  expect(marks.at(-1)).toEqual(before);
+});

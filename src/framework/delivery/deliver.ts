@@ -141,6 +141,11 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
       return { state: 'unsent' };
     }
     const isRefused = outcome.state === 'refused';
+    if (isRefused && outcome.dropped && !renew) {
+      // Nothing was carried out, and without a login nobody can look.
+      await mark(before);
+      return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };
+    }
     const gone = isRefused ? sent : { ...sent, until: Date.now() + TRAVELS_MS };
     if (!isRefused) await mark(gone);
     // Also what is refused can be there, where it can come twice: the second call meets what the first one has stored.

@@ -94,6 +94,11 @@ test('what is stored is read back only where it isn’t alone', async () => {
 test.each<[string, Outcome, unknown]>([
   ['doesn’t answer', { state: 'unknown' }, undefined],
   [
+    'has given the login to somebody else',
+    { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true },
+    undefined,
+  ],
+  [
     'doesn’t let this user look',
     { state: 'refused', reply: { code: 401 }, reasons: [] },
     { own: [], like: [] },

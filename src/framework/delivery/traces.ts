@@ -23,6 +23,11 @@ const OPTIONS: CallOptions = { silent: true, ms: 20_000 };
 const PAGE = 50;
 /** The server answers, but not this: only the user can tell. */
 export const NOBODY: Traces = { own: [], like: [] };
+/** Without an answer, or a login, nobody has looked yet. */
+const hasLooked = (outcome: Outcome): boolean =>
+  outcome.state === 'refused' ? !outcome.dropped : outcome.state === 'done';
+/** Of a look that brought nothing. */
+export const noneOf = (outcome: Outcome): Traces | undefined => (hasLooked(outcome) ? NOBODY : undefined);
 
 /** Which sending has made a record, by login, table and key: two equal coffees are no twins. */
 const claims = new Map<string, number>();
@@ -98,11 +103,10 @@ export async function tracesOf(
   { at, until = Date.now(), body }: Sent & { body: Row },
   isStored = false,
 ): Promise<Traces | undefined> {
-  const noneOr = ({ state }: Outcome) => (state === 'unknown' ? undefined : NOBODY);
   const time = await onServer(call, at, until + 1000);
-  if (!Array.isArray(time)) return noneOr(time);
+  if (!Array.isArray(time)) return noneOf(time);
   const listed = await rowsWithin(call, list, time);
-  if (!Array.isArray(listed)) return noneOr(listed);
+  if (!Array.isArray(listed)) return noneOf(listed);
   const claimed = ({ _key }: Row) => claims.get(claimOf(list, _key));
   // The answer came for the last one that the network has made of it: what is newer is another one.
   const last = String(listed.find(row => isStored && claimed(row) === at)?._cdate ?? time[1]);
@@ -116,7 +120,7 @@ export async function tracesOf(
   for (const row of rows) {
     const read =
       typeof get === 'string' ? await call(get, { key: row._key }, OPTIONS) : outcomeOf(await get(row));
-    if (read.state === 'unknown') return undefined;
+    if (!hasLooked(read)) return undefined;
     const record = resultOf<Row>(read);
     // One that can't be read isn't always a record of this kind.
     const isElse = record ? !isAlmost(body, record, free, amounts) : isOther(body, row, free, amounts);

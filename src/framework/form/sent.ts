@@ -3,7 +3,7 @@ import { keyText, type Row, sameKey } from '@/core/keys';
 import { type Call, resultOf } from '@/core/webservice';
 import type { Sent, Traces } from '../delivery/deliver';
 import { isLike, same } from '../delivery/same';
-import { NOBODY, tracesOf } from '../delivery/traces';
+import { NOBODY, noneOf, tracesOf } from '../delivery/traces';
 import type { State } from '../kept/draft';
 import { bodyOf } from './body';
 import { type KeptForm, stateOf } from './kept';
@@ -167,5 +167,5 @@ export async function findSent(
     : latest(opening, call));
   const now = resultOf<Values>(read);
   if (now) return changeIn(now, sent);
-  return read.state === 'unknown' ? undefined : NOBODY;
+  return noneOf(read);
 }
