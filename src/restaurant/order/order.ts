@@ -142,15 +142,16 @@ export class Order extends Dishes {
     if (this.state.get() !== 'sending') this.opening = { ...this.opening, table };
   }
 
-  /** False: nobody answers. */
-  private async readTable(): Promise<boolean> {
+  /** Answers why it couldn't be read. */
+  private async readTable(): Promise<string> {
     const { opening } = this;
     const { hall, table, kind } = opening;
-    if (kind !== 'table') return true;
+    if (kind !== 'table') return '';
     const answer = await commands(this.io).hall(hall._key, true);
+    if (answer.state === 'unknown') return answer.unsent ? UNSENT : UNREAD;
     const now = resultOf(answer);
     // What was done here meanwhile is newer.
-    if (!now || this.opening !== opening) return answer.state !== 'unknown';
+    if (!now || this.opening !== opening) return '';
     const order = now.__siparisler?.find(one => sameKey(one._key_rst_masa, table!._key));
     if (!sameKey(order?._key, table!.order?._key)) {
       // Whoever is faster at a new table serves the same guests.
@@ -159,7 +160,7 @@ export class Order extends Dishes {
       this.kitchen.reopen();
     }
     this.opening = { ...opening, table: order ? occupied(table!, order) : free(table!) };
-    return true;
+    return '';
   }
 
   /** While somebody types, others take the table's money, or move it away. */
@@ -261,7 +262,8 @@ export class Order extends Dishes {
     if (!(await this.ready())) return undefined;
     const seen = this.billed;
     // Its guests may have paid a moment ago, and others sit there by now.
-    if (!(await this.slowly(this.readTable()))) return this.stop(UNREAD);
+    const unread = await this.slowly(this.readTable());
+    if (unread) return this.stop(unread);
     const [news] = this.billed.filter(person => !seen.includes(person));
     if (news) return this.stop(billedText(news));
     if (!(await this.isStillWanted())) return undefined;
