@@ -271,7 +271,7 @@ test('an order that was thought lost and was changed since: only the difference 
 test.each([
   ['at once', 0],
   // Nobody answers any more when it is looked for.
-  ['by the next run of the app', 1],
+  ['by the next run of the app', 3],
 ])('an order that the network has sent twice is said so %s', async (_, times) => {
   const [before, after] = await Promise.all([device(0), device(0)]);
   const { order, kept } = await take(before, '16', ['Künefe']);

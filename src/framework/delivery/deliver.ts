@@ -109,6 +109,11 @@ export async function whatBecame<S extends Sent>(
   return { state: traces && !traces.like && isOver ? 'missing' : 'unknown' };
 }
 
+/** Behind the user's back: whoever waits for what was stored has no use for it. A line that sends twice also loses answers. */
+async function findTwins<S extends Sent>(by: Delivery<S>, sent: S): Promise<void> {
+  for (let tries = 0; tries < 3; tries++) if (await look(by, sent, true)) return;
+}
+
 /** A server that drops every login must not keep us busy. */
 const LOGINS = 3;
 
@@ -131,9 +136,8 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     const outcome = await send();
     if (outcome.state === 'done') {
       if (list) claim(list, outcome.reply.key ?? keyOf(outcome.reply.result), sent);
-      // Behind the user's back: whoever waits for it has no use for it.
       if (twins && canBeTwo && doubles(sent))
-        void look(delivery, { ...sent, until: Date.now() }, true).catch(() => {});
+        void findTwins(delivery, { ...sent, until: Date.now() }).catch(() => {});
       return { state: 'stored', reply: outcome.reply };
     }
     if (outcome.state === 'unknown' && outcome.unsent) {
