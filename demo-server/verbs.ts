@@ -21,7 +21,7 @@ import { evaluate } from './evaluate.ts';
 import { keyOf } from './json.ts';
 import { addLists } from './lists.ts';
 import { addDeclared, addFormSamples } from './samples.ts';
-import { addJoins, addRecords, addWords, joins } from './words.ts';
+import { addJoins, addRecords, addWords, faceOf, joins, tableOf } from './words.ts';
 
 /** Names under which one table is also called. */
 const aliases: Record<string, string> = {
@@ -66,6 +66,12 @@ function listRow(db: Db, row: Row): Row {
   return shown;
 }
 
+/** What people know a record by, where it follows from others: a reservation is that of its guests. */
+function namesOf(db: Db, reference: string, row: Row): Row {
+  const names = faceOf(tableOf(reference, table => db.tables.has(table)))?.more ?? [];
+  return Object.fromEntries(names.map(name => [name, cellOf(db, row, name)]).filter(([, text]) => text));
+}
+
 /** A read record brings the records it refers to, two levels deep; an unset reference is 0. */
 function readRow(db: Db, row: Row, depth = 2): Row {
   const shown: Row = {};
@@ -74,7 +80,10 @@ function readRow(db: Db, row: Row, depth = 2): Row {
       if (depth === 2) shown[field] = value?.map(line => (isRow(line) ? readRow(db, line) : line));
     } else if (isReference(field) && !Array.isArray(value)) {
       const other = db.find(value);
-      shown[field] = other && depth > 0 ? readRow(db, other, depth - 1) : (value ?? 0);
+      shown[field] =
+        other && depth > 0
+          ? { ...namesOf(db, field, other), ...readRow(db, other, depth - 1) }
+          : (value ?? 0);
     } else shown[field] = value;
   }
   return shown;

@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { mayRemove, outside } from '@/framework/io';
-import { firstText } from '@/framework/rows/text';
+import { firstTexts } from '@/framework/rows/text';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { VirtualList } from '@/ui/page/VirtualList';
@@ -41,7 +41,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
 
   const called = (line: Line) =>
-    [title, firstText(design, shown(line.values), types, { line: true })].filter(Boolean).join(': ');
+    [title, firstTexts(design, shown(line.values), types, { line: true })].filter(Boolean).join(': ');
 
   async function remove(line: Line, index: number) {
     const stop = tab.keep?.(index, line.values, form);

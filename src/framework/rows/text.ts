@@ -3,7 +3,7 @@ import { amount, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { offeredBy } from '../form/offered';
-import { LITERAL, NONE, type NumberKind, type RowDesign, type RowDesignCell, SLOTS } from './design';
+import { LITERAL, linesOf, NONE, type NumberKind, type RowDesign, type RowDesignCell, SLOTS } from './design';
 import { type Choice, type FieldTypeMap, readChoices } from './fields';
 
 /** "a.b" looks into the record behind a. */
@@ -115,13 +115,18 @@ export function cellText(
     .join('');
 }
 
-/** What a row is called by: the first thing that can be read on it. */
-export const firstText = (
-  { items }: RowDesign,
+/** What a row is called by: what its first two lines begin with, mostly a code and a name. */
+export const firstTexts = (
+  design: RowDesign,
   row: Record<string, any>,
   types: FieldTypeMap,
   options?: CellOptions,
-): string => items.map(item => cellText(item, row, types, options).trim()).find(Boolean) ?? '';
+): string =>
+  linesOf(design)
+    .map(cells => cells.map(item => cellText(item, row, types, options).trim()).find(Boolean))
+    .filter(Boolean)
+    .slice(0, 2)
+    .join(' · ');
 
 /** "10 600,00 ₺" stands on one line: broken behind the 10 it would be read as another amount. */
 export const unbroken = (text: string): string => text.replace(/(\d) (?=\d{3}(?!\d)|₺)/g, '$1\u00a0');
