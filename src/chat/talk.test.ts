@@ -1,6 +1,7 @@
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
+import { largeTexts } from '@/platform/largeTexts';
 import { plainText } from '@/shell/messageText';
 import { type ChatMessageItem, joined, mayDelete, mayWrite } from './messages';
 import { createTalk, heldMessages, sendLeft } from './talk';
@@ -218,6 +219,21 @@ test('a photo without an answer holds up no text for long', async () => {
   await jest.advanceTimersByTimeAsync(11_000);
   jest.useRealTimers();
   expect(stored.map(({ mesaj }) => mesaj)).toEqual(['Bu raf', 'boş']);
+});
+
+test('on a full device a photo takes no text with it, and its name stays', async () => {
+  const waiting = (text: string, image?: string) => ({
+    ...item({ sent: false, dosya: !!image, text, image }),
+    _id: text,
+  });
+  jest.spyOn(largeTexts, 'set').mockRejectedValue(new Error('full'));
+  await unsent.write(ID, [waiting('Bu raf'), waiting('raf.png', 'A'.repeat(60_000))]);
+  const left = await unsent.read(ID);
+  expect(left.map(({ text, image }) => [text, image])).toEqual([
+    ['Bu raf', undefined],
+    ['raf.png', undefined],
+  ]);
+  await unsent.write(ID, []);
 });
 
 test('a file that an earlier release has kept by its name only is neither forgotten nor sent empty', async () => {

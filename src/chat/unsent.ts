@@ -12,10 +12,6 @@ function messages(): Folder {
   return current;
 }
 
-async function put(folder: Folder, id: string, value: string | readonly ChatMessageItem[]): Promise<void> {
-  await (value.length ? folder.write(id, value) : folder.remove(id));
-}
-
 /** Earlier releases knew a conversation by its key alone: what they have left belongs to whichever is opened first. */
 async function read<T>(folder: Folder, id: string): Promise<T | undefined> {
   const own = await folder.read<T>(id);
@@ -29,7 +25,7 @@ async function read<T>(folder: Folder, id: string): Promise<T | undefined> {
 /** What was written and hasn't reached the server outlives the app. */
 export const draft = {
   read: (id: string) => read<string>(texts(), id),
-  write: (id: string, text: string) => put(texts(), id, text),
+  write: (id: string, text: string) => (text ? texts().write(id, text) : texts().remove(id)),
 };
 
 const mine = new Set<string>();
@@ -44,10 +40,10 @@ export const unsent = {
     return mine.has(place);
   },
   read: async (id: string) => (await read<ChatMessageItem[]>(messages(), id)) ?? [],
-  write: (id: string, all: readonly ChatMessageItem[]) =>
-    put(
-      messages(),
-      id,
-      all.filter(({ sent }) => !sent),
-    ),
+  async write(id: string, all: readonly ChatMessageItem[]): Promise<void> {
+    const waiting = all.filter(({ sent }) => !sent);
+    // A photo without room takes no text with it: its name stays.
+    const names = waiting.map(({ image, ...message }) => message);
+    await (waiting.length ? messages().write(id, waiting, names) : messages().remove(id));
+  },
 };

@@ -195,10 +195,13 @@ export class Folder {
     }
   }
 
-  /** False: the device has no room for it. */
-  write(name: string, value: unknown): Promise<boolean> {
-    const now = this.split(value);
-    return this.at(false, path => this.store(path(name), now));
+  /** The first of these that the device has room for; false: it has none. */
+  write(name: string, ...values: unknown[]): Promise<boolean> {
+    const all = values.map(value => this.split(value));
+    return this.at(false, async path => {
+      for (const one of all) if (await this.store(path(name), one)) return true;
+      return false;
+    });
   }
 
   remove = (name: string): Promise<void> =>
