@@ -60,6 +60,30 @@ test('a code whose answer got lost is not asked for again when the document hold
   expect((await scanCodes(road, 'multi_barcode', code())).taken).toBe(false);
 });
 
+test('a code that waits for a connection isn’t in because the next one is', async () => {
+  let isOnline = false;
+  const lines: Row[] = [];
+  const { road } = await start([], {
+    tsifm_getir: () =>
+      isOnline || !lines.length ? { result: { _key: 1, m_kalemler: [...lines] } } : 'unknown',
+    tsifm_barkod_islem: ({ barkod_seri_bilgisi: [{ no }] }: Row) => {
+      if (!isOnline) return 'unknown';
+      lines.push(line({ _key: Number(no), aciklama: no }, '1'));
+      return { result: [...lines] };
+    },
+  });
+  const [first, next] = [[{ no: '1', miktar: '1' }], [{ no: '2', miktar: '1' }]];
+  const scan = (rows: Row[]) => scanCodes(road, 'multi_barcode', rows);
+  expect(await scan(first)).toEqual({ taken: false, unsent: true });
+  isOnline = true;
+  expect(await scan(next)).toMatchObject({ taken: true });
+  isOnline = false;
+  expect(await scan(first)).toEqual({ taken: false, unsent: true });
+  isOnline = true;
+  expect(await scan(first)).toMatchObject({ taken: true });
+  expect(lines).toHaveLength(2);
+});
+
 test.each([
   ['is in after all', true, 1],
   ['never got there', false, 2],

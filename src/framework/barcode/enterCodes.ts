@@ -29,7 +29,8 @@ export async function enterCodes(
   const last = unheard.get(first);
   if (last) {
     if (!(await road.renewed())) return undefined;
-    if (!(await session.refresh())) return { ...last, unsent: true };
+    // What others have brought in meanwhile is none of theirs.
+    if (!(await session.refresh())) return { ...last, before: session.standing(), unsent: true };
     unheard.delete(first);
     if (session.wasDone(last.outcome)) return { ...last, unsent: false };
   }
