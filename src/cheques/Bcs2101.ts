@@ -126,11 +126,11 @@ const changeAccount: Rule = {
     const currency = keyText(keyOf(row._key_sis_doviz));
     const differs = (line: Values) => !!currency && !sameKey(keyOf(line._key_sis_doviz_cari), currency);
     const later = async (): Promise<Patch> => {
-      const { aciklama, ...person } = await salesPerson(f, io, row);
+      const person = await salesPerson(f, io, row);
       const $carikuru = (f.lines(LINES).some(differs) && (await accountWorth(f, io, currency))) || null;
       const changes = { _key_sis_doviz_cari: currency, $carikuru };
       return {
-        set: { ...person, ...(aciklama && !f.v.aciklama && { aciklama }) },
+        set: person,
         ...toAll(LINES, line => (differs(line) ? atRates(f, line, changes, ties) : undefined)),
       };
     };

@@ -181,6 +181,20 @@ test('dollars come in: currency and rate follow the bank account, the customer g
   expect(answer?.next?.$account).toMatchObject({ _key_scf_satiselemani: { kodu: 'S3' } });
 });
 
+test.each<[string, Values, Values, string]>([
+  ['a typed description stays', { aciklama: 'Kira' }, {}, 'Kira'],
+  ['also beside the customer’s own', { aciklama: 'Kira' }, { aciklama: 'Nakliyeci' }, 'Kira'],
+  ['else it is the customer’s', {}, { aciklama: 'Nakliyeci' }, 'Nakliyeci'],
+])('a customer is chosen who brings his salesperson: %s', async (_, typed, more, aciklama) => {
+  const customer = { _key: 9, carikartkodu: 'C9', _key_scf_satiselemani: 3, ...more };
+  const edits = { ...typed, _key_bcs_bankahesabi: account(2), borc: '250', _key_scf_cari: customer };
+  const answer = await added('Gelen Havale (Banka)', edits, {
+    parameters: { 'scf.satiselemani.islem.sec': 'E' },
+    replies: { scf_satiselemani_getir: { kodu: 'S3', aciklama: 'Oğuz' } },
+  });
+  expect(answer?.values).toMatchObject({ aciklama });
+});
+
 test.each<[string, Values, boolean]>([
   ['BNK', { borc: '5' }, true],
   ['VRM', { borc: '100', alacak: '100' }, false],

@@ -152,12 +152,17 @@ async function readPerson(key: unknown, io: Io): Promise<Values | undefined> {
   return person && { _key: keyText(key), kodu: person.kodu, aciklama: person.aciklama };
 }
 
-/** An account brings its salesperson and note, where the company wants that. */
+/**
+ * An account brings its salesperson and description, where the company wants that. Somebody's own description stays, and
+ * that of the account before doesn't.
+ */
 export async function salesPerson(f: Form, io: Io, account: Values | undefined): Promise<Values> {
   const key = keyOf(account?._key_scf_satiselemani);
   if (f.par('scf.satiselemani.islem.sec') !== 'E' || !hasKey(key)) return {};
   const person = await readPerson(key, io);
-  return person ? { _key_scf_satiselemani: person, aciklama: account?.aciklama } : {};
+  if (!person) return {};
+  const isOwn = f.typed('aciklama') || f.record.aciklama;
+  return { _key_scf_satiselemani: person, ...(!isOwn && { aciklama: account?.aciklama ?? '' }) };
 }
 
 /** The user's own salesperson for a new record, where the company wants that. */
