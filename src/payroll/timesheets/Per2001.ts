@@ -89,6 +89,7 @@ const tab = (tag: Tag, form: string): Tab => ({
 
 export const Per2001 = defineForm({
   code: 'Per2001',
+  lead: ['_key_per_personel', 'duzenlemetarihi'],
   title: 'Puantaj Kartı',
   template: ['per2001', 'SHS'],
   api: 'per_personel_puantaj',

@@ -67,6 +67,7 @@ function leavingTitle(f: Form): string | undefined {
 
 export const Per1031 = defineForm({
   code: 'Per1031',
+  lead: ['_key_per_personel', 'netodenenkidemtazminattutari', 'netodenenihbartazminattutari'],
   title: 'Kıdem-İhbar Hesapla',
   template: ['per1031', 'SHS'],
   // The computing call also reads a stored record, by its key.
