@@ -593,17 +593,26 @@ test('goods found by the code on their box are picked as boxes, unless somebody 
   expect(list.state.selected).toMatchObject([{ selectedMiktar: '7', selectedBirim: 'piece' }]);
 });
 
-test('a code read while the list is still opening waits for its own rows', async () => {
+test.each<[string, (list: ListModel) => void, object]>([
+  ['a read code', list => list.search('8690000000012'), { params: { barkodWhere: '8690000000012' } }],
+  ['a sort', list => list.sort([{ field: 'kod', sorttype: 'ASC' }]), { sorts: [{ field: 'kod' }] }],
+  ['a filter', list => list.filter([{ field: 'kod', value: 'A' }]), {}],
+])('%s waits while the list is opening: its rows follow from what it loads', async (_, choose, request) => {
   let opened = (_: object) => {};
   const load = () => new Promise<object>(resolve => (opened = resolve));
-  const scan = { find: (code: string) => ({ params: { barkodWhere: code } }) };
-  const { list, calls, keys } = await open({ scan, load });
-  list.search('8690000000012');
+  const { list, calls, keys } = await open({
+    load,
+    scan: { find: code => ({ params: { barkodWhere: code } }) },
+    base: c => ({ filters: [['bolum', '=', c.loaded.own]] }),
+  });
+  choose(list);
   await settled();
-  opened({});
+  opened({ own: '7' });
   await settled();
-  for (const call of calls) await call.answer(rowsFrom(7, 1));
-  expect(calls.map(call => call.request.params)).toEqual(calls.map(() => ({ barkodWhere: '8690000000012' })));
+  expect(calls).toHaveLength(1);
+  expect(calls[0]!.request).toMatchObject(request);
+  expect(calls[0]!.request.filters).toContainEqual({ field: 'bolum', operator: '=', value: '7' });
+  await calls[0]!.answer(rowsFrom(7, 1));
   expect(keys()).toEqual(['K7']);
 });
 

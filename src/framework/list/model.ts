@@ -278,11 +278,16 @@ export class ListModel {
     return this.state.c;
   }
 
-  private async open(): Promise<void> {
+  private open(): Promise<void> {
+    this.reading = this.prepare();
+    return this.reading;
+  }
+
+  private async prepare(): Promise<void> {
     const { shared, body } = this;
     const mine = ++this.openings;
     if (!this.rights.list && shared.dialect === 'functional') return this.set({ phase: 'noRight' });
-    this.set({ phase: 'first' });
+    this.set({ phase: 'first', foot: 'loading' });
     let borrowed = false;
     try {
       shared.loading ??= shared.load?.(this.context) ?? Promise.resolve(undefined);
@@ -533,13 +538,17 @@ export class ListModel {
     return sum([...ordered, search], dialect);
   }
 
-  /** Reads from the first page, and is over when the rows are there: a read that was overtaken waits for the newer one. */
+  /**
+   * Reads from the first page, and is over when the rows are there: a read that was overtaken waits for the newer one.
+   * What is still opening will read what is wanted by then.
+   */
   reload(): Promise<void> {
+    if (!this.loaded) return this.state.foot === 'failed' ? this.retry() : this.reading;
     const run = ++this.run;
     this.reading = this.read(run).then(() => (run === this.run ? undefined : this.reading));
     return this.reading;
   }
-  private reading?: Promise<void>;
+  private reading: Promise<void> = Promise.resolve();
 
   /** Rows of the same query stay in view until the new ones are there. */
   private async read(run: number): Promise<void> {
@@ -720,9 +729,7 @@ export class ListModel {
     this.queries++;
     this.scanned = undefined;
     this.set({ search: text });
-    // What is still opening reads what is looked for by then.
-    if (this.loaded) void this.reload();
-    else if (failed) void this.retry();
+    void this.reload();
   }
 
   filter(filters: UserFilter[], filterName = ''): void {
