@@ -204,6 +204,18 @@ test('leaving a form by the settings asks before anything typed is lost', async 
   await choose(app, 'Ana Menüye Dön');
   await page.getByRole('dialog').getByRole('button', { name: 'Vazgeç' }).click();
   await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
+
+  // What is on its way isn't called unsaved: he would enter it once more.
+  await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');
+  app.server.set({ fault: { kind: 'slow', method: 'scf_marka_ekle', ms: 3000 } });
+  await app.press('Kaydet', 'Tamam');
+  await choose(app, 'Çıkış');
+  await expect(page.getByRole('dialog')).toContainText('Kayıt sürüyor ve tamamlanabilir.');
+  await page.getByRole('dialog').getByRole('button', { name: 'Vazgeç' }).click();
+  await expect(page.getByTestId('list-page').getByText('YENI', { exact: true })).toBeVisible();
+
+  await app.press('Ekle');
+  await page.getByLabel('Marka', { exact: true }).fill('Yeni');
   await choose(app, 'Ana Menüye Dön');
   await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
   await atMenu(app);

@@ -247,10 +247,13 @@ export const useLeaveWarning = (warning: () => Promise<string | undefined>): voi
 
 export const anythingUnsaved = (): boolean => [...unsaved].some(isUnsaved => isUnsaved());
 
+/** Key of the usual question. */
+export const UNSAVED = 'sis00250';
+
 /** What to ask somebody who is about to close every screen; nothing when nothing would be lost. */
 export async function leaveQuestion(): Promise<string | undefined> {
   const said = await Promise.all([...warnings].map(warning => warning()));
-  return said.find(Boolean) ?? (anythingUnsaved() ? 'sis00250' : undefined);
+  return said.find(Boolean) ?? (anythingUnsaved() ? UNSAVED : undefined);
 }
 
 function back(): boolean {

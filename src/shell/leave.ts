@@ -1,4 +1,4 @@
-import { leaveQuestion } from '@/core/navigation';
+import { leaveQuestion, UNSAVED } from '@/core/navigation';
 import { logout } from '@/core/session';
 import { translate } from '@/core/translate';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -16,10 +16,7 @@ export async function askToLeave(): Promise<void> {
 /** Whoever is about to lose what was typed is asked first. */
 export const leaving = (run: () => unknown) => async () => {
   const text = await leaveQuestion();
-  const question = {
-    type: 'Warning',
-    title: 'Değişiklik Kaydedilmedi',
-    choices: ['Tamam', 'Vazgeç'],
-  } as const;
+  const title = text === UNSAVED ? 'Değişiklik Kaydedilmedi' : 'Uyarı!';
+  const question = { type: 'Warning', title, choices: ['Tamam', 'Vazgeç'] } as const;
   if (!text || (await ask({ ...question, text })) === 'Tamam') run();
 };

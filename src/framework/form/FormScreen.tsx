@@ -4,7 +4,7 @@ import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { navigation, useOpened, useUnsaved } from '@/core/navigation';
+import { navigation, useLeaveWarning, useOpened, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import { useFirstField } from '@/shell/focus';
@@ -284,13 +284,23 @@ export const Loading = ({ title }: { title: string }) => (
   </View>
 );
 
-export const Saving = ({ children }: { children?: ReactNode }) => (
-  <View style={styles.saving} testID="form-saving">
-    <ActivityIndicator size="large" color={colors.BUTTONDARK} />
-    <Text role="status" style={[styles.text, styles.savingText]}>{`${translate._('Kaydediliyor')} ...`}</Text>
-    {children}
-  </View>
-);
+const MAY_BE_SAVED =
+  'Kayıt sürüyor ve tamamlanabilir. Aynısını yeniden girmeden önce listeyi kontrol edin. Çıkmak istiyor musunuz?';
+
+export function Saving({ children }: { children?: ReactNode }) {
+  // Whoever is told that it isn't saved enters it once more.
+  useLeaveWarning(async () => MAY_BE_SAVED);
+  return (
+    <View style={styles.saving} testID="form-saving">
+      <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+      <Text
+        role="status"
+        style={[styles.text, styles.savingText]}
+      >{`${translate._('Kaydediliyor')} ...`}</Text>
+      {children}
+    </View>
+  );
+}
 
 /** Nobody has to stand there, not knowing why, until a dead line has run out of time. */
 export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void }) {
