@@ -153,6 +153,21 @@ test('what was typed survives somebody else taking the login over', async ({ app
   expect(server.calls('scf_marka_ekle').filter(call => Number(call.code) === 200)).toHaveLength(1);
 });
 
+test('news that come in the middle of a word leave it whole', async ({ app }) => {
+  const { page, server } = app;
+  await page.clock.install();
+  await app.login();
+  await app.open('Scf2191', { mod: 'New' });
+  const name = page.getByLabel('Marka', { exact: true });
+  await name.pressSequentially('Ova');
+  server.set({ logins: 'taken' });
+  await page.clock.fastForward(60_000);
+  await app.press('Oturumu Geri Al');
+  await expect(name).toBeFocused();
+  await page.keyboard.type('kesen');
+  await expect(name).toHaveValue('Ovakesen');
+});
+
 test('favourites belong to the user', async ({ app }) => {
   const { page } = app;
   await app.login();

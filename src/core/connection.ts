@@ -4,7 +4,7 @@ import { Cell } from './cell';
 export const connection = new Cell({
   /** The last ping failed; ordinary calls are refused until one succeeds. */
   connectionLostFlag: false,
-  /** Somebody waits for a re-login. */
+  /** The user waits for a re-login. */
   autoLogin: false,
   /** The re-login needs something from the user. */
   wanted: undefined as 'code' | 'password' | undefined,

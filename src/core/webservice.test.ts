@@ -132,6 +132,21 @@ test('a password that is no longer right is sent once, then the user is asked wh
   expect(data.datalogin.password).toBe('yeni');
 });
 
+test('only who waits for a renewal hears of it: what the app asks by itself lets the user type on', async () => {
+  let release = () => {};
+  forgetful(() => new Promise(resolve => (release = () => resolve(letIn))));
+  const quiet = webservice.call('sis_takvim_girdi_hatirla', {}, { silent: true });
+  while (!count('login')) await new Promise(setImmediate);
+  expect(connection.get().autoLogin).toBe(false);
+  const waiting = save();
+  while (!count('scf_marka_ekle')) await new Promise(setImmediate);
+  await new Promise(setImmediate);
+  expect(connection.get().autoLogin).toBe(true);
+  release();
+  expect([(await quiet).state, (await waiting).state]).toEqual(['done', 'done']);
+  expect(connection.get().autoLogin).toBe(false);
+});
+
 test('a renewal without an answer keeps nobody waiting, and its late answer still counts', async () => {
   let release = () => {};
   forgetful(() => new Promise(resolve => (release = () => resolve(letIn))));

@@ -329,12 +329,12 @@ let takesBack = false;
 /** What the server wants to know before it lets this user in again. Asking it without that would lock the account. */
 let wanted: 'code' | 'password' | undefined;
 
-/** Those who wait for a new session, and the notice that covers the screen meanwhile. */
+/** Those who wait for a new session; a notice covers the screen meanwhile when the user is among them. */
 let waiting: { over: Promise<void>; end: () => void } | undefined;
 /** The login itself has more time: when it answers late, it still counts. */
 const RENEWAL_WAIT_MS = 30_000;
 
-function renewalOver(): Promise<void> {
+function renewalOver(silent: boolean): Promise<void> {
   if (!waiting) {
     let resolve = () => {};
     const over = new Promise<void>(done => {
@@ -348,8 +348,9 @@ function renewalOver(): Promise<void> {
     };
     const timer = setTimeout(end, RENEWAL_WAIT_MS);
     waiting = { over, end };
-    connection.change({ autoLogin: true });
   }
+  // For what the app asks by itself nobody is kept from typing.
+  if (!silent) connection.change({ autoLogin: true });
   return waiting.over;
 }
 
@@ -439,7 +440,7 @@ export const webservice = {
         relogin = undefined;
         waiting?.end();
       });
-      await renewalOver();
+      await renewalOver(silent);
     }
     return Boolean(data.session_id) && droppedSession !== data.session_id;
   },

@@ -153,11 +153,16 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
       setTimeout(() => {
         left = null;
         if (!before || (document.activeElement && document.activeElement !== document.body)) return;
-        before.focus({ preventScroll: true });
-        if (!scannerFields.has(before)) return;
-        // Older browsers would put the rest of a code before the part that came meanwhile.
-        const { value } = before as HTMLInputElement;
-        (before as HTMLInputElement).setSelectionRange(value.length, value.length);
+        const box = before as HTMLInputElement;
+        const { value, selectionStart: start, selectionEnd: end } = box;
+        const isScanned = scannerFields.has(box);
+        const isWriting = value && start !== null && start === end;
+        box.focus({ preventScroll: true });
+        if (!isWriting && !isScanned) return;
+        // A line that is entered selects its text: the next key would replace what was being written. And older browsers
+        // would put the rest of a code before the part that came meanwhile.
+        const place = isScanned || box.value !== value ? box.value.length : start;
+        queueMicrotask(() => box.setSelectionRange(place, place));
       });
     };
   }, [view, returnConfirms, active]);
