@@ -595,7 +595,11 @@ test('goods found by the code on their box are picked as boxes, unless somebody 
 
 test.each<[string, (list: ListModel) => void, object]>([
   ['a read code', list => list.search('8690000000012'), { params: { barkodWhere: '8690000000012' } }],
-  ['a sort', list => list.sort([{ field: 'kod', sorttype: 'ASC' }]), { sorts: [{ field: 'kod' }] }],
+  [
+    'a sort',
+    list => list.sort([{ field: 'kod', title: 'Kod', sorttype: 'ASC' }]),
+    { sorts: [{ field: 'kod' }] },
+  ],
   ['a filter', list => list.filter([{ field: 'kod', value: 'A' }]), {}],
 ])('%s waits while the list is opening: its rows follow from what it loads', async (_, choose, request) => {
   let opened = (_: object) => {};
