@@ -268,7 +268,13 @@ async function survive(app: App, road: Road, at: number, fault: Partial<Fault> |
       await road.start(app);
       for (const before of road.steps.slice(0, at)) {
         await before.act(app);
-        await expect.poll(() => before.isDone(app)).toBe(true);
+        await expect
+          .poll(async () => {
+            // Half a customer was typed when the login went.
+            if (await sees(app, 'Kaydedilmemiş veriler getirilsin mi?')) await app.press('Tamam');
+            return before.isDone(app);
+          })
+          .toBe(true);
       }
     }
     // A question that the news has covered still waits for its answer.
