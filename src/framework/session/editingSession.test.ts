@@ -64,7 +64,9 @@ function server(cards: number[]) {
         result = doc.m_kalemler[at];
       }
       if (method === 'kayit_barkod_islem') {
-        for (const row of args.barkod_seri_bilgisi) doc.m_kalemler.unshift(line(Number(row.no)));
+        const rows = args.barkod_seri_bilgisi;
+        for (const { no } of fault?.startsWith('twice') ? [...rows, ...rows] : rows)
+          doc.m_kalemler.unshift(line(Number(no)));
         result = doc.m_kalemler;
       }
       if (method === 'kayit_alt_islem') {
@@ -72,7 +74,7 @@ function server(cards: number[]) {
         if (args.islem_tipi === 'delete_line') doc.m_altlar.splice(args.alt_index, 1);
         result = { m_altlar: doc.m_altlar, alt_index: doc.m_altlar.length - 1 };
       }
-      if (fault === 'cut') return { state: 'unknown' };
+      if (fault?.endsWith('cut')) return { state: 'unknown' };
       return { state: 'done', reply: { code: '200', result: deepCopy(result) } };
     },
   };
@@ -144,6 +146,17 @@ test('a line that a deletion took along is named, and no later change meets the 
   await session.changeLine(ids[3]!, 'miktar', '5');
   expect(lost).toEqual([['K30']]);
   expect(quantities(there.doc().m_kalemler)).toEqual({ 10: '1', 40: '5' });
+});
+
+test.each(['twice', 'twice, then cut'])('a code that the network has sent %s is told of', async fault => {
+  const { there, session } = await started([10]);
+  const told: string[] = [];
+  session.onSurplus = ({ sent, added }) => told.push(`${sent} ${added}`);
+  there.faults = [fault];
+  await session.scan('multi_barcode', [{ no: '90', miktar: '1' }]);
+  await session.refresh();
+  await session.scan('multi_barcode', [{ no: '70', miktar: '1' }]);
+  expect(told).toEqual(['1 2']);
 });
 
 test('a line in change is kept or taken back, and one that is only looked at is left alone', async () => {

@@ -143,6 +143,7 @@ const BATCH = 20;
 const TURNS = 3;
 
 const CODES = 'barkod_seri_bilgisi';
+const CARDS = 'mlzm_hizmet_list';
 /** How long a small change is waited for; with many lines longer, as far as any other call. */
 const [SHORTEST_MS, LINE_MS, LONGEST_MS] = [30_000, 100, 90_000];
 const itemName = (line: LineId | undefined, footer: unknown) =>
@@ -337,6 +338,20 @@ export class EditingSession {
       const quiet = step.quiet || step.fields.islem_tipi === 'push_line';
       steps.push({ ...step, made: made.length ? made : undefined, brought, ...(quiet && { quiet }) });
     }
+    if (brings) this.count(step, before);
+  }
+
+  /**
+   * A kept connection that ends before the first byte of an answer makes browsers and phones send the call once more by
+   * themselves, and the server does the work twice. Only the record shows it.
+   */
+  private count({ fields, line }: Step, before: Map<LineId, Row>): void {
+    if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
+    const rows: Row[] = fields[CODES] ?? fields[CARDS];
+    const sent = rows.reduce<Big>((sum, row) => sum.plus(amount(row.miktar)), new Big(0));
+    const lines = this.touchedSince(before).filter(({ added }) => !added.eq(0));
+    const added = growthOf(lines);
+    if (sent.gt(0) && added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
   }
 
   private isPlainScan = ({ method, fields, line }: Step): boolean =>
@@ -650,13 +665,11 @@ export class EditingSession {
 
   addLines = (list: Row[], before?: Map<LineId, Row>) =>
     this.bringIn(before, () =>
-      this.counted(list, () =>
-        this.send({
-          method: this.names.addLines,
-          fields: { mlzm_hizmet_list: list },
-          takes: this.names.addsUnseen ? 'unseen' : 'document',
-        }),
-      ),
+      this.send({
+        method: this.names.addLines,
+        fields: { [CARDS]: list },
+        takes: this.names.addsUnseen ? 'unseen' : 'document',
+      }),
     );
 
   /** Codes of any kind. */
@@ -669,25 +682,8 @@ export class EditingSession {
   ): Promise<Outcome<any>> =>
     this.bringIn(before, () => {
       const fields = { islem_tipi: kind, [CODES]: rows, kalem_index: null, params };
-      const step: Step = { method: this.names.scan, fields, takes: 'lines', line };
-      const isPlain = line === undefined && !Object.keys(params).length;
-      return isPlain ? this.counted(rows, () => this.send(step)) : this.send(step);
+      return this.send({ method: this.names.scan, fields, takes: 'lines', line });
     });
-
-  /**
-   * A kept connection that ends before the first byte of an answer makes browsers and phones send the call once more by
-   * themselves, and the server does the work twice. Only the answer shows it.
-   */
-  private async counted(rows: Row[], run: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
-    const before = this.standing();
-    const outcome = await run();
-    const sent = rows.reduce<Big>((sum, row) => sum.plus(amount(row.miktar)), new Big(0));
-    if (outcome.state !== 'done' || sent.lte(0)) return outcome;
-    const lines = this.touchedSince(before).filter(line => !line.added.eq(0));
-    const added = growthOf(lines);
-    if (added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
-    return outcome;
-  }
 
   private onLine = (line: LineId, method: string, fields: Row, takes: Takes) =>
     this.inTurn(() => this.send({ method, fields, takes, line }));
