@@ -114,7 +114,7 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   const remove = async () => {
     await row(app, 'OVAKES').click({ button: 'right' });
     await page.getByTestId('list-sil-btn').click();
-    await expect(page.getByText('Marka: OVAKES · Ovakesen Yeni Silmek')).toBeVisible();
+    await expect(page.getByText('Marka: OVAKES Ovakesen Yeni Silmek')).toBeVisible();
     await page.getByRole('button', { name: 'Sil', exact: true }).click();
   };
   server.set({ fault: { method: 'scf_marka_sil', kind: 'refused', text: 'Bu marka kullanılıyor' } });
@@ -129,7 +129,7 @@ test('whoever is about to delete a slip reads whose it is and what it comes to',
   await app.open('Scf3100');
   await row(app, 'KS000021').click({ button: 'right' });
   await page.getByTestId('list-sil-btn').click();
-  const slip = 'Kasa Fişi: KS000021 · Gökserpin Market Zinciri A.Ş. · 730,50';
+  const slip = 'Kasa Fişi: KS000021 Gökserpin Market Zinciri A.Ş. 730,50 Silmek';
   await expect(page.getByRole('dialog')).toContainText(slip);
 });
 

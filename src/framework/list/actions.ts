@@ -14,10 +14,11 @@ import { hasForm, mayChange, openRecord, recordOf } from './open';
 import type { Action, Ctx, Menu, Row } from './types';
 
 /** What a row is called: rows are narrow, and a code alone is easily another one's. */
-export function nameOfRow({ body }: ListModel, row: Row): string {
+function namesOf({ body }: ListModel, row: Row): string[] {
   const { name = '', called = name } = body.row;
-  return [row[called], whoIn(row, row[called])].filter(Boolean).join(' · ');
+  return [row[called], whoIn(row, row[called])].filter(Boolean).map(String);
 }
+export const nameOfRow = (model: ListModel, row: Row): string => namesOf(model, row).join(' · ');
 
 const AMOUNT = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak))$/;
 
@@ -38,7 +39,7 @@ async function removeRow(model: ListModel, row: Row): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
   const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
-  const about = [nameOfRow(model, row), amountOfRow(model, row)].filter(Boolean).join(' · ');
+  const about = [...namesOf(model, row), amountOfRow(model, row)].filter(Boolean).join('\n');
   if (!(await mayRemove(outside, [translate._(entity), about].filter(Boolean).join(': ')))) return;
   const params = how.ask ? await how.ask(row, model.context) : '';
   if (params !== undefined) await model.delete(row, params);
