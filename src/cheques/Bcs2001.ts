@@ -24,7 +24,7 @@ const isProcessed = (f: Form): boolean => f.mode === 'Modify' && Number(f.row.bo
 function withTotal(pages: Page[]) {
   for (const { alanlar } of pages.filter(page => page.pagename === 'Genel')) {
     const rate = alanlar.findIndex(({ fieldname }) => valueName(fieldname) === 'dovizkuru');
-    const more = { maxlen: 32, default: '0.00' };
+    const more = { maxlen: 32, default: '0.00', precision: 5, leastprecision: 2 };
     if (rate >= 0)
       alanlar.splice(rate + 1, 0, field('bcs_ceksenet.toplamtutar', 'Döviz Tutar', 'numeric', more));
   }

@@ -59,7 +59,7 @@ const accountOf = ({ v }: Form): Values => v.$hesap ?? {};
 function completeLines(pages: Page[], f: Form) {
   const fields = pages.find(page => page.tagname === LINES)?.alanlar ?? [];
   const at = (name: string) => fields.findIndex(({ fieldname }) => valueName(fieldname) === name);
-  const more = { default: '0.00', maxlen: 32, precision: rateDecimals(f) };
+  const more = { default: '0.00', maxlen: 32, precision: rateDecimals(f), leastprecision: 2 };
   const addBehind = (name: string, added: string, title: string) => {
     const place = at(name);
     if (place >= 0) fields.splice(place + 1, 0, field(`bcs_ceksenet.${added}`, title, 'numeric', more));

@@ -45,7 +45,7 @@ function clashText(
   changed: string | undefined,
 ): string {
   const [tag] = path.split('/') as [string];
-  const isLine = !!form.linePage(tag);
+  const isLine = !!tag && !!form.linePage(tag);
   const fields = isLine ? lineFields(form, tag) : form.shownFields;
   const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
   const about = isLine ? lineName(form, tag, mine ?? theirs ?? {}) : '';

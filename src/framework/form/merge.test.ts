@@ -6,10 +6,14 @@ import type { FormDef, Rule, Values } from './types';
 
 const number = (name: string) => field(`fis.${name}`, name.toUpperCase(), 'numeric');
 const pages: Page[] = [
-  page('Genel', [
-    ...['tutar', 'dovizkuru', 'yerel'].map(number),
-    ...['aciklama', 'tarih', 'vade', 'not', 'cogalt'].map(name => field(`fis.${name}`, name)),
-  ]),
+  {
+    ...page('Genel', [
+      ...['tutar', 'dovizkuru', 'yerel'].map(number),
+      ...['aciklama', 'tarih', 'vade', 'not', 'cogalt'].map(name => field(`fis.${name}`, name)),
+    ]),
+    // As the server has it for pages without lines.
+    tagname: '',
+  },
   {
     pagename: 'Kalemler',
     pagetype: 'Liste',
@@ -120,13 +124,14 @@ test.each([
   expect(body.m_silinecek_kalemler).toEqual(gone);
 });
 
-test('both values are shown, and whoever leaves the question sends nothing', async () => {
+test('both values are shown as the form shows them, and whoever leaves the question sends nothing', async () => {
   const { body, texts, open } = await together(
     amountTo('200'),
     { tutar: '300', _date: '2026-03-05 14:05:00' },
     null,
+    { ...def, look: () => ({ tutar: { title: 'Bedel' } }) },
   );
-  expect(texts[0]).toMatch(/05\.03\.2026 14:05[\s\S]*TUTAR\nSizde: 200\nSunucuda: 300/);
+  expect(texts[0]).toMatch(/05\.03\.2026 14:05[\s\S]*Bedel\nSizde: 200\nSunucuda: 300/);
   expect(body).toBeUndefined();
   expect(open.form!.v.tutar).toBe('200');
 });
