@@ -60,3 +60,17 @@ test('a save that meets a lost login isn’t stored, and the try before it is st
   expect(await deliver(of)).toMatchObject({ state: 'refused', reasons: ['Oturum'] });
   expect(marks.at(-1)).toEqual(before);
 });
+
+test('an earlier try that comes in after the next one is told as soon as its time is over', async () => {
+  const stored = [{ _key: 1 }];
+  const twins = jest.fn();
+  const before = { at: Date.now() - 10, until: Date.now() + 200 };
+  let isThere = false;
+  const { of } = delivery([done], async () => ({ own: isThere ? stored : [] }), { before, twins });
+  expect(await deliver(of)).toMatchObject({ state: 'stored' });
+  isThere = true;
+  stored.push({ _key: 2 });
+  expect(twins).not.toHaveBeenCalled();
+  await new Promise(resolve => setTimeout(resolve, 400));
+  expect(twins).toHaveBeenCalledWith(stored);
+});

@@ -111,7 +111,13 @@ export async function whatBecame<S extends Sent>(
 
 /** Behind the user's back: whoever waits for what was stored has no use for it. A line that sends twice also loses answers. */
 async function findTwins<S extends Sent>(by: Delivery<S>, sent: S): Promise<void> {
-  for (let tries = 0; tries < 3; tries++) if (await look(by, sent, true)) return;
+  let traces: Traces | undefined;
+  for (let tries = 0; tries < 3 && !traces; tries++) traces = await look(by, sent, true);
+  const rest = (by.before?.until ?? 0) - Date.now();
+  if (rest <= 0 || (traces && traces.own.length > 1)) return;
+  // The earlier try wasn't there, and can still come in.
+  await new Promise(resolve => setTimeout(resolve, rest));
+  await look(by, { ...sent, until: Date.now() });
 }
 
 /** A server that drops every login must not keep us busy. */
