@@ -229,6 +229,16 @@ test('an amount can be cleared, and lira that were typed stay while no rate is k
   expect(form.v).toMatchObject({ tutari: null, tutari2: null, dovizkuru2: '41.2498' });
 });
 
+test('lira that are cleared leave the rate alone: they follow from the next dollars, and nothing is stored before', async () => {
+  const around = { server: demo.send, my: { currency: LIRA_KEY } };
+  const { does, form, open } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  await does(...sold, usd, typed('tutari2', '240'), ['tutari', null]);
+  await open.save();
+  expect(open.problem.get()).toContain('Alınan Tutar');
+  await does(typed('tutari2', '300'));
+  expect(form.v).toMatchObject({ tutari: '12374.940', dovizkuru2: '41.2498' });
+});
+
 test.each<[string, string, string]>([
   ['tutari', '600', '600 40 24000 1'],
   ['tutari2', '20500', '500 41 20500 1'],

@@ -21,7 +21,8 @@ export const Scf3201 = defineForm({
   first: f => ({ tarih: latestDay(f.my.today), aciklama: 'Döviz İşlemi' }),
   look: f => ({
     ...each('tarih saat', { clear: false }),
-    ...each('_key_scf_kasa _key_scf_carikart tutari2', { must: true }),
+    ...each('_key_scf_kasa _key_scf_carikart', { must: true }),
+    ...each('tutari tutari2', { must: 'amount' }),
     dovizkuru: { must: true, lock: isMain(f) },
     dovizkuru2: { must: true, lock: isMain(f, '_key_sis_doviz2') },
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },

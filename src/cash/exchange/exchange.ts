@@ -47,8 +47,9 @@ export const balanced: Tie = {
     const last = yielding(f, given);
     const [own, one, two] = PARTNERS[last]!.map(name => amount(f.v[name])) as [Big, Big, Big];
     const worth = one.times(two);
-    // What was typed stays until there is a rate that it can follow from.
-    if (own.eq(0) || worth.eq(0)) return f.typed(last) ? undefined : { [last]: null };
+    // What was typed stays until there is a rate that it can follow from, and a rate beside an amount that was cleared.
+    if (own.eq(0) || worth.eq(0))
+      return f.typed(last) || last.startsWith('dovizkuru') ? undefined : { [last]: null };
     const value = worth.div(own);
     // Rates keep all their places: rounded ones would be lira apart for large amounts.
     return { [last]: last.startsWith('tutari') ? money(value) : value.round(10).toFixed() };

@@ -133,7 +133,10 @@ export interface Tie {
   of: string[];
   /** What they depend on besides: the rate. */
   by?: string[];
-  /** Those that stay where nobody knows which was given last, as in a stored record: the others give way. */
+  /**
+   * Those that stay where nobody knows which was given last, as in a stored record: the others give way, and of these the first
+   * that isn't 0 goes before the next.
+   */
   stands?: string[];
   /** Other ways to give a value: { yerelborc: 'borc' }. Where that one is locked, so are they. */
   faces?: Record<string, string>;
