@@ -70,8 +70,7 @@ export function useFocusPlace(): void {
   useEffect(() => {
     if (!front || !hasMouse()) return;
     for (const id of places.keys()) if (!navigation.isOpen(id)) places.delete(id);
-    const begun = Date.now();
-    const start = performance.now();
+    const begun = performance.now();
     const remember = ({ target }: FocusEvent) => {
       const inScreen = target instanceof HTMLElement && target.closest('main, [role=main]');
       if (inScreen) places.set(front, target);
@@ -80,7 +79,7 @@ export function useFocusPlace(): void {
     let empty: HTMLElement | undefined;
     let name: string | undefined;
     const look = () => {
-      const waited = Date.now() - begun;
+      const waited = performance.now() - begun;
       if (empty && document.activeElement === empty && waited < FILLED_MS) {
         if (firstField ? firstField() === name : !(empty as HTMLInputElement).value) return;
         // A number has come meanwhile: the next key or code would take its place.
@@ -96,7 +95,7 @@ export function useFocusPlace(): void {
     const timer = setInterval(look, 100);
     const stop = () => clearInterval(timer);
     // Whoever has begun to do something isn't led elsewhere. The key that has brought him here is still under way.
-    const onAct = ({ timeStamp }: Event) => timeStamp > start && stop();
+    const onAct = ({ timeStamp }: Event) => timeStamp > begun && stop();
     const acts = ['pointerdown', 'keydown'] as const;
     for (const act of acts) document.addEventListener(act, onAct, true);
     document.addEventListener('focusin', remember);
