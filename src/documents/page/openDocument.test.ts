@@ -188,3 +188,23 @@ test('a number that the document has drawn for itself stands in it also when the
   expect(document.session.document!.fisno).toBe('FT000777');
   await document.leave();
 });
+
+test('what the network has sent twice is taken back once, also when the document is built up again meanwhile', async () => {
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session } = document;
+  let correct = (_: string) => {};
+  const asked = new Promise<string>(answer => (correct = answer));
+  ask.mockImplementation(async (_, text) => (/1 gönderildi, 2 eklendi/.test(text) ? asked : 'Devam Et'));
+  const quantity = () => session.lines.map(({ miktar }) => Number(miktar));
+  there.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  await session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  expect(quantity()).toEqual([2]);
+  there.fault({ kind: 'lost', method: 'tsifm_degistir' });
+  await session.change('aciklama', 'Acele');
+  await document.road.renewed();
+  correct('Düzelt');
+  await new Promise(setImmediate);
+  await session.settled();
+  expect(quantity()).toEqual([1]);
+  await document.leave();
+});

@@ -382,6 +382,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** The server has taken in twice what was sent once. */
   private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {
     const { session, io } = this;
+    const { generation } = session;
     const code = rows.map(row => row.no ?? row.key).join(', ');
     if (this.plural.has(code)) return;
     const names = lines.map(({ line }) => cardOf(line).aciklama ?? '');
@@ -390,7 +391,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       `${showNumber(added)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
     const answer = await io.ask('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
     if (answer === 'Doğru') this.plural.add(code);
-    if (answer !== 'Düzelt') return;
+    // A record that was built up again meanwhile has it once.
+    if (answer !== 'Düzelt' || session.hasEndedSince(generation)) return;
     // Either the lines came twice, or their quantities did.
     if (lines.length === 2 * rows.length)
       for (const { id } of lines.slice(rows.length)) await session.deleteLine(id);
