@@ -204,7 +204,7 @@ export async function deliver<S extends Sent>(delivery: Delivery<S>): Promise<Fa
 }
 
 const UNSURE =
-  'Sunucudan yanıt alınamadı: kayıt yapılmış olabilir. Girdikleriniz duruyor; "Kaydet"e yeniden bastığınızda önce sunucuda aranır.';
+  'Sunucudan yanıt alınamadı: kayıt yapılmış olabilir. Girdikleriniz duruyor; yeniden denediğinizde önce sunucuda aranır.';
 const NOT_SENT =
   'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
 

@@ -10,29 +10,32 @@ const NAME = 'sent';
  * the app.
  */
 export class Marks<S extends Sent> {
+  private writing: Promise<unknown> = Promise.resolve();
+
   constructor(
     private readonly kind: string,
     private readonly lasts = LASTS,
   ) {}
 
   /** Each login has its own. */
-  private get folder(): Folder {
-    return new Folder(this.kind);
-  }
-
-  async all(): Promise<Record<string, S>> {
-    const all = (await this.folder.read<Record<string, S>>(NAME)) ?? {};
+  async all(folder = new Folder(this.kind)): Promise<Record<string, S>> {
+    const all = (await folder.read<Record<string, S>>(NAME)) ?? {};
     return Object.fromEntries(Object.entries(all).filter(([, { at }]) => Date.now() - at < this.lasts));
   }
 
   get = async (name: string): Promise<S | undefined> => (await this.all())[name];
 
-  /** False: the device has no room for it. */
-  async set(name: string, sent?: S): Promise<boolean> {
-    const { [name]: _, ...others } = await this.all();
-    const all = sent ? { ...others, [name]: sent } : others;
-    if (Object.keys(all).length) return this.folder.write(NAME, all);
-    await this.folder.remove(NAME);
-    return true;
+  /** False: the device has no room for it. One after the other, as each writes all of them. */
+  set(name: string, sent?: S): Promise<boolean> {
+    const folder = new Folder(this.kind);
+    const written = this.writing.then(async () => {
+      const { [name]: _, ...others } = await this.all(folder);
+      const all = sent ? { ...others, [name]: sent } : others;
+      if (Object.keys(all).length) return folder.write(NAME, all);
+      await folder.remove(NAME);
+      return true;
+    });
+    this.writing = written.catch(() => {});
+    return written;
   }
 }

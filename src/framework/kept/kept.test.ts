@@ -3,6 +3,7 @@ import { data } from '@/core/data';
 import { outside } from '@/framework/io';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
+import { Marks } from '../delivery/marks';
 import { Draft } from './draft';
 import { Folder } from './folder';
 
@@ -21,6 +22,12 @@ test('what waits its turn while the user logs out is still the user’s', async 
   await last;
   data.datalogin = login;
   expect(await kept.read('table 2')).toEqual({ note: 'last' });
+});
+
+test('of two things that go out at once both are known afterwards', async () => {
+  const marks = new Marks('visit');
+  await Promise.all(['first', 'second'].map((name, at) => marks.set(name, { at: Date.now() + at })));
+  expect(Object.keys(await marks.all())).toEqual(['first', 'second']);
 });
 
 const dump = async () =>

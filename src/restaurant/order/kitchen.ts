@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { type CallOptions, mayBeDone, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from '@/framework/delivery/deliver';
-import { isOwn, NOBODY, onServer } from '@/framework/delivery/traces';
+import { isOwn, noneOf, onServer } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
 import { ALL, prints } from '../house/house';
@@ -130,11 +130,11 @@ export class Kitchen {
   private async findPaid(order: SentOrder, there: readonly Row[]): Promise<Traces | undefined> {
     const table = this.opening().table!._key;
     const time = await onServer(this.io.call, order.knownAt ?? order.at, order.at);
-    if (!Array.isArray(time)) return time.state === 'unknown' ? undefined : NOBODY;
+    if (!Array.isArray(time)) return noneOf(time);
     const [since = '', sentAt = since] = time;
     const filters = [{ field: '_cdate', operator: '>=', value: since }];
     const listed = await this.io.call<Row[]>('rst_siparis_listele', { ...ALL, filters }, BEHIND);
-    if (listed.state !== 'done') return listed.state === 'unknown' ? undefined : NOBODY;
+    if (listed.state !== 'done') return noneOf(listed);
     // A server that doesn't know the condition gives others as well.
     const later = (rowsOf(listed) ?? []).filter(row => String(row._cdate ?? since) >= since);
     const isHere = (row: Row) => sameKey(keyOf(row._key_rst_masa), table);
@@ -142,7 +142,7 @@ export class Kitchen {
     let isEmptied = false;
     for (const key of [order.order, ...later.filter(isHere).map(row => row._key)].filter(hasKey)) {
       const read = await this.linesOf(key);
-      if (read.state !== 'done') return read.state === 'unknown' ? undefined : NOBODY;
+      if (read.state !== 'done') return noneOf(read);
       const own = resultOf(read)!;
       isEmptied ||= !own.length;
       for (const line of own) lines.set(String(line._key), line);

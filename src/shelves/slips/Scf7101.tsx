@@ -83,7 +83,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
         ? work.isKept
           ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız cihazda saklanır, bu fişi yeniden açınca sürer.'
           : 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
-        : 'Fiş başlatılmadı. Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
+        : 'Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
       choices: ['Fişe Dön', 'Yine de Çık'],
     });
     return answer === 'Yine de Çık';
