@@ -19,6 +19,7 @@ jest.mock('expo-notifications', () => ({}));
 
 type Call = {
   request: any;
+  limit: number;
   offset: number;
   answer: (rows: Row[] | 'lost' | { refused: string }) => Promise<void>;
 };
@@ -53,7 +54,7 @@ function fakeServer(more: Partial<ListService> = {}) {
     ],
     getListDesign: async () => ({ design: null, key: null }),
     getSavedFilter: async () => undefined,
-    page: (_method: string, request: unknown, _limit: number, offset: number) =>
+    page: (_method: string, request: unknown, limit: number, offset: number) =>
       new Promise<Outcome<Row[]>>(resolve => {
         const answer: Call['answer'] = async rows => {
           if (rows === 'lost') resolve({ state: 'unknown' });
@@ -61,7 +62,7 @@ function fakeServer(more: Partial<ListService> = {}) {
           else resolve({ state: 'refused', reply: { code: 202 }, reasons: [rows.refused] });
           await settled();
         };
-        calls.push({ request, offset, answer });
+        calls.push({ request, limit, offset, answer });
       }),
     ...more,
   } as unknown as ListService;
@@ -241,6 +242,24 @@ describe('loading', () => {
     expect(list.state.rows).toHaveLength(25);
     await calls[1]!.answer(rowsFrom(5, 1));
     expect(list.state.rows).toHaveLength(1);
+  });
+
+  test.each([
+    ['', 50],
+    [', also where the server gives less at a time', 25],
+  ])('whoever has changed a record far down goes on there%s', async (_, given) => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    void list.more();
+    await calls[1]!.answer(rowsFrom(25));
+    changes.note();
+    list.show();
+    await settled();
+    expect(calls[2]).toMatchObject({ offset: 0, limit: 50 });
+    await calls[2]!.answer(rowsFrom(0, given));
+    expect(list.state).toMatchObject({ rows: rowsFrom(0, given), foot: 'more' });
+    void list.more();
+    expect(calls[3]).toMatchObject({ offset: given, limit: 25 });
   });
 
   test('it leads to what was added above it, wherever that stands, and not again later', async () => {

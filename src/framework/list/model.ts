@@ -608,11 +608,13 @@ export class ListModel {
   private async page(run: number): Promise<void> {
     const { offset } = this;
     const first = offset === 0;
+    // What is shown is read again as a whole: whoever has changed a record far down goes on there.
+    const limit = first ? Math.max(PAGE, Math.ceil(this.state.rows.length / PAGE) * PAGE) : PAGE;
     const request = this.request(this.wide);
     this.asked = this.signature();
     if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
     const [answer, meant] = await Promise.all([
-      this.service.page(this.body.method, request, PAGE, offset),
+      this.service.page(this.body.method, request, limit, offset),
       first ? this.meant() : [],
     ]);
     if (first) await inTime(this.ready);
@@ -633,12 +635,14 @@ export class ListModel {
       this.wide = true;
       return this.page(run);
     }
-    this.offset = offset + PAGE;
+    // A server may give less at a time.
+    this.offset = offset + Math.max(PAGE, Math.min(limit, page.length));
     const next = this.fresh([...meant, ...page], first ? new Set() : this.known);
     // Some lists give all their rows whatever page is asked for. While others add records, a page can hold only known
     // rows: that is no end.
     const answered = page.map(row => this.idOf(row) || toJson(row)).join();
-    const fits = page.length < PAGE && (first || this.shared.dialect === 'functional');
+    const isShort = page.length < limit && page.length % PAGE > 0;
+    const fits = isShort && (first || this.shared.dialect === 'functional');
     const ended = !page.length || fits || answered === this.answered;
     this.answered = answered;
     this.set({
