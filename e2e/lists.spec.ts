@@ -108,6 +108,7 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   await row(app, 'OVAKES').click();
   await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Ovakesen Yeni');
   await page.getByRole('button', { name: 'Kaydet' }).click();
+  await expect(page.getByRole('dialog')).toContainText('Marka: Ovakesen Yeni');
   await page.getByRole('button', { name: 'Tamam' }).click();
   await expect(row(app, 'Ovakesen Yeni')).toBeVisible();
 

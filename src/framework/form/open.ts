@@ -16,7 +16,7 @@ import { isItThere, nameOf, settleClashes, tellTwins } from './doubts';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
 import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { FormModel } from './model';
-import { leadsOf } from './said';
+import { factsOf } from './said';
 import { doubles, findSent, isAsSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
 import type { Page } from './template';
 import type { Api, FormDef, Maybe, Opening, Values, Write } from './types';
@@ -443,7 +443,7 @@ export class OpenForm {
       given?.title,
       given?.subject,
     ];
-    const facts = this.def.facts?.(form) ?? leadsOf(form);
+    const facts = this.def.facts?.(form) ?? factsOf(form);
     const asked = [translate._(text), ...facts].join('\n');
     if (asked !== this.agreed && (await this.io.ask(title, asked, ['Tamam', 'Vazgeç'])) !== 'Tamam')
       return false;

@@ -37,8 +37,25 @@ export function said(field: FieldDefinition, value: any): string {
   }
 }
 
-/** What people look the record up for, in words: whose it is, and what it comes to. */
-export function leadsOf({ def, v, shownFields }: FormModel): string[] {
+/** So much is checked at a glance: fields, and letters of a long note. */
+const MOST = 3;
+const LETTERS = 80;
+
+/** What the question before a save names: whose record it is and what it comes to, else what was typed, and its lines. */
+export function factsOf(form: FormModel): string[] {
+  const leads = leadsOf(form);
+  if (leads.length) return leads;
+  const typed = form.shownFields
+    .filter(({ fieldname }) => form.typedNames.includes(valueName(fieldname)))
+    .map(field => [field.title ?? '', said(field, form.v[valueName(field.fieldname)]).slice(0, LETTERS)]);
+  const lines = form.tags.map(tag => [form.linePage(tag)?.pagename ?? '', form.lines(tag).length || '']);
+  return [...typed.slice(0, MOST), ...lines]
+    .filter(([title, text]) => title && text)
+    .map(([title, text]) => `${translate._(String(title))}: ${text}`);
+}
+
+/** What people look the record up for, in words. */
+function leadsOf({ def, v, shownFields }: FormModel): string[] {
   return (def.lead ?? []).flatMap(lead => {
     const field = shownFields.find(one => valueName(one.fieldname) === lead);
     const text = field && said(field, v[lead]);

@@ -314,7 +314,7 @@ export interface FormDef extends Sheet {
   leave?: 'free';
   /** Before the save; false asks nothing. */
   question?: false | [title: string, text: string] | ((form: Form) => false | undefined);
-  /** What the user checks there; if not given what people look the record up for. */
+  /** What the user checks there; if not given what people look the record up for, or what was typed. */
   facts?(form: Form): string[];
   /** In place of "Kaydet". */
   saveText?: string;
