@@ -2,6 +2,12 @@ import { amount } from '@/core/numbers';
 import { isSame } from './template';
 import type { Form, Tie, Values } from './types';
 
+/**
+ * Two laws say which value counts. What is newer stays: a rule's answer is as old as what the user did for it, so it gives way
+ * to what he has done since (`isNewer` in model.ts). And of values that follow from one another the one that was given last
+ * stays, while the form's tie computes the others from it (`follow`).
+ */
+
 /** Who gave a value, when, and what it follows from. One without it stands as it was read, or as its form began. */
 export interface Origin {
   by: 'user' | 'rule' | 'tie';
