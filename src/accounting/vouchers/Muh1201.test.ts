@@ -308,6 +308,18 @@ test.each<[format: string, values: Values, account: string, text: string]>([
   expect(lineForms.described(format, values, name)).toBe(text);
 });
 
+test.each<[string, Values, string]>([
+  ['describes a line', {}, 'Türü: A'],
+  ['leaves what somebody has written', { aciklama: 'Kira' }, 'Kira'],
+])('a company that has lines described %s', async (_, edits, aciklama) => {
+  const setting = 'muh.muhasebefisi.otomatiksatiraciklamasi';
+  const parameters = { [setting]: 'E', [`${setting}formati`]: 'Türü: [turu]' };
+  const slip = await open(fresh('4'), { parameters });
+  const own = { _key_muh_hesapkarti: account('100.01'), borc: '5' };
+  await slip.write({ ...own, ...edits, mfkturu: 'A' });
+  expect(slip.form.lines('m_kalemler')).toMatchObject([{ aciklama }]);
+});
+
 const steps = {
   lira: ['yerelborc', '1501.35'],
   usd: ['_key_sis_doviz', USD],

@@ -59,7 +59,8 @@ const describe: Rule = {
     if (f.par('muh.muhasebefisi.otomatiksatiraciklamasi') !== 'E') return;
     const $cari = field === 'mfkturu' ? f.v.$cari : String(row?.aciklama ?? '');
     const format = String(f.par('muh.muhasebefisi.otomatiksatiraciklamasiformati') ?? '');
-    return { set: { $cari, aciklama: described(format, f.v, $cari ?? ' ') } };
+    const isOwn = f.typed('aciklama') && f.v.aciklama;
+    return { set: { $cari, ...(!isOwn && { aciklama: described(format, f.v, $cari ?? ' ') }) } };
   },
 };
 
