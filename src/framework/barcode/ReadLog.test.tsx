@@ -22,3 +22,19 @@ test('a quantity that is corrected while an earlier correction gets in is compar
   await act(() => jest.advanceTimersByTimeAsync(1000));
   expect(corrected).toEqual([['5', '6']]);
 });
+
+test('the same piece read once more changes the sum, and a 0 on the keys takes it back', async () => {
+  const queue = new ScanQueue(async () => true);
+  const paper = { name: 'Kağıt', unit: 'Koli', of: 'line' };
+  queue.correct = ({ id }, amount) => queue.tell({ amount }, id);
+  queue.tell({ ...paper, amount: '7' });
+  queue.tell({ ...paper, amount: '1', unit: 'Adet' });
+  await render(<ReadLog queue={queue} onCorrect={() => {}} keys />);
+  expect(screen.queryByText(/Art arda/)).toBeNull();
+  await act(async () => void queue.tell({ ...paper, amount: '2', unit: 'Adet' }));
+  await act(async () => queue.remark('Kağıt', 'bakın'));
+  expect(screen.getByText('Art arda: 3 Adet')).toBeTruthy();
+  await fireEvent.press(screen.getByTestId('0'));
+  await fireEvent.press(screen.getByText('Düzelt'));
+  expect(screen.getByText('Art arda: 1 Adet')).toBeTruthy();
+});

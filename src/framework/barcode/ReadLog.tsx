@@ -3,7 +3,7 @@ import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { decimalMark, showNumber } from '@/core/numbers';
+import { decimalMark, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { KeyPad, padText } from '@/ui/buttons/KeyPad';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -28,9 +28,23 @@ interface Props {
 
 const much = ({ amount, unit }: LoggedRead) => [showNumber(amount), unit].filter(Boolean).join(' ');
 
+const labelOf = ({ name, detail, unit }: LoggedRead) => [name, detail, unit].join();
+
+/** How much of the newest was read in a row: whoever reads each piece sees that the last one is in, too. */
+function inRow([last, ...before]: readonly LoggedRead[]): string | undefined {
+  const codes = before.filter(read => !read.isRemark);
+  const other = codes.findIndex(read => labelOf(read) !== labelOf(last!));
+  const same = other < 0 ? codes : codes.slice(0, other);
+  return same.length ? total([last!, ...same], 'amount').toFixed() : undefined;
+}
+
+/** The rest stands among the lines. */
+const SHOWN = 50;
+
 /** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
 export function ReadLog({ queue, onCorrect, keys, older = true, between }: Props) {
-  const [last, ...before] = useCell(queue.reads);
+  const reads = useCell(queue.reads);
+  const [last, ...before] = reads;
   if (!last) return null;
   const canCorrect = (read: LoggedRead) => !!onCorrect && read.amount !== undefined && read.of !== undefined;
 
@@ -51,11 +65,13 @@ export function ReadLog({ queue, onCorrect, keys, older = true, between }: Props
         read={last}
         keys={keys && canCorrect(last)}
         isLine={!older}
+        inRow={older && last.amount !== undefined ? inRow(reads) : undefined}
         onPress={canCorrect(last) ? () => void askFor(last) : undefined}
       />
       {between}
       {before
         .filter(read => older || read.isRemark)
+        .slice(0, SHOWN)
         .map(read => (
           <Pressable
             key={read.id}
@@ -80,16 +96,16 @@ interface NewestProps {
   keys?: boolean;
   /** All of it in one line, where there is little room. */
   isLine?: boolean;
+  /** With those before it, where they are the same. */
+  inRow?: string;
   onPress?: () => void;
 }
 
-function Newest({ queue, read, keys, isLine, onPress }: NewestProps) {
+function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
   const typed = useCell(queue.typed);
   const coming = useCell(queue.scans, scans => scans.find(({ id }) => id === typed?.of)?.entry.no);
-  function type(next: string) {
-    const text = padText(typed?.text || '0', next);
-    queue.type(text === '0' ? '' : text);
-  }
+  // Nothing is left of what was typed; a 0 counts: it was read once too often.
+  const type = (next: string) => queue.type(next && padText(typed?.text ?? '0', next));
   const amount = typed ? typed.text.replace('.', decimalMark()) : showNumber(read.amount);
   return (
     <View style={styles.newest}>
@@ -110,6 +126,11 @@ function Newest({ queue, read, keys, isLine, onPress }: NewestProps) {
             <Text style={[styles.amount, isLine && styles.lower, !!typed && styles.typed]}>{amount}</Text>
             <Text style={styles.unit}>{coming ? '' : read.unit}</Text>
           </Pressable>
+        ) : null}
+        {inRow && !typed ? (
+          <Text style={styles.inRow}>
+            {`${translate._('Art arda:')} ${much({ ...read, amount: inRow })}`}
+          </Text>
         ) : null}
         {typed ? (
           <NuvButton
@@ -148,6 +169,7 @@ const styles = StyleSheet.create({
   lower: { fontSize: 28 },
   typed: { color: colors.TEXTINFO },
   unit: { fontSize: 24, fontWeight: 'bold', color: colors.TEXTDARK },
+  inRow: { fontSize: 20, color: colors.TEXTDARK },
   entry: {
     minHeight: 48,
     flexDirection: 'row',

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
-import { webservice } from '@/core/webservice';
+import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
 import { wire } from './patience';
 import { confirmQuantity, isUnusual } from './usual';
@@ -39,6 +39,12 @@ export interface Scan<Kind extends string = string> {
 /** Why a code isn't in, and whether it may be in all the same. `dropped`: only the login was gone. */
 export type NotTaken = Pick<Scan, 'reason' | 'unsure' | 'unsent' | 'text'> & { dropped?: boolean };
 
+/** Of a code that was only looked up: without an answer it is asked again as soon as there is a connection. */
+export const unread = (outcome: Outcome): NotTaken =>
+  outcome.state === 'refused'
+    ? { reason: reasonOf(outcome), dropped: outcome.dropped }
+    : { unsent: outcome.state === 'unknown' };
+
 /** True when the code is in; false or the reason when it isn't. */
 type SendScan<Kind extends string = string> = (
   kind: Kind,
@@ -71,8 +77,8 @@ interface Typed {
 
 const isOnline = (): boolean => !connection.get().connectionLostFlag;
 
-/** The rest stands among the lines. */
-const LOGGED = 50;
+/** More pieces than these are hardly read one by one. */
+const LOGGED = 500;
 
 /**
  * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in

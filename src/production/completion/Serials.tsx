@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { EntryHandle } from '@/framework/barcode/CodeEntry';
 import type { Mode } from '@/framework/barcode/modes';
-import { ScanQueue } from '@/framework/barcode/queue';
+import { type NotTaken, ScanQueue, unread } from '@/framework/barcode/queue';
 import type { Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
@@ -31,10 +31,11 @@ const MODE: Mode = {
 };
 
 /** Finds what a number stands for and puts it to the others; or says why not. */
-async function take(open: OpenOrder, no: string, miktar: string): Promise<boolean | string> {
+async function take(open: OpenOrder, no: string, miktar: string): Promise<boolean | string | NotTaken> {
   const { io } = open;
   const outcome = await io.call('etk_barkod_okut', { turu: 'SL', barkod: no, miktar });
-  if (outcome.state === 'unknown') return translate._('Sunucudan yanıt alınamadı. Tekrar deneyin.');
+  const missed = unread(outcome);
+  if (missed.unsent || missed.dropped) return missed;
   const result = outcome.state === 'done' ? (outcome.reply.result as Values | undefined) : undefined;
   const one: Values | undefined = result?.gStokKartBySeriLotResult;
   if (!result?.barkod || !one) return no + translate._('ure00058');
@@ -69,6 +70,11 @@ function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => 
   const [queue] = useState(
     () => new ScanQueue((_, [entry]) => take(open, String(entry!.no), String(entry!.miktar ?? '1')), true),
   );
+  // Who gives it up reads them again the next time.
+  useEffect(() => {
+    queue.start();
+    return () => queue.stop();
+  }, [queue]);
   const front = useFrontScreen();
   const entry = useRef<EntryHandle>(null);
   const scans = useCell(queue.scans);

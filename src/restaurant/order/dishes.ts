@@ -3,8 +3,7 @@ import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { reasonOf } from '@/core/webservice';
-import { type LoggedRead, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type LoggedRead, type NotTaken, type ScanEntry, ScanQueue, unread } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
 import { ALL, type House, needs } from '../house/house';
 import { isTreat } from '../house/numbers';
@@ -263,10 +262,10 @@ export abstract class Dishes {
   }
 
   /** A scanned dish: more of it if it stands there, else a new line. Why not, where there is none. */
-  private async scan({ no, miktar }: ScanEntry): Promise<true | string> {
+  private async scan({ no, miktar }: ScanEntry): Promise<true | string | NotTaken> {
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
     const outcome = await this.io.call(methods.barkodOku, args, { tells: true });
-    if (outcome.state !== 'done') return reasonOf(outcome);
+    if (outcome.state !== 'done') return unread(outcome);
     const { stokkart: card, birimcomboinit = [], _key_secilibirim }: Row = outcome.reply.result?.[0] ?? {};
     if (!card) return translate._('Ürün bulunamadı.');
     const there = this.lines

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Parameters } from '../house/parameters';
@@ -12,6 +13,8 @@ const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Ma
 const unknown: Outcome = { state: 'unknown' };
 
 interface Kitchen {
+  /** What codes bring, one after the other. */
+  codes?: Outcome[];
   left?: Typed;
   par?: Partial<Parameters>;
   opening?: Partial<OrderOpening>;
@@ -27,6 +30,7 @@ interface Kitchen {
 }
 
 function take({
+  codes = [],
   par,
   opening,
   saves = [done({ key: 77, msg: 'İletildi' })],
@@ -54,6 +58,7 @@ function take({
         return done({
           result: { m_kalemler: table[0], siparisturu: 'S', tumsiparistutari: '95', ...stored },
         });
+      if (method === methods.barkodOku) return next(codes);
       if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5 }] });
       if (method === 'sis_sistem_zamani_getir') return done({ result: '2026-03-05 10:05:00' });
       if (method === 'rst_stok_restoran_kampanyasi_listele')
@@ -255,4 +260,15 @@ test.each([
   await order.add(soup);
   await order.send();
   expect(io.calls.filter(({ args }) => args.params?.kisisayisi)).toHaveLength(calls);
+});
+
+test('a dish whose code was read without reception comes onto the order that is sent afterwards', async () => {
+  jest.useFakeTimers();
+  const { order, sent } = take({ codes: [unknown, done({ result: [{ stokkart: soup }] })] });
+  order.scans.add('multi_barcode', { no: '869', miktar: '2' });
+  await order.scans.settled();
+  expect(order.lines.get()).toEqual([]);
+  await order.send();
+  expect(sent).toMatchObject([[{ _key_scf_stokkart: soup._key, miktar: 2 }]]);
+  jest.useRealTimers();
 });
