@@ -173,6 +173,11 @@ describe('loading', () => {
     expect(asked).toEqual(['1.3.2026', '2026-03-01']);
   });
 
+  test('what to sort and filter by doesn’t wait for the user’s own design', async () => {
+    const { list } = await open({}, {}, { service: { getListDesign: () => new Promise(() => {}) } });
+    expect(plainFields(list.state.fields).map(nameOf)).toContain('tutar');
+  });
+
   test('a page that brings only known rows, since others add records, is no end', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0));

@@ -353,17 +353,16 @@ export class ListModel {
     const { memory, service } = this;
     this.described = true;
     this.describing = true;
-    const [fields, stored, searched, words] = await Promise.all([
-      memory.fields ?? this.fieldList(),
+    const [, stored, searched, words] = await Promise.all([
+      memory.fields ?? this.readFields(),
       memory.design ? undefined : service.getListDesign(this.stateKey),
       memory.searched ?? this.readSearched(),
       memory.words ?? this.readWords(),
     ]);
     this.describing = false;
-    memory.fields = fields ?? undefined;
     memory.searched = searched;
     memory.words = words;
-    this.described = Boolean(fields) || this.body.template === false;
+    this.described = Boolean(memory.fields) || this.body.template === false;
     if (stored?.design) memory.design = stored.design;
     this.set({
       ...this.describedBy(memory.fields),
@@ -808,7 +807,7 @@ export class ListModel {
     return answer.state === 'done';
   }
 
-  /** The saved filters stand in the first field of the list. */
+  /** By these the list can be sorted and filtered. The saved filters stand in the first one. */
   private async readFields(): Promise<void> {
     const fields = await this.fieldList();
     if (!fields) return;
