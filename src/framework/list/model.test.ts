@@ -400,6 +400,21 @@ describe('the request is the sum of its parts', () => {
     expect(fields(calls[1]!)).toEqual(['kodA']);
     expect(list.state.filters).toEqual([{ field: 'kod', value: 'A' }]);
   });
+
+  test('what the user filters by meanwhile stays when it comes late', async () => {
+    const selector = { fieldname: 'filtre.__tablotercihleri', widgettype: 'combo', default: 'Benim' };
+    let come = (_: object) => {};
+    const service = {
+      getFields: async () => [{ alanlar: [selector] }],
+      getSavedFilter: async (_code: string, name: string) =>
+        name === 'Benim' ? new Promise<object>(resolve => (come = resolve)) : null,
+    } as unknown as ListService;
+    const { list } = await open({}, {}, { service });
+    list.filter([{ field: 'kod', value: 'B' }]);
+    come({ kod: 'A' });
+    await settled();
+    expect(list.state.filters).toEqual([{ field: 'kod', value: 'B' }]);
+  });
 });
 
 test('a tab that borrows a list loads for it and keeps its own values, with the period over all tabs', async () => {

@@ -372,7 +372,8 @@ export class ListModel {
     const { start } = savedFilters(memory.fields);
     if (!start || memory.filters || this.shared.opening.mode !== 'list' || this.shared.opening.newest) return;
     const values = await service.getSavedFilter(this.designsKey, start, this.body.templateParams);
-    if (values) this.filter(filtersOf(values), start);
+    // The user may have filtered meanwhile.
+    if (values && !memory.filters) this.filter(filtersOf(values), start);
   }
 
   /** For pages that can't do without the fields. `anyway`: also when an earlier try may still be answered. */
