@@ -65,3 +65,25 @@ test.each<[what: string, others: number[], isIn: boolean | undefined]>([
   }
   expect((await add('unknown')).isIn).toBe(isIn);
 });
+
+test.each<[where: string, isBrowser: boolean, isIn: boolean | undefined]>([
+  ['a browser can have sent it before', true, true],
+  ['on a phone a colleague has added as much', false, undefined],
+])('an amount that is refused while as much has come together: %s', async (_, isBrowser, isIn) => {
+  mockSendsAgain = isBrowser;
+  let there = 5;
+  const tally = new Tally(
+    async () => new Map([['tea', new Big(there)]]),
+    () => {},
+  );
+  const added = await tally.add({
+    name: 'tea',
+    amount: new Big(1),
+    mark: async () => {},
+    async send() {
+      there++;
+      return { state: 'refused', reply: { code: 501 }, reasons: ['Kalan yok.'] };
+    },
+  });
+  expect(added.isIn).toBe(isIn);
+});

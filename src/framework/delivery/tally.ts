@@ -101,7 +101,9 @@ export class Tally {
     const outcome = await send();
     if (outcome.state === 'done') this.added(name, amount);
     if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
-    const isIn = await this.has(name, before, amount);
+    // Where no earlier call can have done it, a refusal is one: what has come together is a colleague's.
+    const canBeIn = outcome.state === 'unknown' || sendsAgain || this.givenUp.has(name);
+    const isIn = canBeIn ? await this.has(name, before, amount) : undefined;
     if (isIn) this.added(name, amount);
     if (isIn === false && outcome.state === 'unknown') {
       this.givenUp.set(name, Date.now());

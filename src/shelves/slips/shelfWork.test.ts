@@ -329,14 +329,17 @@ test('a shelf that holds the goods is known also where nobody says how much lies
 });
 
 test('each piece that is read counts, up to what its document wants', async () => {
-  const { work, read } = hall(shelfSlips.exit);
+  const { work, read, booked } = hall(shelfSlips.exit);
   const amounts = [];
   for (let n = 0; n < 4; n++) {
     await read('u1');
     amounts.push(work.movement.get()?.amount);
   }
   expect(amounts).toEqual(['3', '2', '3', '3']);
-  expect(work.scans.scans.get()).toMatchObject([{ state: 'sending' }]);
+  // The one too many doesn't hold up the others.
+  await read('B', 'B');
+  expect(booked).toMatchObject([{ _key_kalem: 'u1', miktar: '3' }]);
+  expect(work.scans.scans.get()).toMatchObject([{ state: 'failed', entry: { no: 'u1' } }]);
 });
 
 test('a line that was picked gives way to the goods themselves, or to others', async () => {

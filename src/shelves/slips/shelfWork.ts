@@ -30,6 +30,7 @@ import {
 
 const FIRST = 'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
 const ITS_SHELF = 'Önce bu ürünün rafını yeniden okutun. Sonra okuttuklarınız sırada bekliyor.';
+const NO_MORE = 'Belge kaleminde bu kadar yok. Başka kalem içinse önce rafı okutun.';
 const NOT_BOOKED = 'Sunucudan yanıt gelmedi, işlem eklenmemiş. Tekrar ekleyin.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 
@@ -191,9 +192,11 @@ export class ShelfWork {
           // It is heard by itself whether that went well.
           void this.add();
           return true;
-        case 'add':
-          if (await this.addPiece(now!, kind, many)) return true;
+        case 'add': {
+          const added = await this.addPiece(now!, kind, many);
+          if (added) return added;
           break;
+        }
         case 'name':
           if (await this.hold({ ...now!, code, line: await this.goods.withLot(now!.line, code) }))
             return true;
@@ -245,10 +248,10 @@ export class ShelfWork {
   }
 
   /**
-   * Whoever reads each piece means so many, not all that a document still wants. What is more than its line has is for
-   * another line.
+   * Whoever reads each piece means so many, not all that a document still wants. One too many stops nothing: it is heard,
+   * and stands there for another line.
    */
-  private async addPiece(now: Movement, kind: Kind, many: Big): Promise<boolean> {
+  private async addPiece(now: Movement, kind: Kind, many: Big): Promise<boolean | string> {
     const { line: of, amount, proposed, code } = now;
     const left = toBig(of.kalanmiktar) ?? new Big(0);
     const isBound = hasDocuments(this.slip);
@@ -256,7 +259,8 @@ export class ShelfWork {
     const { much } = await this.goods.one(of, code, kind);
     const before = proposed ? undefined : toBig(amount);
     const sum = (before?.gt(0) ? before : much).plus(much.times(many));
-    if (this.movement.get() !== now || (isBound && sum.gt(left))) return false;
+    if (this.movement.get() !== now) return false;
+    if (isBound && sum.gt(left)) return translate._(NO_MORE);
     this.change({ amount: sum.toFixed() });
     return true;
   }
