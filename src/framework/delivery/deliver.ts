@@ -93,6 +93,10 @@ async function look<S extends Sent>(
   return traces;
 }
 
+/** Nothing of it can arrive any more. */
+export const isOver = ({ at, until = at + WAITS_MS }: Sent): boolean =>
+  Date.now() > (at < STARTED ? Math.min(until, STARTED + TRAVELS_MS) : until);
+
 /**
  * What has become of something that went out, as far as anybody can tell without the user. Only when all the time was read
  * in which it could arrive, it isn't there.
@@ -101,12 +105,11 @@ export async function whatBecame<S extends Sent>(
   sent: S,
   by: Pick<Delivery<S>, 'find' | 'twins'>,
 ): Promise<Stored | { state: 'missing' } | { state: 'unknown' }> {
-  const { at, until = at + WAITS_MS } = sent;
-  const isOver = Date.now() > (at < STARTED ? Math.min(until, STARTED + TRAVELS_MS) : until);
+  const isLast = isOver(sent);
   const traces = await look(by, sent);
   const [record] = traces?.own ?? [];
   if (record) return { ...found(record), earlier: true };
-  return { state: traces && !traces.like && isOver ? 'missing' : 'unknown' };
+  return { state: traces && !traces.like && isLast ? 'missing' : 'unknown' };
 }
 
 /** Behind the user's back: whoever waits for what was stored has no use for it. A line that sends twice also loses answers. */
@@ -162,7 +165,8 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     const traces = isRefused && !canBeTwo ? { own: [] } : await look(delivery, gone);
     const [own] = traces?.own ?? [];
     if (own) return { ...found(own), ...(isRefused && { refused: outcome.reasons }) };
-    const isNotThere = traces && !traces.like?.length;
+    // The first of two may be there when the second has met a dropped login: where nobody can tell, that isn't known.
+    const isNotThere = traces && !(isRefused && outcome.dropped ? traces.like : traces.like?.length);
     if (isRefused && isNotThere && outcome.dropped && renew && logins++ < LOGINS) {
       await mark(before);
       if (!(await renew())) return { state: 'stopped' };
