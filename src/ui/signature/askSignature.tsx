@@ -22,6 +22,16 @@ function Signature({ about, close }: { about: string; close: (png?: string) => v
   /** One path for each time that the finger touched the paper. */
   const [strokes, setStrokes] = useState<readonly string[]>([]);
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
+  /** What was in sight at the last stroke: all of it stays there, should the phone be turned since. */
+  const [used, setUsed] = useState({ x: 0, y: 0, width, height });
+  const on = strokes.length ? used : { x: 0, y: 0, width, height };
+  const scale = Math.min(width / on.width, height / on.height);
+  const seen = {
+    x: on.x + (on.width - width / scale) / 2,
+    y: on.y + (on.height - height / scale) / 2,
+    width: width / scale,
+    height: height / scale,
+  };
   const low = useLowWindow();
   const sheet = useRef<Svg>(null);
   const paper = useRef<HostInstance>(null);
@@ -30,8 +40,10 @@ function Signature({ about, close }: { about: string; close: (png?: string) => v
     paper.current?.measureInWindow((x, y) => {
       corner.current = { x, y };
     });
-  const point = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) =>
-    `${(pageX - corner.current.x).toFixed(1)} ${(pageY - corner.current.y).toFixed(1)}`;
+  const point = ({ nativeEvent: { pageX, pageY } }: GestureResponderEvent) => {
+    const [x, y] = [pageX - corner.current.x, pageY - corner.current.y];
+    return `${(seen.x + x / scale).toFixed(1)} ${(seen.y + y / scale).toFixed(1)}`;
+  };
 
   function save() {
     if (strokes.length) sheet.current?.toDataURL(png => close(png.replace(/\s/g, '')));
@@ -62,6 +74,7 @@ function Signature({ about, close }: { about: string; close: (png?: string) => v
         onResponderGrant={event => {
           measure();
           const at = point(event);
+          setUsed(seen);
           // A dot is part of many a signature.
           setStrokes(before => [...before, `M${at}L${at}`]);
         }}
@@ -73,8 +86,13 @@ function Signature({ about, close }: { about: string; close: (png?: string) => v
       >
         {width ? (
           <View pointerEvents="none">
-            <Svg ref={sheet} width={width} height={height} viewBox={`0 0 ${width} ${height}`}>
-              <Rect width={width} height={height} fill="#ffffff" />
+            <Svg
+              ref={sheet}
+              width={width}
+              height={height}
+              viewBox={`${seen.x} ${seen.y} ${seen.width} ${seen.height}`}
+            >
+              <Rect {...seen} fill="#ffffff" />
               {strokes.map((d, at) => (
                 <Path
                   key={at}
