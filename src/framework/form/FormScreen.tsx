@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation, useLeaveWarning, useOpened, useUnsaved } from '@/core/navigation';
+import { definitionOf } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import { useFirstField } from '@/shell/focus';
@@ -125,6 +126,11 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
       style={low ? styles.saveInBar : styles.save}
     />
   );
+  useEffect(() => {
+    // A browser has the pages of its lines by the time that the line may be bad.
+    for (const { form: screen } of form.def.tabs ?? [])
+      void (screen && definitionOf(screen)?.catch(() => {}));
+  }, [form]);
   // What stands above the button needn't stand in the bar as well.
   useEffect(() => infoPanel.takeBack(problem), [problem]);
   const others = viewOnly ? null : <Buttons form={form} onSave={onSave} />;

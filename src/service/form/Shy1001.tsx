@@ -23,6 +23,11 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
   const saving = useCell(service.saving);
   const problem = useCell(service.problem);
   const doubt = useCell(service.doubt);
+  const isReady = stage.at === 'ready';
+  useEffect(() => {
+    // As the form does for the lines that are its own.
+    if (isReady) import('./Shy1001MalzemeHizmet').catch(() => {});
+  }, [isReady]);
   const leave = useWayOut(() => service.leave());
   return (
     <View style={styles.screen}>
