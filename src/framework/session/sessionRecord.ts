@@ -2,10 +2,11 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Call, Outcome, WsReply } from '@/core/webservice';
+import { type Call, type Outcome, resultOf, type WsReply } from '@/core/webservice';
 import { searched } from '@/ui/lookup/lookup';
 import { type Scan, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
@@ -92,6 +93,7 @@ const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikle
 const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
 const TURNS = 3;
+const WITHOUT = 'Onlarsız Kaydet';
 
 /**
  * A record that the server holds while it is edited, on its whole way: opened, offered again after the app was closed,
@@ -230,6 +232,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** @param since what is to be added to the record at once */
   async load(since?: (record: Row) => H): Promise<void> {
     this.stage.set({ at: 'loading' });
+    // Where it is opened anew, what stood there before isn't built up again beside it.
+    this.isReady = false;
     const opened = await this.open();
     // Nobody is asked about a record that he has turned his back on.
     if (opened === 'left' || this.isClosed) return this.leaveNow();
@@ -491,10 +495,21 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
   private async allScanned(): Promise<boolean> {
     await this.scans.settled();
-    const codes = this.scans.failed.map(({ entry }) => entry.no ?? entry.start).join(', ');
-    const question = `${translate._(this.withoutCodes)} ${codes}. ${translate._('Bunlar olmadan kaydedilsin mi?')}`;
-    return !codes || confirm(this.io, 'Uyarı!', question, 'Warning');
+    const { failed } = this.scans;
+    if (!failed.length) return true;
+    const goods = await Promise.all(failed.map(this.goodsOf));
+    const text = [translate._(this.withoutCodes), ...goods, translate._('Bunlar olmadan kaydedilsin mi?')];
+    return (await this.io.ask('Uyarı!', text.join('\n'), ['Geri Dön', WITHOUT], 'Warning')) === WITHOUT;
   }
+
+  /** Whoever has scanned it knows it by its name. */
+  private goodsOf = async ({ entry }: Scan): Promise<string> => {
+    const code = String(entry.no ?? entry.start);
+    const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
+    const found = await this.io.call<Row[]>(methods.barkodOku, args, { silent: true, ms: 5000 });
+    const name = resultOf(found)?.[0]?.stokkart?.aciklama;
+    return name ? `${name} (${code})` : code;
+  };
 
   readonly isApproved = async (): Promise<boolean> => {
     const { shouldPopUp, title, subject } = { ...APPROVE, ...this.props.alertParams?.alertApproveParams };
