@@ -1,7 +1,7 @@
 import { type App, expect, test } from './app.ts';
 import { pick, untilKept } from './roads.ts';
 
-async function sign(app: App) {
+async function draw(app: App) {
   const { page } = app;
   const paper = page.getByTestId('signature');
   await paper.click({ trial: true });
@@ -10,6 +10,9 @@ async function sign(app: App) {
   await page.mouse.down();
   await page.mouse.move(x + 200, y + 60, { steps: 6 });
   await page.mouse.up();
+}
+async function sign(app: App) {
+  await draw(app);
   await app.press('Kaydet');
 }
 
@@ -40,13 +43,54 @@ test('a boiler is mended and handed back, and the connection is lost at the sign
   await app.press('Kaydet');
   await app.press('Tamam');
   await sign(app);
-  await expect(page.getByText('İmza duruyor', { exact: false })).toBeVisible();
+  await expect(page.getByText('ve imza duruyor', { exact: false })).toBeVisible();
   // This time it is stored, but the answer is lost: the server is asked for it, not the user.
   server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
-  await app.press('Tekrar Dene');
+  await app.press('Kaydet', 'Tamam');
   await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
   const signed = server.calls('shy_servisformu_imza_ekle').map(call => String(call.code));
   expect(signed).toEqual(['html', 'cut']);
+});
+
+test('in a dead spot lines are entered and the customer signs, however the phone is turned', async ({
+  app,
+  server,
+}) => {
+  const { page } = app;
+  await app.login('teknisyen');
+  await page.getByText('Servis', { exact: true }).click();
+  await page.getByText('Servis Formları').click();
+  await page.getByTestId('SRV000010').click();
+  await page.getByRole('combobox', { name: 'Süreç' }).click();
+  await page.getByText('Müşteriye Teslim').last().click();
+  await expect.poll(() => server.calls('shy_degistir').length).toBeGreaterThan(1);
+  await page.waitForLoadState('networkidle');
+  await page.context().setOffline(true);
+  await page.getByRole('tab', { name: 'Bildirimler' }).click();
+  await app.press('YENİ EKLE');
+  await expect(page.getByRole('textbox', { name: 'Sorun Kodu' })).toBeVisible();
+  await app.press('Geri', 'Kaydet', 'Tamam');
+  const turned = { width: 844, height: 390 };
+  for (const size of [turned, page.viewportSize()!]) {
+    await draw(app);
+    await page.setViewportSize(size);
+    const strokes = page.getByTestId('signature').locator('path');
+    await expect(async () => {
+      const paper = (await page.getByTestId('signature').boundingBox())!;
+      for (const stroke of await strokes.all()) {
+        const { x, y, width, height } = (await stroke.boundingBox())!;
+        expect(Math.min(x - paper.x, y - paper.y)).toBeGreaterThan(0);
+        expect(x + width).toBeLessThan(paper.x + paper.width);
+        expect(y + height).toBeLessThan(paper.y + paper.height);
+      }
+    }).toPass();
+  }
+  await app.press('Kaydet');
+  await expect(page.getByText('Girdikleriniz ve imza duruyor', { exact: false })).toBeVisible();
+  await page.context().setOffline(false);
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
+  expect(server.calls('shy_servisformu_imza_ekle')).toHaveLength(1);
 });
 
 test('what was done is entered when a form moves on, and without moving it', async ({ app, server }) => {

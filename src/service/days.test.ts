@@ -1,5 +1,5 @@
 import type { AlertType } from '@/core/enums';
-import type { Call, Outcome } from '@/core/webservice';
+import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -46,6 +46,8 @@ interface Drawn {
   /** What stood over it. */
   about: string;
   at: number;
+  /** The step where its form stood. */
+  stood?: string;
   /** Once the server has it. */
   form?: string;
   process?: string;
@@ -91,9 +93,9 @@ async function walk(seed: number): Promise<void> {
   let at = 0;
   const drawn: Drawn[] = [];
   const stored: Stored[] = [];
+  /** What the app knows of the forms: nobody can sign for what somebody else does in the same second. */
+  const read = new Map<string, string>();
   const movedOn = new Set<string>();
-  /** Numbers of forms whose signature stands for what was added, too. */
-  const usedAgain = new Set<string>();
   const wrong: string[] = [];
   let isBad = true;
   let silences = 0;
@@ -104,8 +106,17 @@ async function walk(seed: number): Promise<void> {
     const outcome = there.send(method, args);
     const sent = args.kart ?? {};
     if (outcome.state !== 'done') return outcome;
+    if (method === `${FORM}_listele`)
+      for (const row of outcome.reply.result as any[]) read.set(text(row), app.row.signedFor(row));
     const its = (png: string) => drawn.find(each => each.png === png)!;
-    if (method === `${FORM}_imza_ekle`)
+    const signed = method === `${FORM}_imza_ekle` && rowOf(sent._key_shy_servisformu);
+    // One that is being changed gets its signature first.
+    if (signed && text(signed[STEP]) === text(sent[STEP]) && text(signed) !== changing) {
+      const { about } = its(sent.data);
+      const now = read.get(text(signed));
+      if (about !== now && !about.includes('okunamadı')) wrong.push(`signs ${about}, it is ${now}`);
+    }
+    if (signed)
       Object.assign(its(sent.data), {
         form: text(sent._key_shy_servisformu),
         process: text(sent[STEP]),
@@ -125,15 +136,27 @@ async function walk(seed: number): Promise<void> {
         at: ++at,
         form: text(row),
         process: text(row[STEP]),
-        about: app.row.signedFor(row),
+        about: isSave ? app.row.signedFor(row) : read.get(text(row))!,
       });
       tell(`  stored ${row.fisno} ${row.surecack} ${row.aciklama}`);
     }
     return outcome;
   }
 
-  function colleague(): void {
-    const row = one(openForms());
+  /** Somebody in the office puts material in. */
+  function addMaterial({ _key }: Values): Outcome {
+    const office = there.another('teknisyen');
+    const { _key: shy_key } = resultOf(office('shy_getir', { shy_key: _key })) as Values;
+    const codes = { barkod_seri_bilgisi: [{ no: '2000042000011', miktar: '1' }], kalem_index: null };
+    office('shy_barkod_islem', { shy_key, islem_tipi: 'barkod', ...codes, params: {} });
+    return office('shy_islem', { shy_key, islem_tipi: 'shy_save', params: {} });
+  }
+
+  function colleague(row = one(openForms())): void {
+    if (chance(0.5)) {
+      tell(`  a colleague adds to ${row.fisno} ${addMaterial(row).state}`);
+      return;
+    }
     const step = one(stepsOf(row).filter(each => !signs(each)));
     const change = step && chance(0.5) ? { [STEP]: step._key } : { oncelik: '2' };
     if (STEP in change) movedOn.add(text(row));
@@ -154,7 +177,7 @@ async function walk(seed: number): Promise<void> {
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const form = jest.requireActual<typeof import('./form/openService')>('./form/openService');
     const list = jest.requireActual<typeof import('./list/changeProcess')>('./list/changeProcess');
-    const owed = jest.requireActual<typeof import('./owedSignature')>('./owedSignature');
+    const signature = jest.requireActual<typeof import('./signature')>('./signature');
     const row = jest.requireActual<typeof import('./row')>('./row');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
     Object.assign(data, { kullaniciKey: me, session_id: 'in' });
@@ -200,7 +223,6 @@ async function walk(seed: number): Promise<void> {
       await wait(500);
       if (isBad && chance(0.02)) return kill();
       const answer = answerTo(choices);
-      if (answer === 'Bu İmzayı Kullan') usedAgain.add(writing);
       tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
       return alive(answer);
     };
@@ -209,13 +231,15 @@ async function walk(seed: number): Promise<void> {
       await wait(3000);
       if (isBad && chance(0.05)) return kill();
       if (isBad && chance(0.1)) return undefined;
+      const row = rows().find(each => each.durum === 'A' && each.fisno === about.split('\n')[0]);
+      if (isBad && chance(0.3)) colleague(row);
       const png = `iVBORw0KGgo${drawn.length}`;
-      drawn.push({ png, about, at: ++at });
+      drawn.push({ png, about, at: ++at, stood: row && text(row[STEP]) });
       tell(`  signed ${png}: ${about.replaceAll('\n', ' / ')}`);
       return alive(png);
     };
     const io: Io = { ...testIo(), call, ask, say: said => tell(`  ! ${said}`) };
-    return { isOn, io, sign, call, pop, form, list, owed, row };
+    return { isOn, io, sign, call, pop, form, list, signature, row };
   }
   function kill(): Promise<never> {
     tell('  KILLED');
@@ -226,6 +250,8 @@ async function walk(seed: number): Promise<void> {
   /** Whether the last save of a form arrived, as a careful user finds out before he answers. */
   const arrived = new Map<string, boolean>();
   let writing = '';
+  /** Key of the stored form that is open. */
+  let changing = '';
   function answerTo(choices: readonly string[]): string | undefined {
     if (choices.includes('Tekrar Gönder'))
       return arrived.get(writing)
@@ -265,11 +291,12 @@ async function walk(seed: number): Promise<void> {
     }
   }
   /** He comes by there on every way. */
-  const visitList = (): Promise<void> => app.owed.finishSigning(app.io, app.sign);
+  const visitList = (): Promise<void> => app.signature.finishSigning(app.io, app.sign);
 
   // ---- what he does
   async function edit(props: Values, fill: (form: any) => void) {
     const { OpenService } = app.form;
+    changing = props.data ? text(props.data) : '';
     const componentId = `form ${++at}`;
     const service = new OpenService(
       { componentId, mod: 'New', ...props },
@@ -322,6 +349,8 @@ async function walk(seed: number): Promise<void> {
     },
     async movesOneOn() {
       if (chance(0.5)) beside = visitList();
+      // He looks for it, opens its menu and chooses.
+      await wait(5000);
       const row: any = one(openForms());
       const process: any = one(stepsOf(row).filter(each => text(each) !== text(row[STEP])));
       const solution = text(there.find('shy_soruncozumturu', 'turu', 'C'));
@@ -343,6 +372,8 @@ async function walk(seed: number): Promise<void> {
   for (let evening = 0; evening < 2; evening++) {
     tell('evening');
     void kill();
+    // What was on its way has arrived by then, or never will.
+    await jest.advanceTimersByTimeAsync(5 * 60_000);
     await until(never);
     await until(beside!);
     await until(edit({}, () => {}));
@@ -356,7 +387,8 @@ async function walk(seed: number): Promise<void> {
   /** A stored form is signed before, a new one right after. */
   const signaturesOf = ({ at: when, form, process, about }: Stored) => {
     const its = drawn.filter(each => each.form === form && each.process === process);
-    const before = its.findLast(each => each.at < when && !(each.gone! < when));
+    const earlier = its.filter(each => each.at < when && !(each.gone! < when));
+    const before = earlier.findLast(each => each.about === about) ?? earlier.at(-1);
     const after = its.find(each => each.at > when && !each.gone && (!before || each.about === about));
     return [before, after].filter(each => !!each);
   };
@@ -370,7 +402,7 @@ async function walk(seed: number): Promise<void> {
     const isSame = (one: Stored) => one.form === each.form && one.process === each.process;
     const last = stored.findLast(one => isSame(one) && one.at < each.at);
     const isNew = its.some(({ at: when }) => !last || when > last.at);
-    if (last && !isNew && !usedAgain.has(row?.fisno)) wrong.push(`not signed again: ${name}`);
+    if (last && !isNew && last.about !== each.about) wrong.push(`not signed again: ${name}`);
     for (const { png, about, at: when } of its) {
       valid.add(png);
       const times = all.filter(({ data }) => data === png).length;
@@ -380,7 +412,9 @@ async function walk(seed: number): Promise<void> {
     }
   }
   for (const { data, [`_key_${FORM}`]: form } of all) {
-    const { at: when, process } = drawn.find(each => each.png === data)!;
+    const { at: when, process, stood } = drawn.find(each => each.png === data)!;
+    // One that has gone on since was signed as it stood.
+    if (stood === process && text(rowOf(form)?.[STEP]) !== process) continue;
     // Where a colleague has moved the form on, or the same step was taken at a second try, nobody can tell: what is signed stays.
     const isLater = stored.some(
       each => each.form === text(form) && each.process === process && each.at > when,

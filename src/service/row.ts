@@ -25,8 +25,10 @@ export async function rowNow(
   return rows && (rows.find(one => sameKey(one._key, key)) ?? null);
 }
 
-/** What stands over a signature: number, customer, and what it comes to. Without a total that is said. */
-export function signedFor({ fisno, cariunvan, nettutar }: Partial<ServiceRow>): string {
-  const total = nettutar === undefined ? 'okunamadı' : `${showNumber(nettutar, 2)} ${data.anadovizadi}`;
-  return [fisno, cariunvan, `${translate._('Toplam')}: ${translate._(total)}`].filter(Boolean).join('\n');
-}
+/** One that can't be read says so. */
+export const totalText = (total: unknown): string =>
+  total === undefined ? translate._('okunamadı') : `${showNumber(total, 2)} ${data.anadovizadi}`;
+
+/** What stands over a signature: number, customer, and what it comes to. */
+export const signedFor = ({ fisno, cariunvan, nettutar }: Partial<ServiceRow>): string =>
+  [fisno, cariunvan, `${translate._('Toplam')}: ${totalText(nettutar)}`].filter(Boolean).join('\n');

@@ -16,9 +16,9 @@ import { leftOut } from './form/LeftOut';
 import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
 import { OpenService } from './form/openService';
 import { changeProcess, follow, recordWork } from './list/changeProcess';
-import { finishSigning, signStored } from './owedSignature';
 import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
+import { finishSigning, signStored, verdictOn } from './signature';
 
 jest.mock('expo-audio', () => ({}));
 // As in a browser: only there the network doubles anything.
@@ -32,6 +32,11 @@ const { setTimeout: later } = globalThis;
 jest.spyOn(globalThis, 'setTimeout').mockImplementation((...args) => later(...args).unref());
 // Who has stored a record tells whose it is.
 data.datalogin = { ...data.datalogin, user_name: 'demo' };
+beforeEach(async () => {
+  data.session_id = 'in';
+  // Another company has other forms under the same keys.
+  for (const { draft } of await Draft.find('service signature owed')) await draft.forget();
+});
 
 function workshop(faults: Record<string, Fault[]> = {}) {
   const server = createWorld();
@@ -110,10 +115,10 @@ test.each<[string, Record<string, Fault[]>]>([
   ['the signature does not arrive, twice', { shy_servisformu_imza_ekle: ['silent', 'silent'] }],
   ['the save gets no answer', { shy_save: ['cut'] }],
 ])('signed once, stored once with the device’s own lines: %s', async (_, faults) => {
-  const { service, shop, row } = await handedBack(faults);
-  await service.save();
+  const { service, sign, shop, row } = await handedBack(faults);
+  for (let turn = 0; turn < 3 && !jest.mocked(navigation.pop).mock.calls.length; turn++) await service.save();
   expect(navigation.pop).toHaveBeenCalled();
-  expect(signaturesIn(shop)).toBe(1);
+  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
   const now = shop.stored(row);
   expect(now.m_yapilanislemler.map((line: Values) => line.aciklama)).toEqual(['Conta yenilendi']);
   expect(now.m_sorunlar).toHaveLength(1);
@@ -134,6 +139,61 @@ test('what stands over the signature is what is stored, with the material that c
     expect(Number(nettutar)).toBeGreaterThan(0);
     expect(sign.mock.calls).toEqual([[signedFor({ fisno, cariunvan, nettutar })]]);
   }
+});
+
+const stepAt = (key: number, nettutar?: string) => ({ [PROCESS]: key, nettutar });
+const signatureOf = (key: number, png: string) => ({ _key: 9, data: png, [PROCESS]: key }) as any;
+test.each<[string, string | undefined, ReturnType<typeof stepAt> | null, any[], string]>([
+  ['as it was signed', PNG, stepAt(1, '38.00'), [], 'goes'],
+  ['with another total', PNG, stepAt(1, '938'), [], 'again'],
+  ['gone on since, whatever it comes to', PNG, stepAt(2, '938'), [], 'goes'],
+  ['deleted', PNG, null, [], 'over'],
+  ['signed by somebody else', PNG, stepAt(1, '38'), [signatureOf(1, 'x')], 'over'],
+  ['signed at the step before', PNG, stepAt(1, '38'), [signatureOf(2, 'x')], 'goes'],
+  ['there with this very signature, and changed since', PNG, stepAt(1, '938'), [signatureOf(1, PNG)], 'goes'],
+  ['not signed yet', undefined, stepAt(1, '38'), [], 'again'],
+  ['gone on before anybody signed', undefined, stepAt(2, '38'), [], 'over'],
+])('what becomes of a signature whose form is %s', (_, png, now, stored, verdict) => {
+  expect(verdictOn({ form: 7, process: 1, about: '', total: '38', png }, now, stored)).toBe(verdict);
+});
+
+test('in a dead spot the customer signs at once; what the office has added since he signs anew', async () => {
+  const { service, sign, shop, row, world } = await handedBack({});
+  shop.calls.length = 0;
+  const callsBefore: number[] = [];
+  sign.mockImplementation(async () => {
+    callsBefore.push(shop.calls.length);
+    return `${PNG}${callsBefore.length}`;
+  });
+  shop.faults.shy_getir = ['silent'];
+  await service.save();
+  expect([callsBefore, service.problem.get()]).toEqual([[0], expect.stringContaining('imza duruyor')]);
+
+  const office = await open(shop, { mod: 'Modify', data: row });
+  await office.service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+  await office.service.save();
+  jest.mocked(navigation.pop).mockClear();
+
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect(world.asked).toContain('Mobil İmza');
+  const { fisno, cariunvan, nettutar } = shop.rows('shy_servisformu').find(one => one.fisno === row.fisno);
+  expect(sign).toHaveBeenLastCalledWith(signedFor({ fisno, cariunvan, nettutar }));
+  expect(shop.rows('shy_servisformu_imza').map(one => one.data)).toEqual([`${PNG}2`]);
+});
+
+test('a save names the goods that it would leave out, and leaves them out only when it is told to', async () => {
+  const answers: Surroundings['answers'] = {};
+  const { service, shop, world } = await handedBack({ barkod: Array(9).fill('refused') }, answers);
+  const ask = jest.spyOn(world, 'ask');
+  service.scans.add('barkod', { no: '2000042000011', miktar: '1' });
+  await service.save();
+  expect(navigation.pop).not.toHaveBeenCalled();
+  expect(ask.mock.calls[0]![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011)');
+  answers['Uyarı!'] = 'Onlarsız Kaydet';
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect(shop.calls).toContain('shy_save');
 });
 
 test('a colleague’s change is not taken for a save that never arrived', async () => {
@@ -287,6 +347,7 @@ test('a session that is looked at, or left, ends on the server', async () => {
 test('who leaves a form while it loads isn’t asked about it elsewhere, and finds it again', async () => {
   const { service, shop, row } = await handedBack({});
   await (service as any).draft.settled();
+  data.session_id = '';
   service.vanish();
   const props = { mod: 'Modify', data: row } as const;
   const io = testIo({ server: shop.answer });
@@ -420,19 +481,24 @@ test('who puts a signature off is asked for it once, not on every way to the lis
   expect(world.asked).toEqual(['Mobil İmza']);
 });
 
-test.each<[string, number, (shop: Workshop, row: Values) => unknown]>([
-  ['is gone', 0, (shop, { _key }) => shop.answer('shy_servisformu_sil', { key: String(_key), params: '' })],
+test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown]>([
   [
-    'was moved on',
+    'is gone',
+    'silent',
     0,
+    (shop, { _key }) => shop.answer('shy_servisformu_sil', { key: String(_key), params: '' }),
+  ],
+  [
+    'was moved on: what was drawn goes to the step that it was given for',
+    'silent',
+    1,
     (shop, row) => {
       const kart = { _key: row._key, [PROCESS]: processOf(shop, row, 'Onarım')._key };
       return shop.answer('shy_servisformu_guncelle', { kart });
     },
   ],
-  ['has its signature, unheard', 1, () => {}],
-])('nobody is asked to sign a form that %s', async (_, signatures, happens) => {
-  const fault: Fault = signatures ? 'cut' : 'silent';
+  ['has its signature, unheard', 'cut', 1, () => {}],
+])('nobody is asked to sign a form that %s', async (_, fault, signatures, happens) => {
   const faults = { shy_servisformu_imza_ekle: [fault], shy_servisformu_imza_listele: ['silent' as const] };
   const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
   happens(shop, row!);
@@ -473,6 +539,7 @@ test('what was begun at one customer’s isn’t offered at the next one’s', a
   form.choose('aciklama', 'Kazan yanmıyor');
   await form.settle();
   await new Promise(resolve => setTimeout(resolve, 200));
+  data.session_id = '';
   service.vanish();
   const asked = async (account: Values) => (await visit(account)).world.asked.includes('Uyarı!');
   expect([await asked(second), await asked(first)]).toEqual([false, true]);
@@ -492,7 +559,6 @@ test('whoever logs out before the customer has signed finds the form waiting for
   expect(world.asked).toEqual([]);
   data.session_id = 'second';
   await finishSigning(world, async () => PNG);
-  data.session_id = '';
   expect(signaturesIn(shop)).toBe(1);
 });
 
@@ -537,7 +603,7 @@ describe('a form moved on from the list', () => {
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     Object.assign(shop.faults, {
       shy_servisformu_guncelle: [fault],
-      shy_servisformu_listele: ['silent', 'silent'],
+      shy_servisformu_listele: [null, 'silent'],
     });
     const world = testIo({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
     const hands = { sign: async () => PNG, work: async () => work };
@@ -548,24 +614,23 @@ describe('a form moved on from the list', () => {
       shop.answer('shy_servisformu_guncelle', { kart });
     }
     // What was sent last can be late.
-    jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 60_000);
+    jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 10 * 60_000);
     await finishSigning(world, async () => undefined);
     jest.mocked(Date.now).mockRestore();
     expect(signaturesIn(shop)).toBe(signatures);
   });
 
-  test('a step that the server takes after the app has given it up has its signature again', async () => {
+  test('a step that the server takes after the app has given it up keeps its signature', async () => {
     const shop = workshop({ shy_servisformu_guncelle: ['silent'] });
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const process = processOf(shop, row, 'Müşteriye Teslim');
     const world = testIo({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
-    jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
     const hands = { sign: async () => PNG, work: async () => work };
     expect(await changeProcess(world, row, process, hands)).toBe(false);
-    expect(signaturesIn(shop)).toBe(0);
+    await finishSigning(world, async () => undefined);
     shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: process._key } });
-    await jest.advanceTimersByTimeAsync(61_000);
-    jest.useRealTimers();
+    aMinutePasses();
+    await finishSigning(world, async () => undefined);
     expect(signaturesIn(shop)).toBe(1);
   });
 

@@ -1,14 +1,17 @@
 import { data } from '@/core/data';
 import { whileSending } from '@/core/info';
-import { hasKey, type Key, type Row, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import type { CallOptions, Outcome } from '@/core/webservice';
+import { translate } from '@/core/translate';
+import type { CallOptions } from '@/core/webservice';
+import { deliver, type Fate, isOver, type Sent, whatBecame } from '@/framework/delivery/deliver';
+import { same } from '@/framework/delivery/same';
 import type { Io } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { patient } from '@/framework/session/patientCall';
-import { rowNow } from './row';
-import { surely } from './sure';
+import { rowNow, type ServiceRow, signedFor, totalText } from './row';
 
+/** As the server has it. */
 export interface Signature {
   _key: Key;
   /** PNG as Base64, without prefix. */
@@ -16,16 +19,38 @@ export interface Signature {
   _key_shy_servisformu_tipi_sureci: Key;
 }
 
+/** What somebody signs. The device keeps it until it is clear what becomes of it. */
+export interface Signed {
+  form: unknown;
+  process: unknown;
+  /** What stands over the glass, and the total there, where it could be read. */
+  about: string;
+  total?: string;
+  /** None yet: it waits for him. */
+  png?: string;
+  /** Where a form stood that is to take the step with it. */
+  from?: unknown;
+  /** What is on its way with it, as long as that can still arrive. */
+  sent?: Sent;
+  /** As soon as the server has said it. */
+  key?: unknown;
+  /** How many of it belong on the server: none when its form isn't stored as it was signed. */
+  stays?: 0 | 1;
+}
+
 /** Lets the customer sign what `about` says. Undefined: he doesn't. */
 export type Sign = (about: string) => Promise<string | undefined>;
 
-const REMOVE = 'shy_servisformu_imza_sil';
+const TITLE = 'Mobil İmza';
+const ANEW = 'Yeniden İmzala';
+const KIND = 'service signature owed';
 const STEP = '_key_shy_servisformu_tipi_sureci';
-const TURNS = 2;
-const LOST = 'İmza sunucuya ulaşmadı. İmza duruyor, yeniden gönderilebilir.';
+const REMOVE = 'shy_servisformu_imza_sil';
+const TURNS = 3;
 const MOST = 100;
 /** The customer stands there. What comes later than this is found. */
-export const PATIENCE_MS = 20_000;
+const PATIENCE_MS = 20_000;
+const SOON: CallOptions = { silent: true, ms: PATIENCE_MS / 2 };
 
 /** The signatures of a service form; undefined when they couldn't be read. */
 export async function signaturesOf(
@@ -39,170 +64,250 @@ export async function signaturesOf(
   return outcome.state === 'done' ? ((outcome.reply.result as Signature[]) ?? []) : undefined;
 }
 
-export const isFor = (process: unknown, png?: string) => (one: Signature) =>
-  sameKey(one._key_shy_servisformu_tipi_sureci, process) && (!png || one.data === png);
+const isOf =
+  ({ process, png }: Signed) =>
+  (one: Signature) =>
+    sameKey(one[STEP], process) && one.data === png;
+
+/** What the customer reads before he signs. */
+export const overGlass = (row: Partial<ServiceRow>): Pick<Signed, 'about' | 'total'> => ({
+  about: signedFor(row),
+  total: row.nettutar,
+});
 
 /**
- * Whether a stored form still stands at a step that nobody has signed; undefined when that can't be read now. It may be
- * gone, or others have gone on with it.
+ * What becomes of a signature, as its form is now or will be. At its step another total has to be signed anew; a form that
+ * has gone on since was signed as it stood then.
  */
-export async function isOwed(
-  io: Io,
-  { form, process }: { form: unknown; process: unknown },
-): Promise<boolean | undefined> {
-  const row = await rowNow(io, form, { silent: true });
-  if (!row) return row === null ? false : undefined;
-  if (!sameKey(row[STEP], process)) return false;
-  const stored = await signaturesOf(io, form, { silent: true });
-  return stored && !stored.some(isFor(process));
+export function verdictOn(
+  { process, png, total }: Signed,
+  now: Partial<ServiceRow> | null,
+  stored: readonly Signature[] = [],
+): 'goes' | 'again' | 'over' {
+  if (!now) return 'over';
+  const isHere = sameKey(now[STEP], process);
+  const its = stored.filter(one => sameKey(one[STEP], process));
+  if (its.length) return its.some(one => one.data === png) ? 'goes' : 'over';
+  // Nobody signs for a step that the form has left.
+  if (!png) return isHere ? 'again' : 'over';
+  const isSame = [total, now.nettutar].includes(undefined) || same(total, now.nettutar);
+  return isSame || !isHere ? 'goes' : 'again';
 }
 
-const put = (call: Io['call'], { form, process, png }: Loose, options: CallOptions): Promise<Outcome> =>
-  call(
-    'shy_servisformu_imza_ekle',
-    { kart: { _key_shy_servisformu_tipi_sureci: process, _key_shy_servisformu: form, data: png } },
-    options,
-  );
-
-/**
- * Stores what somebody signed for a process. The reply's `key` is the signature's.
- * @param isAgain an earlier try got no answer
- */
-export async function storeSignature(
+/** Has it signed for what stands over the glass now. Who has signed for another total reads both, and the old picture stays until then. */
+export async function draw(
   io: Io,
-  form: unknown,
-  process: unknown,
-  png: string,
-  isAgain = false,
-): Promise<Outcome> {
-  const one: Loose = { form, process, png, isStored: true };
-  const kept = await remember(one);
-  const call = patient((...args) => whileSending(io.call(...args)));
-  const send = async () => {
-    const outcome = await put(call, one, { ms: PATIENCE_MS });
-    if (outcome.state === 'unknown' && !outcome.unsent) one.isUnheard = true;
-    return outcome;
+  sign: Sign,
+  signed: Signed,
+  { about, total }: Pick<Signed, 'about' | 'total'>,
+): Promise<boolean> {
+  const old = { ...signed };
+  const [name] = about.split('\n');
+  const then = `${translate._('İmzalanan toplam')}: ${totalText(old.total)}`;
+  const now = `${translate._('Formun toplamı şimdi')}: ${totalText(total)}`;
+  const isAgreed =
+    !old.png || (await io.ask(TITLE, [name, then, now].join('\n'), [ANEW, 'Vazgeç'], 'Warning')) === ANEW;
+  if (!isAgreed) return false;
+  const png = await sign(about);
+  if (!png) return false;
+  Object.assign(signed, { about, total, png, sent: undefined, key: undefined, stays: undefined });
+  if (old.png) await settle(io, old, 0);
+  return true;
+}
+
+// ---- on its way -----------------------------------------------------------------------------------
+
+/** Writes it down on the device: the next visit goes on with it, should the app be closed. */
+export const keeper =
+  (signed: Signed, draft: Draft<Signed>) =>
+  (change: Partial<Signed> = {}): Promise<void> => {
+    Object.assign(signed, change);
+    draft.keep(() => ({ head: { ...signed } }));
+    return draft.settled();
   };
-  const find = async () => (await signaturesOf(io, form))?.filter(isFor(process, png));
-  const outcome = await surely(io, LOST, send, find, { isAgain });
-  // Another one is drawn in its place.
-  if (outcome.state === 'refused') one.isStored = undefined;
-  void settle(io, kept, one);
-  return outcome;
-}
+export const startDraft = () => Draft.start<Signed>(KIND);
 
-async function removeAll(io: Io, signatures: readonly Row[]): Promise<void> {
-  for (const { _key } of signatures) await io.call(REMOVE, { key: _key }, { silent: true });
-}
-
-/** A signature on its way: it is the form's own only when the form is stored as it was signed. */
-interface Loose {
-  form: unknown;
-  process: unknown;
-  png: string;
-  /** One of it stays: the network may have sent it again. */
-  isStored?: true;
-  /** As soon as the server has said it. */
-  key?: unknown;
-  /** Stands for a step that the form may have taken all the same; this is said when it hasn't. */
-  unlessMoved?: string;
-  isTold?: true;
-  /** The step before. A form that stands at neither has been moved on, perhaps from the signed one. */
-  from?: unknown;
-  /** A call of it got no answer: the server may still carry it out. */
-  isUnheard?: true;
-  /** Removed again, though the server may still take its step. */
-  isTakenBack?: true;
-  /** When it was written down, on the device's clock. */
-  at?: number;
-}
-const LOOSE = 'service signature loose';
-/** So long can what a closed app has sent still arrive. */
-const LATE_MS = 60_000;
-/** By then nobody looks for a twin any more: not every server lists signatures. */
-const OLD_MS = 24 * 60 * 60_000;
-
-/** Writes it down on the device: should the app be closed now, the next visit finds out what became of it. */
-export async function remember(loose: Loose, draft = Draft.start<Loose>(LOOSE)): Promise<Draft<Loose>> {
-  const at = Date.now();
-  draft.keep(() => ({ head: { at, ...loose } }));
-  await draft.settled();
-  return draft;
-}
-
-/** A removal that was refused can have met a dropped login: only the list tells. */
-async function takeBack(io: Io, { form, process, png, key, isStored }: Loose): Promise<boolean> {
-  for (let turn = 0; ; turn++) {
-    const all = (await signaturesOf(io, form, { silent: true }))?.filter(isFor(process, png));
-    const stored = all?.slice(isStored ? 1 : 0);
-    if (!stored && hasKey(key)) return (await io.call(REMOVE, { key })).state === 'done';
-    if (!stored?.length || turn === TURNS) return stored?.length === 0;
-    await removeAll(io, stored);
-  }
-}
-
-/** Whether the form has taken the step that was signed; undefined when that can't be told now. */
-async function hasTaken(io: Io, { form, process, from, unlessMoved }: Loose): Promise<boolean | undefined> {
-  if (!unlessMoved) return false;
-  const row = await rowNow(io, form);
-  if (!row) return row === null ? false : undefined;
-  const step = row[STEP];
-  return sameKey(step, process) || (hasKey(from) && !sameKey(step, from));
-}
-
-/** A step that was taken after all has its signature again. */
-async function giveBack(io: Io, loose: Loose): Promise<boolean> {
-  if (!loose.isTakenBack) return true;
-  const isMissing = await isOwed(io, loose);
-  if (!isMissing) return isMissing === false;
-  return (await put(io.call, loose, { silent: true })).state === 'done';
+/** Stores it for its step, once. */
+export async function store(
+  io: Io,
+  signed: Signed,
+  keep: (change: Partial<Signed>) => Promise<unknown>,
+): Promise<Fate> {
+  const { form, process, png, key, sent } = signed;
+  const kart = { [STEP]: process, _key_shy_servisformu: form, data: png };
+  const call = patient((...args) => whileSending(io.call(...args)));
+  const fate = await deliver<Sent>({
+    // One that the server had may have been taken back since.
+    before: sent ?? (hasKey(key) ? { at: Date.now() } : undefined),
+    now: () => ({}),
+    mark: on => keep({ sent: on }),
+    send: () => call('shy_servisformu_imza_ekle', { kart }, { ms: PATIENCE_MS }),
+    find: async () => {
+      const own = (await signaturesOf(io, form))?.filter(isOf(signed));
+      return own && { own };
+    },
+    ask: async () => undefined,
+  });
+  // An earlier one that wasn't there yet can still arrive.
+  if (fate.state === 'stored') await keep({ key: fate.reply.key, sent: fate.earlier ? undefined : sent });
+  if (fate.state === 'refused') await keep({ sent });
+  return fate;
 }
 
 /**
- * Nothing may stay signed that didn't happen. What can't be found out or taken back now is left to the next visit. True:
- * the form has taken the step that was signed.
+ * It is clear how many of it belong on the server, however often it was sent. What can't be taken back now, or can still arrive,
+ * is left to the next visit.
  */
-export async function settle(io: Io, draft: Draft<Loose>, loose: Loose): Promise<boolean> {
-  const hasMoved = await hasTaken(io, loose);
-  const isRight = hasMoved ? await giveBack(io, loose) : hasMoved === false && (await takeBack(io, loose));
-  const { at = Date.now() } = loose;
-  const isOld = loose.isStored && Date.now() - at > OLD_MS;
-  const next: Loose = { ...loose, at, ...(hasMoved === false && { isTold: true }) };
-  if (loose.isUnheard && hasMoved === false && Date.now() - at < LATE_MS) {
-    const late: Loose = { ...next, ...(isRight && { isTakenBack: true }) };
-    await remember(late, draft);
-    void settleLate(io, draft, late);
-  } else if (isRight || isOld) await draft.forget();
-  else {
-    await remember(next, draft);
-    draft.release();
+export async function settle(io: Io, signed: Signed, wanted: 0 | 1, draft = startDraft()): Promise<void> {
+  const { form, key, sent, stays = wanted } = signed;
+  if (!sent && !hasKey(key)) return draft.forget();
+  const keep = keeper(signed, draft);
+  await keep({ stays });
+  let isRight = false;
+  // One that was removed twice is refused: only the list tells, where the server has one.
+  for (let turn = 0; turn < TURNS && !isRight; turn++) {
+    const listed = (await signaturesOf(io, form, { silent: true }))?.filter(isOf(signed));
+    const extra = listed?.slice(stays) ?? (stays || !hasKey(key) ? [] : [{ _key: key }]);
+    const remove = ({ _key }: { _key: unknown }) => io.call(REMOVE, { key: _key }, { silent: true });
+    const gone = await Promise.all(extra.map(remove));
+    isRight = listed ? !extra.length : gone.some(({ state }) => state === 'done');
   }
-  const isNews = hasMoved === false && !loose.isTold;
-  if (isNews && loose.unlessMoved) await io.ask('Mobil İmza', loose.unlessMoved, ['Tamam'], 'Warning');
-  return !!hasMoved;
+  const isLast = !!sent && isOver(sent);
+  if (isLast ? isRight || stays : isRight && !sent) return draft.forget();
+  await keep({ sent: sent ?? { at: Date.now() } });
+  draft.release();
 }
 
-/** The form was certainly not stored as it was signed. */
-export async function withdrawSignature(io: Io, loose: Loose): Promise<void> {
-  await settle(io, await remember(loose), loose);
+const GONE = 'Servis formu silinmiş, imzası gönderilmedi.';
+const SIGNED = 'Servis formu bu süreçte başka bir imzayla imzalanmış, bekleyen imza gönderilmedi.';
+
+/** Looks at the form, has it signed anew where that is due, and sends the signature. Undefined: it isn't wanted any more. */
+export async function bring(
+  io: Io,
+  sign: Sign,
+  signed: Signed,
+  keep: (change?: Partial<Signed>) => Promise<unknown>,
+): Promise<Fate | undefined> {
+  const { form, process, from } = signed;
+  for (;;) {
+    const [row, all] = await Promise.all([
+      rowNow(io, form, SOON),
+      // A step that is still to be taken may have been signed before.
+      hasKey(from) ? undefined : signaturesOf(io, form, SOON),
+    ]);
+    if (row === undefined) return { state: 'unsent' };
+    const verdict = verdictOn(signed, row && hasKey(from) ? { ...row, [STEP]: process } : row, all);
+    if (verdict === 'goes') return store(io, signed, keep);
+    if (verdict === 'over') {
+      if (signed.png) io.say(`${signed.about}\n${translate._(row ? SIGNED : GONE)}`, 'Warning');
+      return undefined;
+    }
+    if (!(await draw(io, sign, signed, overGlass(row!)))) return { state: 'stopped' };
+    await keep();
+  }
 }
 
-async function settleLate(io: Io, draft: Draft<Loose>, loose: Loose): Promise<void> {
-  const { session_id } = data;
-  // Before others go on with it.
-  if ((await hasTaken(io, loose)) && (await giveBack(io, loose))) return draft.forget();
-  const rest = (loose.at ?? 0) + LATE_MS - Date.now();
-  if (rest > 0) await new Promise(resolve => setTimeout(resolve, rest));
-  // By then somebody else may work here.
-  if (data.session_id === session_id) await settle(io, draft, loose);
-  else draft.release();
+// ---- forms that are stored, and wait for their signature ------------------------------------------
+
+const UNSIGNED = 'Servis formu kaydedildi, ancak imzası yok.';
+const UNSENT = 'İmza sunucuya ulaşmadı. İmza duruyor: servis formu listesini yeniden açtığınızda gönderilir.';
+const SIGNED_LATER = 'İmza bekliyor: formu açıp kaydettiğinizde alınır.';
+
+/** True: the form has its signature, or needs none any more. */
+async function isBrought(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>): Promise<boolean> {
+  const keep = keeper(signed, draft);
+  const fate = await bring(io, sign, signed, keep);
+  if (fate?.state === 'refused') {
+    io.say([...fate.reasons], 'Error');
+    await settle(io, { ...signed }, 0);
+    await keep({ png: undefined, sent: undefined });
+  }
+  if (fate && fate.state !== 'stored') return false;
+  if (fate?.reply.msg) io.say(fate.reply.msg, 'Success');
+  void settle(io, signed, fate ? 1 : 0, draft);
+  return true;
 }
 
-/** Finds out what became of signatures that were on their way when the app was closed. */
-export async function settleLeft(io: Io): Promise<void> {
-  const left = await Draft.find<Loose>(LOOSE);
-  const all = left.map(({ draft, head, state }) =>
-    state === 'damaged' ? draft.forget() : settleLate(io, draft, head),
-  );
-  await Promise.all(all);
+/**
+ * The customer signs for a form that has just been stored, as the server has it or the device knows it. One that nobody signs
+ * goes again, but only when the user gives up. What can't go now waits.
+ */
+export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<void> {
+  const draft = startDraft();
+  const keep = keeper(signed, draft);
+  await keep();
+  for (;;) {
+    const row = signed.png ? undefined : await rowNow(io, signed.form, SOON);
+    if (!signed.png && (await draw(io, sign, signed, row ? overGlass(row) : signed))) await keep();
+    if (signed.png && (await isBrought(io, sign, signed, draft))) return;
+    // Nobody is asked for anything on the way to the next login.
+    if (!data.session_id) return draft.release();
+    const [again, why] = signed.png ? ['İmzayı Gönder', UNSENT] : ['İmzala', UNSIGNED];
+    const question = `${signed.about}\n${translate._(why)}`;
+    const answer = await io.ask(TITLE, question, [again, 'Sonra', 'Formu Sil'], 'Warning');
+    if (answer === again) continue;
+    if (answer !== 'Formu Sil') return later(io, signed, draft);
+    const gone = await io.call('shy_servisformu_sil', { key: keyText(signed.form), params: '' });
+    if (gone.state === 'done') {
+      const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
+      io.say(text.trim(), 'Warning');
+      return draft.forget();
+    }
+    io.say('Servis formu silinemedi, imzasız duruyor.', 'Error');
+  }
+}
+
+/** What was drawn goes out at the next visit. Who puts a signature off is asked again when the app was closed, not on every way to the list. */
+function later(io: Io, { png }: Signed, draft: Draft<Signed>): void {
+  if (png || !data.session_id) draft.release();
+  else io.say(SIGNED_LATER, 'Warning');
+}
+
+/** The same for a form that was stored a while ago: others may have seen to it. */
+export async function signLater(io: Io, sign: Sign, signed: Signed): Promise<void> {
+  const draft = startDraft();
+  await keeper(signed, draft)();
+  draft.release();
+  await finishSigning(io, sign);
+}
+
+/** Goes on with signatures that the closing of the app, or a dead spot, has interrupted. */
+export async function finishSigning(io: Io, sign: Sign): Promise<void> {
+  const askFirst: Sign = async about => {
+    const question = `${about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
+    return (await io.ask(TITLE, question, ['İmzala', 'Sonra'], 'Info')) === 'İmzala'
+      ? sign(about)
+      : undefined;
+  };
+  // The release before this one kept what it had sent by itself.
+  for (const { draft } of await Draft.find('service signature loose')) await draft.forget();
+  for (const { draft, head, state } of await Draft.find<Signed>(KIND)) {
+    if (state === 'damaged') await draft.forget();
+    else if (head.stays !== undefined) await settle(io, head, head.stays, draft);
+    else if (hasKey(head.from)) await settleAhead(io, head, draft);
+    else if (!(await isBrought(io, head.png ? sign : askFirst, head, draft))) later(io, head, draft);
+  }
+}
+
+/** A form that has gone another way from where it stood hasn't followed an earlier signature. */
+export async function dropEarlier(io: Io, row: Row): Promise<void> {
+  for (const { draft, head } of await Draft.find<Signed>(KIND)) {
+    const isBehind =
+      hasKey(head.from) && sameKey(head.from, keyOf(row[STEP])) && sameKey(head.form, row._key);
+    if (isBehind) await settle(io, head, 0, draft);
+    else draft.release();
+  }
+}
+
+/** A signature that went ahead of its form: whether that has followed. */
+async function settleAhead(io: Io, signed: Signed, draft: Draft<Signed>): Promise<void> {
+  const find = async () => {
+    const row = await rowNow(io, signed.form, { silent: true });
+    return row === undefined ? undefined : { own: row && sameKey(row[STEP], signed.from) ? [] : [{}] };
+  };
+  const { state } = await whatBecame(signed.sent ?? { at: 0 }, { find });
+  if (state === 'unknown') return draft.release();
+  await settle(io, signed, state === 'stored' ? 1 : 0, draft);
+  const text = `${signed.about}\n${translate._('Süreç değişmedi, imzası geri alındı.')}`;
+  if (state === 'missing') await io.ask(TITLE, text, ['Tamam'], 'Warning');
 }

@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import type { NotTaken } from '@/framework/barcode/queue';
-import { same } from '@/framework/delivery/same';
+import { whyNot } from '@/framework/delivery/deliver';
 import { bodyOf } from '@/framework/form/body';
 import { settleClashes } from '@/framework/form/doubts';
 import { ioOf } from '@/framework/form/formRoad';
@@ -39,23 +39,21 @@ import {
   SessionRecord,
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
-import { signStored } from '../owedSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { type ServiceRow, signedFor } from '../row';
-import { isOwed, type Sign, storeSignature, withdrawSignature } from '../signature';
+import {
+  draw,
+  dropEarlier,
+  overGlass,
+  type Sign,
+  type Signed,
+  settle,
+  signLater,
+  signStored,
+  store,
+  verdictOn,
+} from '../signature';
 import { ACCOUNT, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
 import { serviceSession } from './serviceSession';
-
-/** What was signed on the glass; with a key once the server has it. */
-interface Signed {
-  process: Key;
-  png: string;
-  /** What the form came to, if that could be read. */
-  total?: string;
-  key?: unknown;
-  /** The form is stored with it: it stays, whatever becomes of later changes. */
-  isStored?: true;
-}
 
 /** What goes to the device beside the session's journal. */
 interface KeptMore extends KeptRecord {
@@ -70,7 +68,6 @@ const PATIENCE_MS = 10_000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
-const OTHER_TOTAL = 'Formun toplamı imzadan sonra değişti: yeniden imzalanması gerekir.';
 const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
@@ -193,7 +190,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   protected async draw(left?: KeptMore): Promise<void> {
     const { io, props } = this;
-    this.signed = left?.signed;
+    // The release before this one left the form out.
+    this.signed = left?.signed && { ...left.signed, form: this.storedKey };
     const shown = shownRecord(this.session.document!);
     const record = this.isCopy ? copyOf(shown, this) : shown;
     const form = new FormModel(
@@ -225,6 +223,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Takes a customer over with all that the server wants to know about it; answers what came along. */
   async takeAccount(account: unknown): Promise<Values> {
     const { session, road } = this;
+    // Another customer signs for himself.
+    await this.unsign();
     const change = (answers: Row = {}) =>
       session.change(ACCOUNT, keyOf(account) ?? 0, answers, undefined, true);
     const outcome = await insist(road, () => change());
@@ -318,7 +318,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   /** One that may have been stored keeps its signature. */
   protected override async declined({ signed }: KeptMore, isUnsure: boolean): Promise<void> {
-    if (signed && !isUnsure) await this.withdraw(signed);
+    if (signed && !isUnsure) await settle(this.road.io, { ...signed, form: this.storedKey }, 0);
   }
 
   // ---- while it is open ---------------------------------------------------------------------------
@@ -358,28 +358,26 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return asksSignature(chosen) ? chosen : undefined;
   }
 
-  private async signNew(form: unknown, { _key: process }: Process, row: Partial<ServiceRow>): Promise<void> {
-    await signStored(this.road.io, this.sign, { form, process, about: signedFor(row) });
-    changes.note();
-  }
-
   /** A new form that was being stored when the app was closed has nobody's signature yet. */
   protected override async foundLater(found: Row): Promise<void> {
-    const signedStep = this.signsLater && this.signedStep(found);
-    if (!signedStep) return;
-    const owed = { form: found._key, process: signedStep._key };
-    if ((await isOwed(this.road.io, owed)) !== false) await this.signNew(found._key, signedStep, found);
+    const process = this.signsLater && this.signedStep(found)?._key;
+    if (!process) return;
+    await signLater(this.road.io, this.sign, { form: found._key, process, ...overGlass(found) });
+    changes.note();
   }
 
   protected async prepare(form: FormModel): Promise<Row | undefined> {
     if (!(await this.isApproved()) || !(await this.isFilled())) return undefined;
-    const signedStep = this.signedStep();
-    if (this.signed && !sameKey(this.signed.process, signedStep?._key)) await this.unsign();
-    if (signedStep && !this.signsLater && !(await this.signFirst(signedStep))) return undefined;
+    if (!this.signsLater && !(await this.isSigned())) return undefined;
     const { generation } = this.session;
-    if (!(await this.isUpToDate())) return undefined;
-    // What others have made of it is asked about, and signed, as well.
-    return generation === this.session.generation ? this.values(form) : this.prepare(form);
+    const isCurrent = await this.isUpToDate();
+    if (this.signed && this.problem.get()) this.problem.set(translate._(NOT_SAVED));
+    if (!isCurrent) return undefined;
+    const isRead = !this.signed || (await this.isRead());
+    // What others have made of it, or came in without an answer, is asked about, and signed, as well.
+    const isOther = this.signed && isRead && verdictOn(this.signed, this.rowOf(form, this.total)) === 'again';
+    if (isOther || generation !== this.session.generation) return this.prepare(form);
+    return !this.signed || (await this.isSignatureStored(isRead)) ? this.values(form) : undefined;
   }
 
   protected send = (values: Row): Promise<Outcome<any>> => this.session.save(values);
@@ -399,7 +397,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (isAsSent(form, sent)) return false;
     this.io.say(SINCE, 'Warning');
     this.sent = undefined;
-    if (this.signed) this.signed = { ...this.signed, isStored: true };
+    if (this.signed) this.signed = { ...this.signed, stays: 1 };
     await this.draft?.forget();
     this.props = { ...this.props, mod: 'Modify', isDataCopy: false, data: record };
     await this.load(now => ({
@@ -422,10 +420,17 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async finished(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { io } = this.road;
     const signedStep = this.signedStep();
+    if (this.signed) void settle(io, this.signed, 1);
+    const { opened } = this.session;
+    if (this.storedKey && !sameKey(keyOf(opened![PROCESS]), keyOf(form.v[PROCESS])))
+      void dropEarlier(io, { ...opened, _key: this.storedKey });
     this.signed = undefined;
     sayWarnings(io, reply);
     if (reply.msg) io.say(reply.msg, 'Success');
-    if (signedStep && this.signsLater) await this.signNew(key, signedStep, this.rowOf(form));
+    if (!signedStep || !this.signsLater) return;
+    const owed = { form: key, process: signedStep._key, ...overGlass(this.rowOf(form, this.total)) };
+    await signStored(io, this.sign, owed);
+    changes.note();
   }
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
@@ -445,69 +450,72 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     };
   }
 
-  private rowOf = ({ v }: FormModel) => ({ fisno: v.fisno, cariunvan: v[ACCOUNT]?.unvan });
+  private rowOf = ({ v }: FormModel, nettutar?: string) => ({
+    fisno: v.fisno,
+    cariunvan: v[ACCOUNT]?.unvan,
+    nettutar,
+    [PROCESS]: keyOf(v[PROCESS]),
+  });
 
-  /** The total is the server's: it has the material. Nobody stands there long with the pen in his hand. */
-  private async totalNow(): Promise<string | undefined> {
-    const { session } = this;
-    const form = this.form!;
-    const read = async () => (await session.refresh()) || ((await this.renewed()) && session.refresh());
-    let timer: ReturnType<typeof setTimeout> | undefined;
-    const late = new Promise<false>(resolve => {
-      timer = setTimeout(resolve, PATIENCE_MS, false);
-    });
-    const isRead = await Promise.race([read(), late]);
-    clearTimeout(timer);
-    return isRead ? totalsOf(session.document!, form.lines('m_alinanhizmetler')).net : undefined;
+  /** What it comes to: the server has the material. The device knows it until that changes. */
+  private get total(): string | undefined {
+    const { isSummed, document } = this.session;
+    return isSummed ? totalsOf(document!, this.form!.lines('m_alinanhizmetler')).net : undefined;
   }
 
-  /** Whether what was signed before stands for the form as it is now. Undefined: the user doesn't go on. */
-  private async isSignedFor(total: string | undefined): Promise<boolean | undefined> {
-    const { signed } = this;
-    if (!signed) return false;
-    const isOther = signed.total !== undefined && total !== undefined && !same(signed.total, total);
-    const again = 'Yeniden İmzala';
-    const text = isOther ? OTHER_TOTAL : 'Bu form için alınmış imza duruyor.';
-    const choices = isOther ? [again] : ['Bu İmzayı Kullan', again];
-    const use = await this.road.io.ask('Mobil İmza', text, choices, 'Info');
-    return use ? use !== again : undefined;
+  private async isRead(): Promise<boolean> {
+    const { refresh } = this.session;
+    return (await refresh()) || ((await this.renewed()) && refresh());
   }
 
-  /** True when the server has the signature. Until the form is stored, it stays for the next try. */
-  private async signFirst(process: Process): Promise<boolean> {
+  /** Whether the customer has signed where he has to. It waits here until the form can go. */
+  private async isSigned(): Promise<boolean> {
+    const { signed: before, session } = this;
     const { io } = this.road;
-    const total = await this.totalNow();
-    const isAgain = await this.isSignedFor(total);
-    if (isAgain === undefined) return false;
-    if (!isAgain) {
-      await this.unsign();
-      const png = await this.sign(signedFor({ ...this.rowOf(this.form!), nettutar: total }));
-      if (!png) return false;
-      this.signed = { process: process._key, png, total };
-      this.keep();
+    const process = this.signedStep()?._key;
+    const from = keyOf(session.opened![PROCESS]);
+    if (before && !sameKey(before.process, process)) {
+      // Where others have taken the form on from the signed step, the signature belongs to that.
+      const hasGoneOn = sameKey(before.from, before.process) && !sameKey(before.from, from);
+      if (!hasGoneOn) await this.unsign();
+      this.signed = undefined;
+      if (hasGoneOn) await signLater(io, this.sign, { ...before, from: undefined });
     }
-    // One that the server had may have been taken back since.
-    const stored = await storeSignature(io, this.storedKey, process._key, this.signed!.png, isAgain);
-    if (stored.state === 'done') this.signed = { ...this.signed!, key: stored.reply.key };
-    else this.problem.set(translate._(stored.state === 'refused' ? stored.reasons.join('\n') : NOT_SAVED));
-    if (stored.state === 'refused') this.signed = undefined;
+    if (!process) return true;
+    // Nobody stands there long with the pen in his hand.
+    const late = () => new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
+    if (!session.isSummed) await Promise.race([this.isRead(), late()]);
+    const row = this.rowOf(this.form!, this.total);
+    const signed = this.signed ?? { form: this.storedKey, process, from, ...overGlass(row) };
+    if (verdictOn(signed, row) === 'again' && !(await draw(io, this.sign, signed, overGlass(row))))
+      return false;
+    this.signed = signed;
     this.keep();
-    return stored.state === 'done';
+    return true;
   }
 
-  /** Nothing may stay signed that isn't stored. */
+  private async isSignatureStored(isRead: boolean): Promise<boolean> {
+    const signed = this.signed!;
+    const keep = async (change: Partial<Signed>) => {
+      Object.assign(signed, change);
+      this.keep();
+      await this.draft?.settled();
+    };
+    const fate = isRead ? await store(this.road.io, signed, keep) : undefined;
+    if (fate?.state === 'stored') return true;
+    this.problem.set(fate?.state === 'refused' ? whyNot(fate) : translate._(NOT_SAVED));
+    if (fate?.state === 'refused') await this.unsign();
+    return false;
+  }
+
   private async unsign(): Promise<void> {
     const { signed } = this;
+    if (!signed) return;
     this.signed = undefined;
     this.keep();
-    if (!signed) return;
     // Who comes back to the form must not use it.
     await this.draft?.settled();
-    await this.withdraw(signed);
-  }
-
-  private async withdraw(signed: Signed): Promise<void> {
-    if (!signed.isStored) await withdrawSignature(this.road.io, { ...signed, form: this.storedKey });
+    await settle(this.road.io, signed, 0);
   }
 
   /** Without a login no signature can be taken back: the next visit does it. */

@@ -13,10 +13,9 @@ import { design } from '@/framework/rows/design';
 import { choose } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { askSignature } from '@/ui/signature/askSignature';
-import { finishSigning } from '../owedSignature';
 import { processesOf } from '../process';
 import { rowNow, type ServiceRow } from '../row';
-import { signaturesOf } from '../signature';
+import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
 import { changeProcess, follow, isClosed, recordWork, updateForm } from './changeProcess';
 import { showSignatures } from './showSignatures';
@@ -82,10 +81,8 @@ const choosing = (
     const all = await during(text, Promise.resolve(options()));
     const chosen = all && (await choose({ title: text, options: all, value: keyText(row[field]) }));
     if (chosen === undefined) return false;
-    const outcome = await updateForm(outside, row, { [field]: sent(String(chosen)) }, now =>
-      sameKey(now[field], chosen),
-    );
-    return outcome?.state === 'done';
+    const isIn = (now: ServiceRow) => sameKey(now[field], chosen);
+    return (await updateForm(outside, row, { [field]: sent(String(chosen)) }, isIn)).state === 'stored';
   });
 
 const confirming = (
@@ -254,7 +251,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
       'fiş nolu formu Garanti Kapsamında yapmak istiyor musunuz?',
       async row => {
         const isIn = (now: ServiceRow) => now.garantikapsaminda === 't';
-        return (await updateForm(outside, row, { garantikapsaminda: 't' }, isIn))?.state === 'done';
+        return (await updateForm(outside, row, { garantikapsaminda: 't' }, isIn)).state === 'stored';
       },
     ),
     signatures,

@@ -2,23 +2,35 @@ import { data } from '@/core/data';
 import { whileSending } from '@/core/info';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import type { Outcome } from '@/core/webservice';
+import { deliver, type Fate, type Sent } from '@/framework/delivery/deliver';
 import { isLike } from '@/framework/delivery/same';
 import type { Io } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { serviceSession } from '../form/serviceSession';
 import { asksSignature, asksWork, type Process } from '../process';
-import { rowNow, type ServiceRow, signedFor } from '../row';
-import { remember, settle, storeSignature } from '../signature';
-import { surely } from '../sure';
+import { rowNow, type ServiceRow } from '../row';
+import {
+  bring,
+  draw,
+  dropEarlier,
+  keeper,
+  overGlass,
+  type Sign,
+  type Signed,
+  settle,
+  startDraft,
+} from '../signature';
 import type { Work } from './askWork';
 
 /** What the user does in between: a signature on the glass, the work done. Nothing of it is sent before all is there. */
 export interface Hands {
-  sign(about: string): Promise<string | undefined>;
+  sign: Sign;
   work(): Promise<(Work & { text: string }) | undefined>;
 }
 
+const STEP = '_key_shy_servisformu_tipi_sureci';
+const AGAIN = 'Tekrar Dene';
+const UNSIGNED = 'İmza sunucuya ulaşmadı. İmza duruyor, yeniden gönderilebilir.';
 const LOST = 'Sunucudan yanıt alınamadı, değişikliğin yapıldığı kesin değil.';
 
 const TWICE =
@@ -34,6 +46,17 @@ export function isClosed(io: Pick<Io, 'say'>, row: ServiceRow): boolean {
   return true;
 }
 
+const STOPPED: Fate = { state: 'stopped' };
+
+/** Sends for as long as the user wants, where nobody knows whether it has arrived. */
+async function surely(io: Io, lost: string, send: () => Promise<Fate>): Promise<Fate> {
+  for (;;) {
+    const fate = await send();
+    const isOpen = data.session_id && (fate.state === 'unknown' || fate.state === 'unsent');
+    if (!isOpen || (await io.ask('Uyarı!', lost, [AGAIN, 'Vazgeç'], 'Warning')) !== AGAIN) return fate;
+  }
+}
+
 /**
  * Changes fields of a form. `times`: how often a change without an answer has arrived; undefined when that can't be told
  * now. `twins` hears when the network has made two of it.
@@ -44,20 +67,31 @@ async function sendChange(
   values: Record<string, unknown>,
   times: () => Promise<number | undefined>,
   twins?: () => void,
-): Promise<Outcome | undefined> {
-  if (isClosed(io, row)) return undefined;
-  const send = () =>
-    whileSending(io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } }));
-  const find = async () => {
-    const count = await times();
-    return count === undefined ? undefined : Array(count).fill({});
-  };
-  const outcome = await surely(io, LOST, send, find, { twins });
-  if (outcome.state === 'unknown') io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
+): Promise<Fate> {
+  if (isClosed(io, row)) return { state: 'stopped' };
+  let before: Sent | undefined;
+  const fate = await surely(io, LOST, () =>
+    deliver<Sent>({
+      before,
+      now: () => ({}),
+      mark: async sent => {
+        before = sent;
+      },
+      send: () => whileSending(io.call('shy_servisformu_guncelle', { kart: { _key: row._key, ...values } })),
+      find: async () => {
+        const count = await times();
+        return count === undefined ? undefined : { own: Array(count).fill({}) };
+      },
+      ask: async () => undefined,
+      twins,
+    }),
+  );
+  if (fate.state === 'unknown' || fate.state === 'unsent')
+    io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
   // One that was looked for has no text of its own.
-  if (outcome.state === 'done')
-    io.say(outcome.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
-  return outcome;
+  if (fate.state === 'stored')
+    io.say(fate.reply.msg || `${row.fisno}: ${translate._('Değişiklik yapıldı.')}`, 'Success');
+  return fate;
 }
 
 /** The same of fields that are listed: `isIn` tells from the row as it is now. */
@@ -66,7 +100,7 @@ export const updateForm = (
   row: ServiceRow,
   values: Record<string, unknown>,
   isIn: (now: ServiceRow) => boolean,
-): Promise<Outcome | undefined> =>
+): Promise<Fate> =>
   sendChange(io, row, values, async () => {
     const now = await rowNow(io, row._key);
     return now === undefined ? undefined : Number(now !== null && isIn(now));
@@ -87,54 +121,54 @@ const workLine = (
   _key_sis_departman: department || 0,
 });
 
-/** Moves a form on; true when it stands there. Its signature is stored just before, and withdrawn when the form stays. */
+/** Moves a form on; true when it stands there. Its signature goes ahead, and is taken back when the form stays. */
 export async function changeProcess(
   io: Io,
   row: ServiceRow,
   process: Process,
-  hands: Hands,
+  { sign, work: askWork }: Hands,
 ): Promise<boolean> {
   if (isClosed(io, row)) return false;
-  const png = asksSignature(process) ? await hands.sign(signedFor(row)) : '';
-  if (png === undefined) return false;
-  const work = asksWork(process) ? await hands.work() : null;
+  const { _key, _key_sis_departman } = process;
+  const signed: Signed = { form: row._key, process: _key, from: row[STEP], ...overGlass(row) };
+  if (asksSignature(process) && !(await draw(io, sign, signed, signed))) return false;
+  const work = asksWork(process) ? await askWork() : null;
   if (work === undefined) return false;
 
-  const signed = png && {
-    form: row._key,
-    process: process._key,
-    png,
-    unlessMoved: about(row, process, 'süreci imzası alınamamıştır.'),
-  };
-  const kept = signed && (await remember(signed));
-  const from = row._key_shy_servisformu_tipi_sureci;
-  let isOut = false;
-  const stays = async (outcome?: Outcome) => {
-    if (!kept) return false;
-    const reasons = outcome?.state === 'refused' ? outcome.reasons : [];
-    const unlessMoved = [...reasons, signed.unlessMoved].join('\n');
-    const isUnheard = outcome?.state === 'unknown' || undefined;
-    return settle(io, kept, { ...signed, unlessMoved, isUnheard, ...(isOut && isUnheard && { from }) });
-  };
-  if (signed) {
-    const stored = await storeSignature(io, row._key, process._key, png);
-    if (stored.state !== 'done') return stays(stored);
-    io.say(about(row, process, 'süreci imzası alınmıştır.'), 'Success');
-  }
-  const department = keyOf(process._key_sis_departman);
+  const department = keyOf(_key_sis_departman);
   const values = {
-    ...(work && { m_yapilanislemler: [workLine(work, process._key, department)] }),
-    _key_shy_servisformu_tipi_sureci: process._key,
+    ...(work && { m_yapilanislemler: [workLine(work, _key, department)] }),
+    [STEP]: _key,
     ...(!work && hasKey(department) && { _key_sis_departman: department }),
   };
-  if (kept) await remember({ ...signed, from }, kept);
-  isOut = true;
-  const outcome = await updateForm(io, row, values, now =>
-    sameKey(now._key_shy_servisformu_tipi_sureci, process._key),
-  );
-  if (outcome?.state !== 'done') return stays(outcome);
-  if (kept) await kept.forget();
-  return true;
+  const change = async () => {
+    const fate = await updateForm(io, row, values, now => sameKey(now[STEP], _key));
+    if (fate.state === 'stored') void dropEarlier(io, row);
+    return fate;
+  };
+  if (!signed.png) return (await change()).state === 'stored';
+
+  const draft = startDraft();
+  const keep = keeper(signed, draft);
+  let fate = await surely(io, UNSIGNED, async () => (await bring(io, sign, signed, keep)) ?? STOPPED);
+  if (fate.state === 'stored') {
+    io.say(about(row, process, 'süreci imzası alınmıştır.'), 'Success');
+    const { sent } = signed;
+    await keep({ sent: { at: Date.now() } });
+    fate = await change();
+    // The next visit finds out whether it has taken the step.
+    if (fate.state === 'unknown') draft.release();
+    if (fate.state === 'unknown') return false;
+    await keep({ sent });
+  }
+  const isMoved = fate.state === 'stored';
+  const settled = settle(io, signed, isMoved ? 1 : 0, draft);
+  if (isMoved) return true;
+  await settled;
+  const reasons = fate.state === 'refused' ? fate.reasons : [];
+  const text = [...reasons, about(row, process, 'süreci imzası alınamamıştır.')].join('\n');
+  await io.ask('Mobil İmza', text, ['Tamam'], 'Warning');
+  return false;
 }
 
 /** Records what was done without moving the form on. */
@@ -152,8 +186,7 @@ export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: s
     return now === undefined ? undefined : Math.max(0, now - before!);
   };
   const twins = () => void io.ask('Uyarı!', `${row.fisno}: ${translate._(TWICE)}`, ['Tamam'], 'Warning');
-  const outcome = await sendChange(io, row, { m_yapilanislemler: [line] }, times, twins);
-  return outcome?.state === 'done';
+  return (await sendChange(io, row, { m_yapilanislemler: [line] }, times, twins)).state === 'stored';
 }
 
 const followers = ({ takipcikullanicikeys: keys }: ServiceRow) =>
@@ -167,5 +200,5 @@ export async function follow(io: Io, listed: ServiceRow): Promise<boolean> {
   if (!row) return false;
   const keys = [...followers(row), data.kullaniciKey].map(keyNumber);
   const isIn = (now: ServiceRow) => followers(now).some(key => sameKey(key, data.kullaniciKey));
-  return (await updateForm(io, row, { takipcikullanicikeys: keys }, isIn))?.state === 'done';
+  return (await updateForm(io, row, { takipcikullanicikeys: keys }, isIn)).state === 'stored';
 }
