@@ -66,7 +66,8 @@ test.each<[string, Values, string | undefined, string | undefined]>([
   else expect(text).toBeUndefined();
 });
 
-const lookup = (name: string) => field(`per_personel_puantaj.${name}`, name, 'lookup');
+const lookup = (name: string) =>
+  field(`per_personel_puantaj.${name}`, name, 'lookup', { infofields: ['adisoyadi'] });
 const numbers = 'toplamsigortagun toplamsigortasaat toplambordrogun toplamfazlamesaisaat maas'.split(' ');
 const lines = (tagname: string, card: string) => ({
   ...page(tagname, [
@@ -96,7 +97,7 @@ const fixedOf = (key: number) => ({
 });
 const sheet = {
   _key: 1,
-  _key_per_personel: { _key: 5 },
+  _key_per_personel: { _key: 5, adisoyadi: 'Ahu Çınarsezen' },
   toplamsigortagun: '30',
   toplambordrogun: '30',
   toplamfazlamesaisaat: '20',
