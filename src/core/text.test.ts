@@ -6,6 +6,7 @@ test.each([
   ['tr', 'ALINAN CEVAPLAR', 'Alınan Cevaplar'],
   ['tr', 'KDV HARİÇ', 'KDV Hariç'],
   ['tr', 'İYS KODU', 'İYS Kodu'],
+  ['tr', 'KGI', 'KGI'],
   ['tr', 'Satış KDV Oranı', 'Satış KDV Oranı'],
   ['en', 'INCOMING', 'Incoming'],
 ])('captions don’t shout (%s): %s', (lang, text, shown) => {

@@ -15,7 +15,7 @@ export function turkishToUpperCase(text: string, mode: 'all' | 'firstletter' = '
 }
 
 /** Words that are short for others, and have vowels. */
-const SHORT = /^(İYS|ÖTV|ÖİV|EFT|IBAN|GTİP|POS|UPC|EAN|PLU|USD|EUR|NUV)$/;
+const SHORT = /^(İYS|ÖTV|ÖİV|EFT|IBAN|GTİP|POS|UPC|EAN|PLU|KGI|KCI|USD|EUR|NUV)$/;
 
 /** "GENEL BİLGİLER" as "Genel Bilgiler": some of the server's captions shout. "KDV" stays. */
 export function calm(text: string): string {
