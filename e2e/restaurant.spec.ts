@@ -273,6 +273,33 @@ test('an order survives the app with its guests and its notes; a tea after the b
   await expect(table(1)).toContainText('495,00');
 });
 
+test('what a browser sends twice is told: a cover that is charged, and a drink that comes back', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const { tap, total } = await atTables(app);
+  const isTold = async (text: string) => {
+    await expect(page.getByRole('dialog')).toContainText(text);
+    await tap('Tamam');
+  };
+  await page.getByRole('tab', { name: 'Bahçe' }).click();
+  await tap(/^Masa 1, Boş/, 'Bar', 'Soğuk İçecekler', 'Miktar 5', /^Kola/);
+  server.set({ fault: { kind: 'slow', ms: 1000, method: 'rst_masa_siparis_ekle' } });
+  const isSent = page.waitForRequest(request => !!request.postData()?.includes('rst_masa_siparis_ekle'));
+  await tap('Kaydet');
+  await isSent;
+  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir' } });
+  await isTold('Küver masada iki kez görünüyor');
+  await tap(/^Masa 1,/);
+  await expect(total()).toHaveText('₺ 415,00');
+
+  server.set({ fault: { kind: 'closed', method: 'rst_satir_iade' } });
+  await tap('Kola: İade', 'Tamam');
+  await page.getByText('Çok bekledi').click();
+  await isTold('Kola: masada beklenenden az kaldı');
+  await expect(total()).toHaveText('₺ 265,00');
+});
+
 test('no table of a hall looks free before the hall was read, however slow the server is', async ({
   app,
 }) => {

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
-import { type CallOptions, mayBeDone, type Outcome, resultOf, rowsOf } from '@/core/webservice';
+import { translate } from '@/core/translate';
+import { type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from '@/framework/delivery/deliver';
 import { isOwn, noneOf, onServer } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
@@ -38,6 +39,8 @@ function arrived(io: Io, order: SentOrder, there: readonly Row[], isJoined = fal
 /** Orders whose answers have come, of each phone: none of them is the one that is looked for. */
 const placed = new WeakMap<Io, unknown[]>();
 const isPlaced = (io: Io, order: Key): boolean => !!placed.get(io)?.some(key => sameKey(key, order));
+
+const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
 
 const BEHIND: CallOptions = { silent: true, ms: 20_000 };
 /** So old can the board be that calls a table free. */
@@ -177,6 +180,14 @@ export class Kitchen {
     return !!read && !!isOwn(read);
   }
 
+  /** What was charged can be there without an answer, and can be there twice. */
+  private async countCovers(): Promise<number> {
+    const { length } = ((await this.look()) ?? []).filter(line => line.kalemturu === 'K');
+    const place = `${translate._('Masa')} ${this.opening().table!.masano}`;
+    if (length > 1) void this.io.ask('Uyarı!', `${place}: ${translate._(TWO_COVERS)}`, ['Tamam'], 'Warning');
+    return length;
+  }
+
   /**
    * What belongs to a new table follows its first order; a failure there is told, and harms nothing. `count`: so many
    * lines are this order's. Where there are more, it falls to whoever was first.
@@ -194,8 +205,8 @@ export class Kitchen {
     if (cover && !there?.some(line => line.kalemturu === 'K')) {
       const args = { _key_rst_masa: table!._key, _key_rst_garson: keyNumber(waiter), kisisayisi };
       const charged = await charge({ ...cover, ...args });
-      const isThere = mayBeDone(charged) && (await this.look())?.some(line => line.kalemturu === 'K');
-      if (charged.state !== 'done' && !isThere) failed.push('küver');
+      const covers = this.countCovers();
+      if (charged.state !== 'done' && !(await covers)) failed.push('küver');
     }
     return failed.join(' ve ');
   }

@@ -245,6 +245,8 @@ test('a new table gets its information and its cover after the order, with its k
     { __where: expect.any(Array) },
     { basitsiparisbilgisiekle: true, _key: 77, _key_scf_carikart: 4 },
     { kuveruygula: true, kisisayisi: 3, _key_rst_masa: 21, kuvercinsi: 'K' },
+    // Whether the network has charged it twice.
+    { __where: expect.any(Array) },
   ]);
 });
 

@@ -1,7 +1,7 @@
 import { clock, dayOf, secondOf } from '@/core/days';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { amount, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { askAmount } from '@/ui/dialogs/askAmount';
@@ -50,6 +50,16 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
   return answer === 'Tamam' ? '1' : undefined;
 }
 
+const MORE =
+  'masada beklenenden az kaldı. Ağ iadeyi iki kez iletmiş ya da başkası da iade etmiş olabilir, kontrol edin.';
+
+/** So many of a dish stand on the table. */
+const countOf = (open: OpenTable, { stokadi }: TableLine) =>
+  total(
+    open.all.get().filter(one => one.stokadi === stokadi),
+    'miktar',
+  );
+
 export async function returnLine(open: OpenTable, line: TableLine): Promise<void> {
   const { house, opening, io } = open;
   if (isBound(line)) return io.say('rst00179', 'Warning');
@@ -66,7 +76,9 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
     _key_rst_salon: opening.hall._key,
     ...prints(house),
   });
-  await open.change(() => io.call('rst_satir_iade', { params }, PATIENCE));
+  const left = countOf(open, line).minus(amount(quantity));
+  const isDone = await open.change(() => io.call('rst_satir_iade', { params }, PATIENCE));
+  if (isDone && countOf(open, line).lt(left)) await warn(`${line.stokadi}: ${translate._(MORE)}`);
 }
 
 export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
