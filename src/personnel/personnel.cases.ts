@@ -54,6 +54,14 @@ export const cases: FormCase[] = [
     said: 'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür',
   },
   {
+    form: 'Per1061',
+    does: 'nobody is back before he has left',
+    mode: 'New',
+    parameters: { _key_per_personel: somebody },
+    edits: { _key_per_izinkarti: { _key: 7 }, baslangictarihi: '2027-03-01', bitistarihi: '2027-02-07' },
+    said: 'Bitiş tarihi başlangıç tarihinden önce olamaz.',
+  },
+  {
     form: 'Per1301',
     does: 'a deduction needs its own item, not an extra earning',
     mode: 'New',

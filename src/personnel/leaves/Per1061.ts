@@ -52,6 +52,10 @@ export const Per1061 = defineForm({
   checks: [
     hasPerson,
     f => (hasKey(keyOf(f.v._key_per_izinkarti)) ? undefined : 'İzin türü belirtilmelidir.'),
+    f =>
+      f.v.bitistarihi && String(f.v.bitistarihi).slice(0, 10) < String(f.v.baslangictarihi ?? '').slice(0, 10)
+        ? 'Bitiş tarihi başlangıç tarihinden önce olamaz.'
+        : undefined,
     f => (amount(f.v.izinligunsayisi).eq(0) ? NO_DAYS : undefined),
     'must',
   ],
