@@ -255,6 +255,24 @@ test('a counted line is removed with what is there by now, after a question that
   expect(server.calls('scf_sayimfisi_kalemi_sil')).toEqual([]);
 });
 
+test('what was read into a line goes with it: a correction would make less than nothing of it', async ({
+  app,
+}) => {
+  const { page } = app;
+  await openCount(app);
+  await app.scan(barcode(12));
+  await app.scan(barcode(11));
+  await expect(page.getByText('Fotokopi Kağıdı A3')).toBeVisible();
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await page.getByTestId('KRT-011').click();
+  await app.press('Sil');
+  await page.getByRole('dialog').getByText('Sil', { exact: true }).last().click();
+  await expect(page.getByTestId('KRT-011')).toBeHidden();
+  await page.getByRole('tab', { name: 'GENEL' }).click();
+  await expect(page.getByText('Fotokopi Kağıdı A5')).toBeVisible();
+  await expect(page.getByText('Fotokopi Kağıdı A3')).toBeHidden();
+});
+
 test('a count that opens slowly gets all that was read meanwhile', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');

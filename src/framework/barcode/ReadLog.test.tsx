@@ -33,8 +33,8 @@ test('the same piece read once more changes the sum, and a 0 on the keys takes i
   expect(screen.queryByText(/Art arda/)).toBeNull();
   await act(async () => void queue.tell({ ...paper, amount: '2', unit: 'Adet' }));
   await act(async () => queue.remark('Kağıt', 'bakın'));
-  expect(screen.getByText('Art arda: 3 Adet')).toBeTruthy();
+  expect(screen.getByText('Art arda: 3')).toBeTruthy();
   await fireEvent.press(screen.getByTestId('0'));
   await fireEvent.press(screen.getByText('Düzelt'));
-  expect(screen.getByText('Art arda: 1 Adet')).toBeTruthy();
+  expect(screen.getByText('Art arda: 1')).toBeTruthy();
 });

@@ -128,9 +128,7 @@ function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
           </Pressable>
         ) : null}
         {inRow && !typed ? (
-          <Text style={styles.inRow}>
-            {`${translate._('Art arda:')} ${much({ ...read, amount: inRow })}`}
-          </Text>
+          <Text style={styles.inRow}>{`${translate._('Art arda:')} ${showNumber(inRow)}`}</Text>
         ) : null}
         {typed ? (
           <NuvButton

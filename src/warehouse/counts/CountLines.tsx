@@ -91,8 +91,9 @@ const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
                 const now = withKey(await readRows(LINES, { filters: [isIt(row)] }), row._key);
                 return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });
-              if (may) await c.send('scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
-              else await c.reload();
+              if (!may) return c.reload();
+              await c.send('scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
+              count.removed(row);
             },
           },
         ]),

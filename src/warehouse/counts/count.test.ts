@@ -152,6 +152,13 @@ test('a quantity that is corrected sends the difference, and its line says what 
   ]);
 });
 
+test('what was read into a line that is removed can’t be corrected any more', async () => {
+  const { count, scan, log } = open();
+  for (const no of ['piece', '2100000000019', 'piece']) await scan({ no });
+  count.removed({ _key_scf_stokkart: 10n, _key_scf_stokkart_birimleri: 1n, takip: '-' });
+  expect(log()).toEqual(['12 Koli Çay']);
+});
+
 test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
   ['a tap', (count, amount) => count.correct(count.scans.reads.get()[0]!, amount)],
   [

@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
-import { type Key, keyOf, keyText, type Row, withKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, type Row, withKey } from '@/core/keys';
 import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
@@ -15,6 +15,7 @@ import {
   again,
   begin,
   type Job,
+  lineName,
   next,
   pickedStep,
   type Shown,
@@ -293,6 +294,15 @@ export class OpenCount {
   /** Its lines were changed otherwise than by codes. */
   mended(): void {
     this.sums.restart();
+  }
+
+  /** Nothing is left of what was read into a line: corrected, it would take away what isn't there. */
+  removed(line: Row): void {
+    this.mended();
+    const isOf = ({ args: { kart } }: Step) =>
+      hasKey(kart._key_scf_stokkart) ? lineName(kart) === lineName(line) : line.takip === 'L';
+    const reads = this.scans.reads.get();
+    this.scans.reads.set(reads.filter(({ of }) => !(of as Step[] | undefined)?.some(isOf)));
   }
 
   /** Counts a shown stock as it was confirmed. Once, however often it is pressed. */
