@@ -30,10 +30,8 @@ export interface Signed {
   png?: string;
   /** Where a form stood that is to take the step with it. */
   from?: unknown;
-  /** What is on its way with it, as long as that can still arrive. */
+  /** It went out, or its step did, and until when that can arrive. */
   sent?: Sent;
-  /** As soon as the server has said it. */
-  key?: unknown;
   /** How many of it belong on the server: none when its form isn't stored as it was signed. */
   stays?: 0 | 1;
 }
@@ -64,10 +62,9 @@ export async function signaturesOf(
   return outcome.state === 'done' ? ((outcome.reply.result as Signature[]) ?? []) : undefined;
 }
 
-const isOf =
-  ({ process, png }: Signed) =>
-  (one: Signature) =>
-    sameKey(one[STEP], process) && one.data === png;
+/** More than one where the network has sent it again. */
+const itsOwn = async (io: Io, { form, process, png }: Signed, options?: CallOptions) =>
+  (await signaturesOf(io, form, options))?.filter(one => sameKey(one[STEP], process) && one.data === png);
 
 /** What the customer reads before he signs. */
 export const overGlass = (row: Partial<ServiceRow>): Pick<Signed, 'about' | 'total'> => ({
@@ -94,7 +91,10 @@ export function verdictOn(
   return isSame || !isHere ? 'goes' : 'again';
 }
 
-/** Has it signed for what stands over the glass now. Who has signed for another total reads both, and the old picture stays until then. */
+/**
+ * Has it signed for what stands over the glass now. Who has signed for another total reads both; until he signs anew, the
+ * old picture stays.
+ */
 export async function draw(
   io: Io,
   sign: Sign,
@@ -110,8 +110,8 @@ export async function draw(
   if (!isAgreed) return false;
   const png = await sign(about);
   if (!png) return false;
-  Object.assign(signed, { about, total, png, sent: undefined, key: undefined, stays: undefined });
-  if (old.png) await settle(io, old, 0);
+  Object.assign(signed, { about, total, png, sent: undefined, stays: undefined });
+  await settle(io, old, 0);
   return true;
 }
 
@@ -133,24 +133,24 @@ export async function store(
   signed: Signed,
   keep: (change: Partial<Signed>) => Promise<unknown>,
 ): Promise<Fate> {
-  const { form, process, png, key, sent } = signed;
+  const { form, process, png, sent: before } = signed;
   const kart = { [STEP]: process, _key_shy_servisformu: form, data: png };
   const call = patient((...args) => whileSending(io.call(...args)));
   const fate = await deliver<Sent>({
-    // One that the server had may have been taken back since.
-    before: sent ?? (hasKey(key) ? { at: Date.now() } : undefined),
+    before,
     now: () => ({}),
-    mark: on => keep({ sent: on }),
+    mark: sent => keep({ sent }),
     send: () => call('shy_servisformu_imza_ekle', { kart }, { ms: PATIENCE_MS }),
     find: async () => {
-      const own = (await signaturesOf(io, form))?.filter(isOf(signed));
+      const own = await itsOwn(io, signed);
       return own && { own };
     },
     ask: async () => undefined,
   });
   // An earlier one that wasn't there yet can still arrive.
-  if (fate.state === 'stored') await keep({ key: fate.reply.key, sent: fate.earlier ? undefined : sent });
-  if (fate.state === 'refused') await keep({ sent });
+  const isAll = fate.state === 'stored' && (fate.earlier || !before);
+  if (isAll) await keep({ sent: { at: Date.now(), until: 0 } });
+  else if (fate.state === 'stored' || fate.state === 'refused') await keep({ sent: before });
   return fate;
 }
 
@@ -159,29 +159,23 @@ export async function store(
  * is left to the next visit.
  */
 export async function settle(io: Io, signed: Signed, wanted: 0 | 1, draft = startDraft()): Promise<void> {
-  const { form, key, sent, stays = wanted } = signed;
-  if (!sent && !hasKey(key)) return draft.forget();
-  const keep = keeper(signed, draft);
-  await keep({ stays });
-  let isRight = false;
-  // One that was removed twice is refused: only the list tells, where the server has one.
-  for (let turn = 0; turn < TURNS && !isRight; turn++) {
-    const listed = (await signaturesOf(io, form, { silent: true }))?.filter(isOf(signed));
-    const extra = listed?.slice(stays) ?? (stays || !hasKey(key) ? [] : [{ _key: key }]);
-    const remove = ({ _key }: { _key: unknown }) => io.call(REMOVE, { key: _key }, { silent: true });
-    const gone = await Promise.all(extra.map(remove));
-    isRight = listed ? !extra.length : gone.some(({ state }) => state === 'done');
+  const { sent, stays = wanted } = signed;
+  if (!sent) return draft.forget();
+  await keeper(signed, draft)({ stays });
+  // One that was removed twice is refused: only the list tells.
+  for (let turn = 0; turn < TURNS; turn++) {
+    const extra = (await itsOwn(io, signed, SOON))?.slice(stays);
+    if (extra?.length === 0 && isOver(sent)) return draft.forget();
+    if (!extra?.length) break;
+    for (const { _key } of extra) await io.call(REMOVE, { key: _key }, SOON);
   }
-  const isLast = !!sent && isOver(sent);
-  if (isLast ? isRight || stays : isRight && !sent) return draft.forget();
-  await keep({ sent: sent ?? { at: Date.now() } });
   draft.release();
 }
 
 const GONE = 'Servis formu silinmiş, imzası gönderilmedi.';
 const SIGNED = 'Servis formu bu süreçte başka bir imzayla imzalanmış, bekleyen imza gönderilmedi.';
 
-/** Looks at the form, has it signed anew where that is due, and sends the signature. Undefined: it isn't wanted any more. */
+/** Looks at the form, has it signed where that is due, and sends the signature. Undefined: it isn't wanted any more. */
 export async function bring(
   io: Io,
   sign: Sign,
@@ -257,7 +251,7 @@ export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<vo
   }
 }
 
-/** What was drawn goes out at the next visit. Who puts a signature off is asked again when the app was closed, not on every way to the list. */
+/** What was drawn goes out at the next visit. Who puts it off is asked again once the app was closed, not on every way. */
 function later(io: Io, { png }: Signed, draft: Draft<Signed>): void {
   if (png || !data.session_id) draft.release();
   else io.say(SIGNED_LATER, 'Warning');

@@ -279,6 +279,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped, unsent };
     for (const one of touched) this.scans.tell(readOf(one));
     this.marked.set(touched.at(-1)!.id);
+    // The customer may sign where there is no network.
+    if (!this.scans.scans.get().some(({ state }) => state === 'waiting')) void session.sum();
     return true;
   }
 
@@ -369,15 +371,16 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async prepare(form: FormModel): Promise<Row | undefined> {
     if (!(await this.isApproved()) || !(await this.isFilled())) return undefined;
     if (!this.signsLater && !(await this.isSigned())) return undefined;
-    const { generation } = this.session;
+    const { signed, session } = this;
+    const { generation } = session;
     const isCurrent = await this.isUpToDate();
-    if (this.signed && this.problem.get()) this.problem.set(translate._(NOT_SAVED));
+    if (signed && this.problem.get()) this.problem.set(translate._(NOT_SAVED));
     if (!isCurrent) return undefined;
-    const isRead = !this.signed || (await this.isRead());
     // What others have made of it, or came in without an answer, is asked about, and signed, as well.
-    const isOther = this.signed && isRead && verdictOn(this.signed, this.rowOf(form, this.total)) === 'again';
-    if (isOther || generation !== this.session.generation) return this.prepare(form);
-    return !this.signed || (await this.isSignatureStored(isRead)) ? this.values(form) : undefined;
+    const isRead = !signed || (await this.isRead());
+    const isOther = signed && isRead && verdictOn(signed, this.rowOf(form)) === 'again';
+    if (isOther || generation !== session.generation) return this.prepare(form);
+    return !signed || (await this.isSent(signed, isRead)) ? this.values(form) : undefined;
   }
 
   protected send = (values: Row): Promise<Outcome<any>> => this.session.save(values);
@@ -421,14 +424,12 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { io } = this.road;
     const signedStep = this.signedStep();
     if (this.signed) void settle(io, this.signed, 1);
-    const { opened } = this.session;
-    if (this.storedKey && !sameKey(keyOf(opened![PROCESS]), keyOf(form.v[PROCESS])))
-      void dropEarlier(io, { ...opened, _key: this.storedKey });
+    void dropEarlier(io, { ...this.session.opened, _key: this.storedKey });
     this.signed = undefined;
     sayWarnings(io, reply);
     if (reply.msg) io.say(reply.msg, 'Success');
     if (!signedStep || !this.signsLater) return;
-    const owed = { form: key, process: signedStep._key, ...overGlass(this.rowOf(form, this.total)) };
+    const owed = { form: key, process: signedStep._key, ...overGlass(this.rowOf(form)) };
     await signStored(io, this.sign, owed);
     changes.note();
   }
@@ -450,17 +451,15 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     };
   }
 
-  private rowOf = ({ v }: FormModel, nettutar?: string) => ({
-    fisno: v.fisno,
-    cariunvan: v[ACCOUNT]?.unvan,
-    nettutar,
-    [PROCESS]: keyOf(v[PROCESS]),
-  });
-
-  /** What it comes to: the server has the material. The device knows it until that changes. */
-  private get total(): string | undefined {
+  /** As it will be listed. The total is the server's, which has the material: the device knows it until that changes. */
+  private rowOf(form: FormModel) {
     const { isSummed, document } = this.session;
-    return isSummed ? totalsOf(document!, this.form!.lines('m_alinanhizmetler')).net : undefined;
+    return {
+      fisno: form.v.fisno,
+      cariunvan: form.v[ACCOUNT]?.unvan,
+      nettutar: isSummed ? totalsOf(document!, form.lines('m_alinanhizmetler')).net : undefined,
+      [PROCESS]: keyOf(form.v[PROCESS]),
+    };
   }
 
   private async isRead(): Promise<boolean> {
@@ -485,7 +484,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     // Nobody stands there long with the pen in his hand.
     const late = () => new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
     if (!session.isSummed) await Promise.race([this.isRead(), late()]);
-    const row = this.rowOf(this.form!, this.total);
+    const row = this.rowOf(this.form!);
     const signed = this.signed ?? { form: this.storedKey, process, from, ...overGlass(row) };
     if (verdictOn(signed, row) === 'again' && !(await draw(io, this.sign, signed, overGlass(row))))
       return false;
@@ -494,18 +493,17 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return true;
   }
 
-  private async isSignatureStored(isRead: boolean): Promise<boolean> {
-    const signed = this.signed!;
+  private async isSent(signed: Signed, isRead: boolean): Promise<boolean> {
     const keep = async (change: Partial<Signed>) => {
       Object.assign(signed, change);
       this.keep();
       await this.draft?.settled();
     };
     const fate = isRead ? await store(this.road.io, signed, keep) : undefined;
-    if (fate?.state === 'stored') return true;
-    this.problem.set(fate?.state === 'refused' ? whyNot(fate) : translate._(NOT_SAVED));
-    if (fate?.state === 'refused') await this.unsign();
-    return false;
+    const isRefused = fate?.state === 'refused';
+    if (fate?.state !== 'stored') this.problem.set(isRefused ? whyNot(fate) : translate._(NOT_SAVED));
+    if (isRefused) await this.unsign();
+    return fate?.state === 'stored';
   }
 
   private async unsign(): Promise<void> {
