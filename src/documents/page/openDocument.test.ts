@@ -208,3 +208,31 @@ test('what the network has sent twice is taken back once, also when the document
   expect(quantity()).toEqual([1]);
   await document.leave();
 });
+
+test('codes that are read while somebody is asked about a document that was built up again outlive the app', async () => {
+  const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
+  const { document, ask } = await open(props);
+  const { session } = document;
+  let isAsked = () => {};
+  const asked = new Promise<void>(now => (isAsked = now));
+  ask.mockImplementation(async (_, text) => {
+    if (!text.startsWith('Belge yeniden')) return 'Doğru';
+    isAsked();
+    return new Promise<never>(() => {});
+  });
+  there.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  await session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await kept(true);
+  there.fault({ kind: 'lost', method: 'tsifm_degistir' });
+  await session.change('aciklama', 'Acele');
+  await asked;
+  const written = () => new Promise(resolve => setTimeout(resolve, 300));
+  await written();
+  document.scans.add('multi_barcode', { no: '2000042000028', miktar: '1' });
+  await written();
+
+  const { document: again } = await open(props);
+  await again.scans.settled();
+  expect(again.session.lines).toHaveLength(2);
+  await again.leave();
+});

@@ -307,10 +307,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   /** Keeps the newest state on the device. */
   protected keep = (): void => {
-    const { session, scans } = this;
+    const { session, scans, before } = this;
     const { document, saved } = session.state;
-    if (!this.isReady || this.restoring || saved || !document) return;
-    const { journal } = session;
+    if (!this.isReady || saved || !document) return;
+    const { journal } = before ?? session;
     this.draft?.keep(() => {
       // What was taken back leaves no copy.
       const { collected } = this;
@@ -318,13 +318,16 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const isHalf = Object.keys(halfTyped).length > 0;
       const { halfLine } = this;
       const holds = this.sent || collected || isHalf || halfLine || scans.scans.get().length;
-      if (!holds && !this.isWorthKeeping) return undefined;
+      if (!holds && !(before ? before.isWorthKeeping : this.isWorthKeeping)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
       const codes = waiting.map(({ kind, entry }) => [kind, entry]);
       const half = { ...(isHalf && { halfTyped }), halfLine };
       const more = { source: this.source, sent: this.sent, collected, ...half, waiting: codes };
-      return { head: { ...this.about(), ...more } as unknown as H, list: entriesOf(journal) };
+      return {
+        head: { ...(before?.about ?? this.about()), ...more } as unknown as H,
+        list: entriesOf(journal),
+      };
     });
   };
 
@@ -424,10 +427,17 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return goesOn !== false && !this.session.state.ended;
   }
 
+  /** What the record is being built up from: the device keeps this until the user has read what has become different. */
+  private before?: { about: H; journal: Journal; isWorthKeeping: boolean };
+
   /** The server has dropped the session: the record is built up again in a new one. */
   private restore(isOthers = false): Promise<boolean> {
-    this.restoring ??= this.buildUp(this.about() as H, undefined, isOthers).then(how => {
+    if (this.restoring) return this.restoring;
+    const about = this.about() as H;
+    this.before = { about, journal: this.session.journal, isWorthKeeping: this.isWorthKeeping };
+    this.restoring = this.buildUp(about, undefined, isOthers).then(how => {
       this.restoring = undefined;
+      this.before = undefined;
       this.showHeader();
       this.follow();
       return how === 'go on';
