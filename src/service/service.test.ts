@@ -303,6 +303,25 @@ test('whoever doesn’t want what the app was closed with has nothing signed, ei
   expect(signaturesIn(shop)).toBe(0);
 });
 
+test('a signature that the release before has left with its form counts for it', async () => {
+  const { service, form, shop, row } = await handedBack({ shy_save: ['refused'] });
+  shop.answer('shy_servisformu_imza_ekle', {
+    kart: { [PROCESS]: form.v[PROCESS], _key_shy_servisformu: row._key, data: PNG },
+  });
+  (service as any).signed = { process: form.v[PROCESS], png: PNG, total: '745.00', key: 1 };
+  (service as any).keep();
+  await (service as any).draft.settled();
+  data.session_id = '';
+  service.vanish();
+  data.session_id = 'in';
+  const next = await open(shop, { mod: 'Modify', data: row });
+  // It goes with a form that is refused.
+  await next.service.save();
+  expect([next.sign.mock.calls.length, signaturesIn(shop)]).toEqual([0, 0]);
+  await next.service.save();
+  expect([next.sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
+});
+
 test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
   ['a code', 'barkod', ({ service }) => service.enter('barkod', [{ no: '2000042000011', miktar: '1' }])],
   [
