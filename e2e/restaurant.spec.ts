@@ -300,6 +300,28 @@ test('what a browser sends twice is told: a cover that is charged, and a drink t
   await expect(total()).toHaveText('₺ 265,00');
 });
 
+test('a note about a table leaves the account there that a colleague has written meanwhile', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const { tap, table } = await atTables(app);
+  await tap(/^Masa 3,/, 'Masa Bilgi');
+  await page.getByRole('textbox', { name: 'Masa Notu' }).fill('Pasta saat dokuzda');
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
+  const [account] = server.answer('scf_carikart_listele', { ...session, limit: 1 }).result as any[];
+  const open = server.answer('rst_siparis_listele', { ...session, limit: 50 }).result as any[];
+  const { _key } = open.find(one => one.masano === '3');
+  const params = { basitsiparisbilgisiekle: true, _key, _key_scf_carikart: account._key, kisisayisi: 5 };
+  server.answer('rst_menu_getir', { ...session, params });
+  await tap('Kaydet', 'Geri');
+  await expect(table(3)).toContainText(account.unvan);
+  await table(3).click({ delay: 800 });
+  await page.getByRole('radio', { name: 'Masa Bilgi' }).click();
+  await expect(page.getByRole('textbox', { name: 'Masa Notu' })).toHaveValue('Pasta saat dokuzda');
+  await expect(page.getByRole('combobox', { name: 'Kişi Sayısı' })).toHaveText('5');
+});
+
 test('no table of a hall looks free before the hall was read, however slow the server is', async ({
   app,
 }) => {

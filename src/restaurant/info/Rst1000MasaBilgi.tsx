@@ -4,11 +4,11 @@ import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
-import { hasKey, type Key, keyNumber } from '@/core/keys';
+import { hasKey, type Key, keyNumber, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { reasonOf } from '@/core/webservice';
+import { reasonOf, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import { ACCOUNTS } from '@/framework/records/amounts';
@@ -35,6 +35,7 @@ interface Props {
   info: TableInfo;
   /** The order that it belongs to; without one an order is taken next. */
   order?: OpenOrder;
+  hall?: Key;
   opening?: OrderOpening & { title: string };
 }
 
@@ -44,8 +45,10 @@ interface Payer {
   record?: Row;
 }
 
+const PAYERS = KINDS.map(kind => kind.field);
+
 /** Who pays for a table, and how many sit there. */
-export function Rst1000MasaBilgi({ componentId, title, house, info, order, opening }: Props) {
+export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall, opening }: Props) {
   const { par } = house;
   // What the order has stays until somebody chooses or clears another one, also where it couldn't be read.
   const [payer] = useState(() => {
@@ -58,10 +61,9 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
   const [note, setNote] = useState(info.masanotu ?? '');
   const [problem, setProblem] = useState('');
   const [isSaving, setSaving] = useState(false);
-  const first = useRef('');
-  const now = JSON.stringify([kind.field, String(key), guests, note]);
-  first.current ||= now;
-  const leave = useLeaving(componentId, () => !!order && now !== first.current);
+  const [opened] = useState(typed);
+  const isTouched = (...names: (keyof TableInfo)[]) => names.some(name => typed()[name] !== opened[name]);
+  const leave = useLeaving(componentId, () => !!order && isTouched(...PAYERS, 'masanotu', 'kisisayisi'));
   const tabs = KINDS.filter(one => outside.session().may(one.right));
 
   useEffect(() => {
@@ -97,7 +99,16 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, openi
     setGuests('1');
   }
   async function store({ _key }: OpenOrder) {
-    const outcome = await commands(outside).inform(_key, typed());
+    const read = await commands(outside).hall(hall!);
+    const now = resultOf(read)?.__siparisler?.find(one => sameKey(one._key, _key));
+    // The server takes all of it: what nobody has touched here stays as a colleague has left it.
+    const theirs = now && {
+      ...(!isTouched(...PAYERS) && Object.fromEntries(PAYERS.map(name => [name, keyNumber(now[name])]))),
+      ...(!isTouched('masanotu') && { masanotu: now.masanotu ?? '' }),
+      ...(!isTouched('kisisayisi') && { kisisayisi: Number(now.kisisayisi) || 1 }),
+    };
+    const outcome =
+      read.state === 'unknown' ? read : await commands(outside).inform(_key, { ...typed(), ...theirs });
     if (outcome.state !== 'done') return setProblem(reasonOf(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
     outside.say('Masa bilgisi kaydedildi.', 'Success');
     navigation.pop(componentId);

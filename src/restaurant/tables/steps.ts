@@ -86,8 +86,8 @@ async function cancel(board: Board, table: Table): Promise<void> {
   if (reason !== undefined) await board.cancel(table, reason);
 }
 
-export const showInfo = (house: House, { order }: Table): void =>
-  navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: order, order });
+export const showInfo = (house: House, { order, _key_rst_salon: hall }: Table): void =>
+  navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: order, order, hall });
 
 /** What can be done with a table that is held down. */
 export async function showTableMenu(board: Board, table: Table): Promise<void> {
