@@ -151,6 +151,16 @@ test('a phone says where a row’s menu is until it was opened once; a tablet ha
   await app.open('Scf2190');
   await page.getByRole('button', { name: /^OVAKES .*: İşlemler$/ }).click();
   await expect(page.getByTestId('list-sil-btn')).toBeVisible();
+  await page.getByRole('button', { name: 'Kapat' }).click();
+  // An empty room has a line less than the taken one beside it.
+  await app.open('Ote9000');
+  const heightOf = async (room: string) =>
+    (await page
+      .getByRole('button')
+      .filter({ has: page.getByTestId(room) })
+      .boundingBox())!.height;
+  expect(await heightOf('102')).toBe(await heightOf('101'));
+  await page.keyboard.press('Escape');
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(row(app, 'OVAKES')).toBeVisible();
   await expect(hint).toBeHidden();

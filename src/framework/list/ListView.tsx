@@ -187,7 +187,7 @@ function ListRow({ model, look: given, row }: RowProps) {
           <Tick on={ticked} />
         </View>
       ) : null}
-      <View style={styles.fill} testID={look.name && String(row[look.name] ?? '')}>
+      <View style={[styles.fill, styles.top]} testID={look.name && String(row[look.name] ?? '')}>
         <DesignedRow
           design={design}
           types={types}
@@ -352,7 +352,7 @@ const styles = StyleSheet.create({
   list: { flex: 1 },
   // The round button reaches a little over the list's edge.
   content: { paddingBottom: 16 },
-  row: { flexDirection: 'row' },
+  row: { flexDirection: 'row', flexGrow: 1 },
   edges: {
     borderBottomWidth: 1,
     borderRightWidth: 1,
@@ -363,6 +363,8 @@ const styles = StyleSheet.create({
   counted: { borderBottomWidth: 1, borderColor: colors.PAGEBACKGROUNDLIGHT },
   pressed: { opacity: 0.7 },
   fill: { flex: 1 },
+  // In line with a higher neighbour.
+  top: { alignSelf: 'flex-start' },
   tick: { width: TICK, alignItems: 'center', justifyContent: 'center' },
   mark: { width: 28, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.BUTTONDARK },
   markText: { color: colors.TEXTLIGHT, fontWeight: 'bold', fontSize: fonts.FONTSIZESMALLTEXT },

@@ -93,13 +93,17 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
           {buttons.map(draw)}
         </View>
       ) : null}
-      <Animated.View style={{ transform: [{ translateX: x }] }}>{children(press)}</Animated.View>
+      <Animated.View style={[styles.grow, { transform: [{ translateX: x }] }]}>
+        {children(press)}
+      </Animated.View>
     </View>
   );
 }
 
 const styles = StyleSheet.create({
-  frame: { overflow: 'hidden', touchAction: 'pan-y' } as object,
+  // As high as its neighbour.
+  grow: { flexGrow: 1 },
+  frame: { flexGrow: 1, overflow: 'hidden', touchAction: 'pan-y' } as object,
   strip: {
     ...StyleSheet.absoluteFill,
     flexDirection: 'row',

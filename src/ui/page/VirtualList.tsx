@@ -1,5 +1,5 @@
 import { LegendList, type LegendListRef, type LegendListRenderItemProps } from '@legendapp/list/react-native';
-import { memo, type ReactElement, useContext, useEffect, useRef } from 'react';
+import { memo, type ReactElement, useContext, useEffect, useMemo, useRef } from 'react';
 import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { ScreenId, useFrontScreen } from '@/core/navigation';
 
@@ -47,7 +47,49 @@ export function VirtualList<T>({ style, testID, ...rows }: VirtualListProps<T>) 
  */
 const Rows = memo(AllRows, (_, { covered }) => Platform.OS === 'web' && covered);
 
-function AllRows({
+type RowsProps = VirtualListProps<unknown> & { covered: boolean };
+
+function AllRows({ columns = 1, ...rows }: RowsProps) {
+  return columns > 1 ? <SideBySide {...rows} columns={columns} /> : <Lines {...rows} />;
+}
+
+/** Neighbours are of one height: the list itself would leave a hole below the lower one. */
+function SideBySide({
+  data,
+  renderItem,
+  keyOf,
+  columns,
+  focusedIndex = -1,
+  ...rest
+}: RowsProps & { columns: number }) {
+  const lines = useMemo(
+    () =>
+      Array.from({ length: Math.ceil(data.length / columns) }, (_, line) =>
+        Array.from({ length: columns }, (_, at) => line * columns + at),
+      ),
+    [data, columns],
+  );
+  const keyAt = (at: number) => (at < data.length ? keyOf(data[at], at) : at);
+  return (
+    <Lines
+      {...rest}
+      data={lines}
+      keyOf={line => String(keyAt((line as number[])[0]!))}
+      focusedIndex={Math.floor(focusedIndex / columns)}
+      renderItem={line => (
+        <View style={styles.line}>
+          {(line as number[]).map((at, column) => (
+            <View key={rest.recycle ? column : keyAt(at)} style={styles.fill}>
+              {at < data.length ? renderItem(data[at], at) : null}
+            </View>
+          ))}
+        </View>
+      )}
+    />
+  );
+}
+
+function Lines({
   data,
   renderItem,
   keyOf,
@@ -56,10 +98,9 @@ function AllRows({
   rowHeight = 64,
   recycle = false,
   focusedIndex = -1,
-  columns = 1,
   covered: _,
   ...rest
-}: VirtualListProps<unknown> & { covered: boolean }) {
+}: RowsProps) {
   const list = useRef<LegendListRef>(null);
   useEffect(() => {
     // In the middle; before the first one there is nothing to be shown.
@@ -77,7 +118,6 @@ function AllRows({
       renderItem={({ item, index }: LegendListRenderItemProps<unknown>) => renderItem(item, index)}
       keyExtractor={keyOf}
       estimatedItemSize={rowHeight}
-      numColumns={columns}
       drawDistance={300}
       onEndReachedThreshold={1}
       ListFooterComponent={footer ?? undefined}
@@ -87,4 +127,4 @@ function AllRows({
   );
 }
 
-const styles = StyleSheet.create({ fill: { flex: 1 } });
+const styles = StyleSheet.create({ fill: { flex: 1 }, line: { flexDirection: 'row' } });
