@@ -170,8 +170,11 @@ export function BarcodeBar({
   const hasChoice = definable || offered.length > 1;
   const beside = buttons.filter(button => !button.modes || button.modes.includes(mode.code));
   const { width } = useWindowDimensions();
-  const room = width - EDGES - (codes ? ICON : 0) - (codes && hasChoice ? widthOf(name, true) : 0);
-  const shown = fitting(beside, room);
+  const room = width - EDGES - (codes ? ICON : 0);
+  const fits = fitting(beside, room - (codes && hasChoice ? widthOf(name, true) : 0));
+  // Who has no scanner looks for the list of goods. The name of the codes also stands in their field.
+  const isTight = beside.length > 0 && !fits.length;
+  const shown = isTight ? beside.slice(0, 1) : fits;
   const more = beside.slice(shown.length);
   async function chooseButton() {
     const entries = more.map(({ text, testID }) => ({ key: text, text, testID }));
@@ -201,7 +204,7 @@ export function BarcodeBar({
           ) : null}
           {codes && hasChoice ? (
             <NuvButton
-              text={name}
+              text={isTight ? undefined : name}
               iconRight="chevron-down"
               label={`${translate._('Barkod türü')}: ${name}`}
               testID="barkod-turu-degistir"
