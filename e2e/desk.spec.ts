@@ -80,6 +80,9 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await page.keyboard.press('Enter');
   await page.keyboard.press('ArrowDown');
   await expect(page.getByRole('button', { name: 'Cari Kartlar', exact: true })).toBeFocused();
+  // Not to the star between them.
+  await page.keyboard.press('ArrowRight');
+  await expect(page.getByRole('button', { name: 'Cari Hesap Fişleri', exact: true })).toBeFocused();
 
   // Its first empty field stands below the window's edge.
   await app.open('Gts1000');
@@ -122,6 +125,7 @@ test('a voucher is entered without the mouse: days, lines, and codes from their 
   const field = (name: string) => page.getByRole('textbox', { name, exact: true }).filter({ visible: true });
   await app.login();
   await app.open('Muh1201', { mod: 'New', parameters: { fisTurNoSend: '1' } });
+  await expect(field('Açıklama')).toBeFocused();
   const day = page.getByRole('combobox', { name: 'Tarih', exact: true });
   await day.press('Enter');
   await page.keyboard.type('15.12.2026');

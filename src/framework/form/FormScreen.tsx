@@ -181,7 +181,11 @@ function firstToFill(form: FormModel): string {
       (isMissing(field, value) || isEmpty(field.widgettype, value)),
   );
   const leads = (form.def.lead ?? []).flatMap(lead => empty.filter(({ name }) => name === lead));
-  const first = empty.find(({ field, value }) => isMissing(field, value)) ?? leads[0] ?? empty[0];
+  const first =
+    empty.find(({ field, value }) => isMissing(field, value)) ??
+    leads[0] ??
+    // An hour that may stay empty does.
+    empty.find(({ field }) => field.widgettype !== 'time');
   return first?.name ?? '';
 }
 

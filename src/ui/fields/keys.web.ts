@@ -5,6 +5,8 @@ const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=com
 const LIST = '[data-testid=list-page]';
 const SEARCH = '[data-testid=list-page-search]';
 const MENU = '[data-testid=main-menu]';
+/** In the menu the arrows go from screen to screen; Tab leads to the star on each. */
+const STAR = `${MENU} [aria-pressed]`;
 const GROUPS = `[role=radiogroup],[role=tablist],[role=group],[role=dialog],${MENU},${LIST}`;
 const STEPS: Record<string, readonly [x: number, y: number]> = {
   ArrowUp: [0, -1],
@@ -98,7 +100,8 @@ function nextOf(from: HTMLElement, [x, y]: readonly [number, number]): HTMLEleme
   const start = from.getBoundingClientRect();
   let next: HTMLElement | undefined;
   let nearest = Number.POSITIVE_INFINITY;
-  for (const one of from.closest(GROUPS)?.querySelectorAll<HTMLElement>(`button,${CHOICES}`) ?? []) {
+  const others = `:is(button,${CHOICES}):not(${STAR})`;
+  for (const one of from.closest(GROUPS)?.querySelectorAll<HTMLElement>(others) ?? []) {
     const place = one.getBoundingClientRect();
     const [right, down] = [place.left - start.left, place.top - start.top];
     const along = right * x + down * y;
