@@ -275,7 +275,8 @@ const styles = StyleSheet.create({
     borderColor: colors.TEXTINPUTBORDER,
     backgroundColor: colors.TEXTINPUTBACKGROUND,
   },
-  focused: { borderColor: colors.ACTIONBUTTONCOLOR, borderWidth: 2 },
+  // As the fields of a form: a thicker border would move the whole list.
+  focused: { borderColor: colors.TEXTINFO, boxShadow: `0px 0px 0px 1px ${colors.TEXTINFO}` },
   input: {
     flex: 1,
     minWidth: 0,
