@@ -77,10 +77,12 @@ export function DesignedRow({
   taken = 0,
   columns,
 }: DesignedRowProps) {
-  const window = useWindowDimensions().width;
+  const { width: window, fontScale } = useWindowDimensions();
   const lines = columns ? [sideBySide(linesOf(design))] : linesOf(design);
   const paddingVertical = Math.max(0, 10 - 2 * lines.length);
-  const hasPicture = (!!picture || 'aws_url' in row) && !plain;
+  // In large letters a small phone needs its place for the words.
+  const isSeen = (columnWidth(window) - taken) / fontScale > ROOM_FOR_PICTURE;
+  const hasPicture = (!!picture || 'aws_url' in row) && !plain && isSeen;
   const width =
     (columns ? window - lines[0]!.length * APART : columnWidth(window)) - taken - besides(hasPicture);
   return (
@@ -220,13 +222,14 @@ function drawn(
   return result.map((cell, at) => ({
     ...cell,
     style: { ...cell.style, flexGrow: shares[at], paddingRight: edge(at, result.length) },
-    // A long name goes on below, and a code is never cut.
-    lines: words[at]! > shares[at]! + 1 ? 3 : needs[at]! > shares[at]! + 1 ? 2 : 1,
+    // A long name goes on below, also in large letters, and a code is never cut.
+    lines: needs[at]! > shares[at]! + 1 ? 3 : 1,
   }));
 }
 
 /** The picture or the row's edges. */
 const besides = (hasPicture: boolean) => (hasPicture ? 80 : 16);
+const ROOM_FOR_PICTURE = 240;
 const GAP = 6;
 /** A text that just fits would touch the next one. */
 const edge = (at: number, count: number) => (at < count - 1 ? GAP - 2 : 0);

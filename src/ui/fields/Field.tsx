@@ -256,7 +256,7 @@ const styles = StyleSheet.create({
     paddingVertical: 6,
   },
   pressed: { opacity: 0.6 },
-  text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTTEXT },
+  text: { flex: 1, minWidth: 0, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTINPUTTEXT },
   lead: { fontSize: 22, fontWeight: 'bold' },
   code: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
   placeholder: { color: colors.TEXTINPUTPPLACEHOLDER },

@@ -1,4 +1,4 @@
-import type { ReactNode } from 'react';
+import { Children, type ReactNode } from 'react';
 import {
   Pressable,
   type StyleProp,
@@ -41,7 +41,8 @@ export function NuvNavbar({ title, onBack, actions = [], children, style }: Prop
   const window = useWindowDimensions();
   const minHeight = navbarHeight(window.height);
   const text = translate._(title);
-  const room = window.width - EDGES - BUTTON * (actions.length + (onBack ? 1 : 0));
+  const buttons = actions.length + Children.toArray(children).length + (onBack ? 1 : 0);
+  const room = window.width - EDGES - BUTTON * buttons;
   const isLong = textWidth(text, fonts.FONTSIZENAVBAR, true) > room;
   const heading = (
     <Text role="heading" numberOfLines={isLong ? 2 : 1} style={[styles.title, isLong && styles.long]}>
