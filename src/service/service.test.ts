@@ -303,8 +303,8 @@ test('whoever doesn’t want what the app was closed with has nothing signed, ei
   expect(signaturesIn(shop)).toBe(0);
 });
 
-test('a signature that the release before has left with its form counts for it', async () => {
-  const { service, form, shop, row } = await handedBack({ shy_save: ['refused'] });
+test('a signature that the release before has left goes with a form that nobody wants any more', async () => {
+  const { service, form, shop, row } = await handedBack({});
   shop.answer('shy_servisformu_imza_ekle', {
     kart: { [PROCESS]: form.v[PROCESS], _key_shy_servisformu: row._key, data: PNG },
   });
@@ -314,12 +314,9 @@ test('a signature that the release before has left with its form counts for it',
   data.session_id = '';
   service.vanish();
   data.session_id = 'in';
-  const next = await open(shop, { mod: 'Modify', data: row });
-  // It goes with a form that is refused.
-  await next.service.save();
-  expect([next.sign.mock.calls.length, signaturesIn(shop)]).toEqual([0, 0]);
-  await next.service.save();
-  expect([next.sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
+  expect(signaturesIn(shop)).toBe(1);
+  await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Vazgeç' });
+  expect(signaturesIn(shop)).toBe(0);
 });
 
 test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
