@@ -166,6 +166,15 @@ test('news that come in the middle of a word leave it whole', async ({ app }) =>
   await expect(name).toBeFocused();
   await page.keyboard.type('kesen');
   await expect(name).toHaveValue('Ovakesen');
+
+  // What was chosen to be replaced still is.
+  await name.selectText();
+  server.set({ logins: 'taken' });
+  await page.clock.fastForward(60_000);
+  await app.press('Oturumu Geri Al');
+  await expect(name).toBeFocused();
+  await page.keyboard.type('Gök');
+  await expect(name).toHaveValue('Gök');
 });
 
 test('favourites belong to the user', async ({ app }) => {

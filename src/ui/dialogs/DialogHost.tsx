@@ -106,8 +106,24 @@ function useInert(view: ViewRef, inert: boolean) {
   }, [view, inert]);
 }
 
-/** What had the focus before a dialog that is just closing: the next one may open in the same moment. */
-let left: HTMLElement | null = null;
+interface Place {
+  element: HTMLElement;
+  /** In the middle of writing: how much of the text stands behind the cursor. */
+  behind?: number;
+}
+
+function placeNow(): Place | undefined {
+  const element = document.activeElement as HTMLInputElement | null;
+  if (!element || element === document.body) return undefined;
+  const { value, selectionStart: start, selectionEnd: end } = element;
+  if (scannerFields.has(element)) return { element, behind: 0 };
+  // A text that is selected is to be replaced.
+  const isWriting = value && typeof start === 'number' && start === end;
+  return { element, behind: isWriting ? value.length - start : undefined };
+}
+
+/** Where the focus was before a dialog that is just closing: the next one may open in the same moment. */
+let left: Place | undefined;
 
 /**
  * In a browser the focus goes to the dialog itself, not to its first button: the return key at the end of a
@@ -116,11 +132,12 @@ let left: HTMLElement | null = null;
  */
 function useFocusInside(view: ViewRef, returnConfirms: boolean) {
   // A field in it may take the focus by itself before anything else runs.
-  const [active] = useState(() => (Platform.OS === 'web' ? (document.activeElement as HTMLElement) : null));
+  const [place] = useState(() => (Platform.OS === 'web' ? placeNow() : undefined));
   useEffect(() => {
     if (Platform.OS !== 'web') return;
     const element = view.current as unknown as HTMLElement;
-    const before = active?.isConnected && active !== document.body ? active : left;
+    const from = place?.element.isConnected ? place : left;
+    const before = from?.element;
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
     let lastKey = performance.now();
     let code = '';
@@ -148,24 +165,24 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
     element.addEventListener('keydown', passOn);
     return () => {
       element.removeEventListener('keydown', passOn);
-      left = before;
+      left = from;
       // The app behind is still inert while this runs.
       setTimeout(() => {
-        left = null;
-        if (!before || (document.activeElement && document.activeElement !== document.body)) return;
-        const box = before as HTMLInputElement;
-        const { value, selectionStart: start, selectionEnd: end } = box;
-        const isScanned = scannerFields.has(box);
-        const isWriting = value && start !== null && start === end;
-        box.focus({ preventScroll: true });
-        if (!isWriting && !isScanned) return;
-        // A line that is entered selects its text: the next key would replace what was being written. And older browsers
+        left = undefined;
+        if (!from || (document.activeElement && document.activeElement !== document.body)) return;
+        const { element, behind } = from;
+        element.focus({ preventScroll: true });
+        if (behind === undefined) return;
+        // A line selects its text when it is entered: the next key would replace what was being written. And older browsers
         // would put the rest of a code before the part that came meanwhile.
-        const place = isScanned || box.value !== value ? box.value.length : start;
-        queueMicrotask(() => box.setSelectionRange(place, place));
+        queueMicrotask(() => {
+          const box = element as HTMLInputElement;
+          const at = Math.max(0, box.value.length - behind);
+          box.setSelectionRange(at, at);
+        });
       });
     };
-  }, [view, returnConfirms, active]);
+  }, [view, returnConfirms, place]);
 }
 
 const styles = StyleSheet.create({
