@@ -231,6 +231,22 @@ test('goods whose own shelf was read for the ones before don’t leave the shelf
   expect(work.movement.get()?.code).toBe('u2');
 });
 
+test.each([
+  ['the shelf they leave is read before them, each time', 'A u1 C C B u2 C C', ['A C', 'B C']],
+  ['others of them lie where they come to', 'A u1 B B u1 A B B', ['A B', 'A B']],
+  ['others were put aside at their shelf', 'u1 A x u2 B C C', ['B C']],
+])('goods that move: %s', async (_, codes, moved) => {
+  const { work, read, booked } = hall(shelfSlips.transfer);
+  const { io } = work.calls;
+  const { send } = io;
+  const both = done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod })));
+  io.send = async (method, args) => (args.islem === 'mevcutrafyerleri' ? both : send(method, args));
+  for (const code of codes.split(' '))
+    if (code === 'x') work.drop();
+    else await read(code);
+  expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(moved);
+});
+
 test('without an answer no shelf that is read sends it again, or changes it', async () => {
   const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A', 'A', 'A', 'B');

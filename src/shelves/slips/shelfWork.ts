@@ -307,9 +307,9 @@ export class ShelfWork {
     const { held, shelf } = this.movement.get() ?? {};
     if (held && !held.some(one => sameKey(one._key, _key))) return 'target';
     if (!place) return 'place';
-    // Also where nobody could say what lies where: the shelf of the goods before is none of theirs.
-    const isFirst = shelf === undefined;
-    return isFirst && (this.movement.get() || sameKey(place._key, _key)) ? 'place' : 'target';
+    // Where both are known they were those of the goods before. One alone was read, or picked, for these.
+    const isFirst = shelf === undefined && (this.target.get() || sameKey(place._key, _key));
+    return isFirst ? 'place' : 'target';
   }
 
   /** The shelf that was read or picked; none: its field was emptied. Answers why it can't be. */
@@ -390,8 +390,9 @@ export class ShelfWork {
     if (movement) this.movement.set({ ...movement, ...part, proposed: false, isOdd: false });
   }
 
-  /** It is put aside without being booked. */
+  /** It is put aside without being booked, and so is the shelf that it was to leave. */
   drop(): void {
+    if (isTransfer(this.slip) && !this.target.get()) this.place.set(undefined);
     this.problem.set(undefined);
     this.movement.set(undefined);
   }
