@@ -222,13 +222,19 @@ export class ShelfWork {
     // With nothing in hand goods are read, mostly.
     const shelf = now || isShelf ? await this.goods.shelfOf(code) : undefined;
     if (typeof shelf === 'string') return shelf;
-    if (shelf) return { is: sameKey(now?.shelf, shelf._key) ? 'itsShelf' : 'shelf', shelf };
+    if (shelf) return { is: sameKey(this.lastShelf, shelf._key) ? 'itsShelf' : 'shelf', shelf };
     return isShelf ? translate._('Raf yeri bulunamadı.') : { is: 'goods' };
+  }
+
+  /** Read once more it books the goods in hand. Of goods that move it is the one they come to. */
+  private get lastShelf(): Key | undefined {
+    const shelf = this.movement.get()?.shelf;
+    return !isTransfer(this.slip) || sameKey(this.target.get()?._key, shelf) ? shelf : undefined;
   }
 
   /** Until nothing is in hand. Its shelf, read again, books it whatever was read in between. */
   private async free(): Promise<void> {
-    const first = this.movement.get()?.shelf === undefined ? FIRST : ITS_SHELF;
+    const first = this.lastShelf === undefined ? FIRST : ITS_SHELF;
     if (!this.problem.get()) this.stop(translate._(first));
     for (;;) {
       await this.until(() => !this.movement.get() || !!this.itsShelf());
@@ -241,10 +247,10 @@ export class ShelfWork {
     }
   }
   private itsShelf(): Scan<Kind> | undefined {
-    const { shelf, sent } = this.movement.get() ?? {};
+    const shelf = this.lastShelf;
     const isIt = ({ state, entry }: Scan) =>
       state === 'waiting' && sameKey(this.goods.knownShelf(entry.no)?._key, shelf);
-    return shelf === undefined || sent ? undefined : this.scans.scans.get().find(isIt);
+    return shelf === undefined || this.movement.get()?.sent ? undefined : this.scans.scans.get().find(isIt);
   }
 
   /**
@@ -306,10 +312,9 @@ export class ShelfWork {
     const place = this.place.get();
     const { held, shelf } = this.movement.get() ?? {};
     if (held && !held.some(one => sameKey(one._key, _key))) return 'target';
-    if (!place) return 'place';
+    if (!place || sameKey(place._key, _key)) return 'place';
     // Where both are known they were those of the goods before. One alone was read, or picked, for these.
-    const isFirst = shelf === undefined && (this.target.get() || sameKey(place._key, _key));
-    return isFirst ? 'place' : 'target';
+    return shelf === undefined && this.target.get() ? 'place' : 'target';
   }
 
   /** The shelf that was read or picked; none: its field was emptied. Answers why it can't be. */
