@@ -53,6 +53,8 @@ Türü=Type|Fiş Türü=Slip Type|Ortalama Vade=Due Date|Vade Günü=Days|Açık
 Ara Toplam=Subtotal|Toplam İndirim=Total Discount|Toplam Masraf=Total Expenses|KDV=VAT|Miktar=Quantity|Birim=Unit|Borç=Debit|Alacak=Credit|Dahil=incl.
 Hariç=excl.|Onay=Approval|Sevk Adresi=Delivery Address|Cari Yetkilisi=Contact|Üst İşlem Türü=Operation|Üst İşlem=Operation|Raporlama Dövizi=Reporting Currency
 Raporlama Kuru=Reporting Rate|Toptan Satış=Wholesale|Perakende Satış=Retail|Mal Alım=Purchase|Cari Hesap Tahsilat=Collection|Cari Hesap Ödeme=Payment
+Bankaya Yatırılan=Paid into the Bank|Bankadan Çekilen=Drawn from the Bank|Gider(Hizmet) Fişi=Expense|Cari / Kasa / Banka=Account / Cash / Bank
+Kur Farkı (Borç)=Rate Difference (Debit)|Kur Farkı (Alacak)=Rate Difference (Credit)|İptal=Cancelled|Şahıs=Person|Kuruluş=Company
 Fatura - Toptan Satış=Invoice - Wholesale|Marka=Brand|Stok Kodu=Goods Code|Barkod=Barcode|Fiili Stok=In Stock|Fiyat 1=Price 1|KDV Satış=Sales VAT
 Kart Türü=Kind|Birimler=Units|Tedarikçiler=Suppliers|Kategoriler=Categories|Takip=Tracking|Yok=None|Kodu=Code|Adı=Name|Adı Soyadı=Name|Departman=Department
 Görevi=Position|Cep Telefonu=Mobile|Oda=Room|Oda No=Room No|Misafir=Guest|Geliş=Arrival|Ayrılış=Departure|Geceleme=Nights|Masa=Table|Boş=Free

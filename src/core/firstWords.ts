@@ -21,6 +21,14 @@ const words: Record<string, string[]> = {
     'Firma und Periode',
     'Фирма и период',
   ],
+  Firma: ['Firm', 'Entreprise', 'Firma', 'Фирма'],
+  Dönem: ['Term', 'Période', 'Periode', 'Период'],
+  'Firma - Dönem Hatırla': [
+    'Remember Firm - Term',
+    'Mémoriser Entreprise-Période',
+    'Firma und Periode merken',
+    'Запомнить фирму и период',
+  ],
   Bağlan: ['Connect', 'Relier', 'Verbinden', 'Подключиться'],
   'Ana Menü': ['Main Menu', 'Menu Principal', 'Hauptmenü', 'Главное меню'],
   Demo: ['Demo', 'Démo', 'Demo', 'Демо'],
@@ -32,6 +40,12 @@ const words: Record<string, string[]> = {
     'вышел из системы.',
   ],
   'kullanıcı adıyla sisteme giriş yapıldı.': [
+    'has logged in.',
+    's’est connecté.',
+    'hat sich angemeldet.',
+    'вошёл в систему.',
+  ],
+  'kullanıcısı sisteme bağlandı.': [
     'has logged in.',
     's’est connecté.',
     'hat sich angemeldet.',

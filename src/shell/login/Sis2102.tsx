@@ -279,8 +279,7 @@ const styles = StyleSheet.create({
   },
   waiting: { color: colors.TEXTDARK },
   buttons: { flexDirection: 'row', gap: 12, paddingTop: 12 },
-  // As wide as the fields, also on a desk.
-  button: { flex: 1, minHeight: 52, maxWidth: '100%' },
+  button: { flex: 1, minHeight: 52 },
   version: {
     alignSelf: 'flex-end',
     minHeight: 44,

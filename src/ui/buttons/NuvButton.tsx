@@ -99,7 +99,8 @@ const styles = StyleSheet.create({
     gap: 8,
   },
   // As wide as a field: what fills a phone's width would be a beam there.
-  atDesk: { maxWidth: 412 },
+  // As wide as the fields of a login.
+  atDesk: { maxWidth: 420 },
   pressed: { opacity: 0.75 },
   text: { fontSize: fonts.FONTSIZEBUTTON, fontWeight: 'bold', textAlign: 'center', flexShrink: 1 },
   right: { marginLeft: 'auto' },
