@@ -384,11 +384,13 @@ async function walk(seed: number): Promise<void> {
 
   // ---- how it ends
   const all = signatures();
+  /** Who signed for a total that nobody could read has signed for any. */
+  const isFor = ({ about }: Drawn, stored: string) => about === stored || about.includes('okunamadı');
   /** A stored form is signed before, a new one right after. */
   const signaturesOf = ({ at: when, form, process, about }: Stored) => {
     const its = drawn.filter(each => each.form === form && each.process === process);
     const earlier = its.filter(each => each.at < when && !(each.gone! < when));
-    const before = earlier.findLast(each => each.about === about) ?? earlier.at(-1);
+    const before = earlier.findLast(each => isFor(each, about)) ?? earlier.at(-1);
     const after = its.find(each => each.at > when && !each.gone && (!before || each.about === about));
     return [before, after].filter(each => !!each);
   };
@@ -403,12 +405,12 @@ async function walk(seed: number): Promise<void> {
     const last = stored.findLast(one => isSame(one) && one.at < each.at);
     const isNew = its.some(({ at: when }) => !last || when > last.at);
     if (last && !isNew && last.about !== each.about) wrong.push(`not signed again: ${name}`);
-    for (const { png, about, at: when } of its) {
+    for (const one of its) {
+      const { png, about, at: when } = one;
       valid.add(png);
       const times = all.filter(({ data }) => data === png).length;
       if (times !== 1) wrong.push(`${times} times ${png}: ${name}`);
-      if (when < each.at && about !== each.about && !about.includes('okunamadı'))
-        wrong.push(`signed ${about}, stored ${each.about}`);
+      if (when < each.at && !isFor(one, each.about)) wrong.push(`signed ${about}, stored ${each.about}`);
     }
   }
   for (const { data, [`_key_${FORM}`]: form } of all) {

@@ -251,6 +251,23 @@ test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, 
   expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([drawn, stays]);
 });
 
+test('a signature that waits goes out for its step, should the form take the step of a colleague instead', async () => {
+  const { service, shop, row, form } = await handedBack(
+    { shy_servisformu_imza_ekle: ['silent'] },
+    { 'Bu Arada Değişmiş': 'Sunucudaki Kalsın' },
+  );
+  const signedFor = form.v[PROCESS];
+  await service.save();
+  expect(service.problem.get()).toContain('imza duruyor');
+  const other = processOf(shop, row, 'Onarım')._key;
+  shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: other } });
+  aMinutePasses();
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect(keyOf(shop.stored(row)[PROCESS])).toEqual(other);
+  expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[PROCESS]))).toEqual([keyOf(signedFor)]);
+});
+
 test('a signature that the network has sent twice stands there once', async () => {
   const { service, shop } = await handedBack({ shy_servisformu_imza_ekle: ['twice'] });
   await service.save();

@@ -480,8 +480,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const process = this.signedStep()?._key;
     const from = keyOf(session.opened![PROCESS]);
     if (before && !sameKey(before.process, process)) {
-      // Where others have taken the form on from the signed step, the signature belongs to that.
-      const hasGoneOn = sameKey(before.from, before.process) && !sameKey(before.from, from);
+      // Where others have moved the form on since, the signature stays with the step that it was given for.
+      const hasGoneOn = !sameKey(before.from, from);
       if (!hasGoneOn) await this.unsign();
       this.signed = undefined;
       if (hasGoneOn) await signLater(io, this.sign, { ...before, from: undefined });
