@@ -233,7 +233,7 @@ test('goods whose own shelf was read for the ones before don’t leave the shelf
 
 test.each([
   ['the shelf they leave is read before them, each time', 'A u1 C C B u2 C C', ['A C', 'B C']],
-  ['others of them lie where they come to', 'A u1 B B u1 A B B', ['A B', 'A B']],
+  ['others of them lie where they come to', 'A u1 B B u1 A B B A u1 B B', ['A B', 'A B', 'A B']],
   ['the trigger is pulled twice at the shelf they leave', 'u1 A C C u2 A A B B', ['A C', 'A B']],
   ['others were put aside at their shelf', 'u1 A x u2 B C C', ['B C']],
 ])('goods that move: %s', async (_, codes, moved) => {

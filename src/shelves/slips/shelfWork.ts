@@ -297,9 +297,9 @@ export class ShelfWork {
     if (refused) return refused;
     // The right one takes away those that didn't fit.
     for (const { id, entry } of this.scans.failed) if (this.goods.knownShelf(entry.no)) this.scans.drop(id);
-    // Goods from another shelf may go to another one, too.
-    if (as === 'place' && !sameKey(before?._key, shelf._key)) this.target.set(undefined);
     const movement = this.movement.get();
+    // Goods from another shelf may go to another one, too, and so may the next ones.
+    if (as === 'place' && !(movement && sameKey(before?._key, shelf._key))) this.target.set(undefined);
     if (!movement) return true;
     this.movement.set({ ...movement, shelf: shelf._key });
     // Read once more it books them: by then it is known what lies there.
