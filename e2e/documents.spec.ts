@@ -24,6 +24,11 @@ test('an invoice at the counter: customer, ten codes, a price, the server’s to
   await scan(app, [...codes(9), codes(1)[0]!]);
   const first = page.getByRole('button', { name: /^1\. .*Yaprak$/ });
   await expect(first).toContainText('2,00');
+  // The list of goods keeps its button on the smallest phone.
+  const { width, height } = page.viewportSize()!;
+  await page.setViewportSize({ width: 320, height: 568 });
+  await expect(page.getByRole('button', { name: 'Stok Listesi' })).toBeInViewport({ ratio: 1 });
+  await page.setViewportSize({ width, height });
 
   await first.click();
   const price = page.getByRole('textbox', { name: 'Birim Fiyatı', exact: true });

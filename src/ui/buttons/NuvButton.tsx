@@ -99,8 +99,8 @@ const styles = StyleSheet.create({
     gap: 8,
   },
   // As wide as a field: what fills a phone's width would be a beam there.
-  // As wide as the fields of a login.
-  atDesk: { maxWidth: 420 },
+  // It fills a dialog and a login.
+  atDesk: { maxWidth: 456 },
   pressed: { opacity: 0.75 },
   text: { fontSize: fonts.FONTSIZEBUTTON, fontWeight: 'bold', textAlign: 'center', flexShrink: 1 },
   right: { marginLeft: 'auto' },
