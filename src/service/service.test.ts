@@ -251,22 +251,24 @@ test.each<[string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown, 
   expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([drawn, stays]);
 });
 
-test('a signature that waits goes out for its step, should the form take the step of a colleague instead', async () => {
-  const { service, shop, row, form } = await handedBack(
-    { shy_servisformu_imza_ekle: ['silent'] },
-    { 'Bu Arada Değişmiş': 'Sunucudaki Kalsın' },
-  );
-  const signedFor = form.v[PROCESS];
-  await service.save();
-  expect(service.problem.get()).toContain('imza duruyor');
-  const other = processOf(shop, row, 'Onarım')._key;
-  shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: other } });
-  aMinutePasses();
-  await service.save();
-  expect(navigation.pop).toHaveBeenCalled();
-  expect(keyOf(shop.stored(row)[PROCESS])).toEqual(other);
-  expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[PROCESS]))).toEqual([keyOf(signedFor)]);
-});
+test.each(['shy_getir', 'shy_servisformu_imza_ekle'])(
+  'a signature that waits for %s goes out for its step, should the form take a colleague’s instead',
+  async fault => {
+    const answers = { 'Bu Arada Değişmiş': 'Sunucudaki Kalsın' };
+    const { service, shop, row, form } = await handedBack({}, answers);
+    shop.faults[fault] = ['silent'];
+    const signedFor = form.v[PROCESS];
+    await service.save();
+    expect(service.problem.get()).toContain('imza duruyor');
+    const other = processOf(shop, row, 'Onarım')._key;
+    shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: other } });
+    aMinutePasses();
+    await service.save();
+    expect(navigation.pop).toHaveBeenCalled();
+    expect(keyOf(shop.stored(row)[PROCESS])).toEqual(other);
+    expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[PROCESS]))).toEqual([keyOf(signedFor)]);
+  },
+);
 
 test('a signature that the network has sent twice stands there once', async () => {
   const { service, shop } = await handedBack({ shy_servisformu_imza_ekle: ['twice'] });
@@ -499,10 +501,13 @@ test('without a connection a signature can wait, and goes out by itself at the n
   expect([world.asked, signaturesIn(shop)]).toEqual([[], 1]);
 });
 
-test('who puts a signature off is asked for it once, not on every way to the list', async () => {
+test.each([
+  ['a signature', {}],
+  ['signing anew for another total', { png: PNG, total: '1' }],
+])('who puts %s off is asked for it once, not on every way to the list', async (_, drawn) => {
   const shop = workshop();
   const [, , row] = shop.rows('shy_servisformu');
-  const owed = { form: row._key, process: row._key_shy_servisformu_tipi_sureci, about: row.fisno };
+  const owed = { form: row._key, process: row._key_shy_servisformu_tipi_sureci, about: row.fisno, ...drawn };
   // Left by the end of the app.
   const draft = Draft.start<typeof owed>('service signature owed');
   draft.keep(() => ({ head: owed }));

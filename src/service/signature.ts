@@ -207,8 +207,11 @@ const UNSIGNED = 'Servis formu kaydedildi, ancak imzası yok.';
 const UNSENT = 'İmza sunucuya ulaşmadı. İmza duruyor: servis formu listesini yeniden açtığınızda gönderilir.';
 const SIGNED_LATER = 'İmza bekliyor: formu açıp kaydettiğinizde alınır.';
 
-/** True: the form has its signature, or needs none any more. */
-async function isBrought(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>): Promise<boolean> {
+/** Nobody has signed for the form as it is, or the signature hasn't reached the server. */
+type Lack = 'unsigned' | 'unsent';
+
+/** Undefined: the form has its signature, or needs none any more. */
+async function lackOf(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>): Promise<Lack | undefined> {
   const keep = keeper(signed, draft);
   const fate = await bring(io, sign, signed, keep);
   if (fate?.state === 'refused') {
@@ -216,10 +219,11 @@ async function isBrought(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed
     await settle(io, { ...signed }, 0);
     await keep({ png: undefined, sent: undefined });
   }
-  if (fate && fate.state !== 'stored') return false;
+  if (fate?.state === 'refused' || fate?.state === 'stopped') return 'unsigned';
+  if (fate && fate.state !== 'stored') return 'unsent';
   if (fate?.reply.msg) io.say(fate.reply.msg, 'Success');
   void settle(io, signed, fate ? 1 : 0, draft);
-  return true;
+  return undefined;
 }
 
 /**
@@ -233,14 +237,15 @@ export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<vo
   for (;;) {
     const row = signed.png ? undefined : await rowNow(io, signed.form, SOON);
     if (!signed.png && (await draw(io, sign, signed, row ? overGlass(row) : signed))) await keep();
-    if (signed.png && (await isBrought(io, sign, signed, draft))) return;
+    const lack = signed.png ? await lackOf(io, sign, signed, draft) : 'unsigned';
+    if (!lack) return;
     // Nobody is asked for anything on the way to the next login.
     if (!data.session_id) return draft.release();
-    const [again, why] = signed.png ? ['İmzayı Gönder', UNSENT] : ['İmzala', UNSIGNED];
+    const [again, why] = lack === 'unsent' ? ['İmzayı Gönder', UNSENT] : ['İmzala', UNSIGNED];
     const question = `${signed.about}\n${translate._(why)}`;
     const answer = await io.ask(TITLE, question, [again, 'Sonra', 'Formu Sil'], 'Warning');
     if (answer === again) continue;
-    if (answer !== 'Formu Sil') return later(io, signed, draft);
+    if (answer !== 'Formu Sil') return later(io, lack, draft);
     const gone = await io.call('shy_servisformu_sil', { key: keyText(signed.form), params: '' });
     if (gone.state === 'done') {
       const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
@@ -251,9 +256,9 @@ export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<vo
   }
 }
 
-/** What was drawn goes out at the next visit. Who puts it off is asked again once the app was closed, not on every way. */
-function later(io: Io, { png }: Signed, draft: Draft<Signed>): void {
-  if (png || !data.session_id) draft.release();
+/** What can't go now does at the next visit. Who puts it off is asked again once the app was closed, not on every way. */
+function later(io: Io, lack: Lack, draft: Draft<Signed>): void {
+  if (lack === 'unsent' || !data.session_id) draft.release();
   else io.say(SIGNED_LATER, 'Warning');
 }
 
@@ -261,25 +266,29 @@ function later(io: Io, { png }: Signed, draft: Draft<Signed>): void {
 export async function signLater(io: Io, sign: Sign, signed: Signed): Promise<void> {
   const draft = startDraft();
   await keeper(signed, draft)();
-  draft.release();
-  await finishSigning(io, sign);
+  await goOn(io, sign, signed, draft);
 }
 
-/** Goes on with signatures that the closing of the app, or a dead spot, has interrupted. */
-export async function finishSigning(io: Io, sign: Sign): Promise<void> {
+async function goOn(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>): Promise<void> {
   const askFirst: Sign = async about => {
     const question = `${about}\n${translate._('Kaydedilen servis formu imza bekliyor.')}`;
     return (await io.ask(TITLE, question, ['İmzala', 'Sonra'], 'Info')) === 'İmzala'
       ? sign(about)
       : undefined;
   };
+  const lack = await lackOf(io, signed.png ? sign : askFirst, signed, draft);
+  if (lack) later(io, lack, draft);
+}
+
+/** Goes on with signatures that the closing of the app, or a dead spot, has interrupted. */
+export async function finishSigning(io: Io, sign: Sign): Promise<void> {
   // The release before this one kept what it had sent by itself.
   for (const { draft } of await Draft.find('service signature loose')) await draft.forget();
   for (const { draft, head, state } of await Draft.find<Signed>(KIND)) {
     if (state === 'damaged') await draft.forget();
     else if (head.stays !== undefined) await settle(io, head, head.stays, draft);
     else if (hasKey(head.from)) await settleAhead(io, head, draft);
-    else if (!(await isBrought(io, head.png ? sign : askFirst, head, draft))) later(io, head, draft);
+    else await goOn(io, sign, head, draft);
   }
 }
 
