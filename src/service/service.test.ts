@@ -270,6 +270,18 @@ test.each(['shy_getir', 'shy_servisformu_imza_ekle'])(
   },
 );
 
+test('whoever saves a form that somebody has deleted isn’t told to try again', async () => {
+  const shop = workshop();
+  const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000013');
+  const { service, form, sign } = await open(shop, { mod: 'Modify', data: row });
+  form.choose(PROCESS, processOf(shop, row, 'Müşteriye Teslim')._key);
+  await form.settle();
+  expect(shop.answer('shy_servisformu_sil', { key: String(row._key), params: '' }).state).toBe('done');
+  await service.save();
+  expect(sign).toHaveBeenCalled();
+  expect(service.problem.get()).toContain('silinmiş');
+});
+
 test('a signature that the network has sent twice stands there once', async () => {
   const { service, shop } = await handedBack({ shy_servisformu_imza_ekle: ['twice'] });
   await service.save();

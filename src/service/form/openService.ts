@@ -40,6 +40,7 @@ import {
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
+import { rowNow } from '../row';
 import {
   draw,
   dropEarlier,
@@ -68,6 +69,7 @@ const PATIENCE_MS = 10_000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
+const GONE = 'Servis formu silinmiş, girdikleriniz kaydedilemez.';
 const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
@@ -380,7 +382,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { signed, session } = this;
     const { generation } = session;
     const isCurrent = await this.isUpToDate();
-    if (signed && this.problem.get()) this.problem.set(translate._(NOT_SAVED));
+    if (this.problem.get()) {
+      const isGone = (await rowNow(this.io, this.storedKey, { silent: true, ms: PATIENCE_MS })) === null;
+      if (signed || isGone) this.problem.set(translate._(isGone ? GONE : NOT_SAVED));
+    }
     if (!isCurrent) return undefined;
     // What others have made of it, or came in without an answer, is asked about, and signed, as well.
     const isRead = !signed || (await this.isRead());
