@@ -5,12 +5,12 @@ import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
-import { wire } from '@/framework/barcode/patience';
 import type { ScanQueue } from '@/framework/barcode/queue';
+import { wire } from '@/framework/barcode/scanCalls';
 import { testIo } from '@/framework/form/testing';
 import { type Io, outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
-import { OpenOrder } from '@/production/completion/openOrder';
+import { OpenCompletion } from '@/production/completion/openCompletion';
 import { type House, readHouse, readRest } from '@/restaurant/house/house';
 import type { Row } from '@/restaurant/house/types';
 import { Order } from '@/restaurant/order/order';
@@ -201,7 +201,7 @@ works.push({
       async go() {
         const [failed] = open.scans.failed;
         // Of one without an answer the screen offers only to look what became of it.
-        if (failed?.unsure) await open.settle(failed);
+        if (failed?.unsure) await open.findOut(failed);
         else if (failed) open.scans.retry(failed.id);
         else if (!isAdded) open.scans.add('multi_barcode', { no: tea!.barkodu, miktar: '1' });
         isAdded = true;
@@ -248,7 +248,7 @@ works.push({
     for (const no of [tea!.barkodu, shelf.kod]) work.scans.add('barkod', { no });
     await work.scans.settled();
     work.change({ amount: '5' });
-    const go = () => (work.movement.get()?.sent ? work.settle() : work.add());
+    const go = () => (work.movement.get()?.sent ? work.findOut() : work.add());
     return { go, problem: () => work.problem.get() ?? '', scans: work.scans };
   },
   count: () => shelved().reduce((sum, row) => sum + Number(row.miktar), 0) / 5,
@@ -294,7 +294,7 @@ works.push({
   method: 'ure_uretim_is_emri_tamamla',
   doubles: true,
   async begin(io) {
-    const open = new OpenOrder(
+    const open = new OpenCompletion(
       'ISEMRI',
       workOrder._key,
       io,

@@ -6,7 +6,7 @@
 import { keyOf } from '@/core/keys';
 import { joined } from '@/framework/delivery/merge';
 import { same } from '@/framework/delivery/same';
-import { ioOf } from '@/framework/form/formRoad';
+import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';

@@ -7,7 +7,7 @@
 import { readStored, toJson } from '@/core/json';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
-import { editLine } from '@/framework/form/formRoad';
+import { editLine } from '@/framework/form/formSteps';
 import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm, type Saved } from '@/framework/form/open';

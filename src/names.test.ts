@@ -15,7 +15,7 @@ import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { bodyOf } from '@/framework/form/body';
-import { editLine, ioOf, type LineAnswer, type LineOpening } from '@/framework/form/formRoad';
+import { editLine, ioOf, type LineAnswer, type LineOpening } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';

@@ -6,7 +6,7 @@
 import { readStored, toJson } from '@/core/json';
 import { keyOf, keyText } from '@/core/keys';
 import { amount, total } from '@/core/numbers';
-import { editLine } from '@/framework/form/formRoad';
+import { editLine } from '@/framework/form/formSteps';
 import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import { isGiven } from '@/framework/form/lineList';
 import type { FormModel } from '@/framework/form/model';

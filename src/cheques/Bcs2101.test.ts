@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { editLine } from '@/framework/form/formRoad';
+import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';

@@ -4,8 +4,8 @@ import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, webservice } from '@/core/webservice';
-import { Patience } from '@/framework/barcode/patience';
 import { ScanQueue } from '@/framework/barcode/queue';
+import { ScanCalls } from '@/framework/barcode/scanCalls';
 import {
   allWith,
   type Barcodes,
@@ -34,7 +34,7 @@ const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
 /** The stock whose labels are wanted: handed over by a list, or read here. */
 export class OpenLabels {
   readonly now = new Cell<Labelled | undefined>(undefined);
-  readonly calls = new Patience();
+  readonly calls = new ScanCalls();
   readonly scans = new ScanQueue<string>(async (_, [entry]) => {
     const taken = await this.read(String(entry?.no), Number(entry?.miktar) || 1);
     return taken === true || { reason: taken };

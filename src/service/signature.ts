@@ -8,7 +8,7 @@ import { deliver, type Fate, isOver, type Sent, whatBecame } from '@/framework/d
 import { same } from '@/framework/delivery/same';
 import type { Io } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
-import { patient } from '@/framework/session/patientCall';
+import { awaitingLogin } from '@/framework/session/awaitingLogin';
 import { rowNow, type ServiceRow, signedFor, totalText } from './row';
 
 /** As the server has it. */
@@ -135,7 +135,7 @@ export async function store(
 ): Promise<Fate> {
   const { form, process, png, sent: before } = signed;
   const kart = { [STEP]: process, _key_shy_servisformu: form, data: png };
-  const call = patient((...args) => whileSending(io.call(...args)));
+  const call = awaitingLogin((...args) => whileSending(io.call(...args)));
   const fate = await deliver<Sent>({
     before,
     now: () => ({}),

@@ -344,7 +344,7 @@ async function walk(seed: number): Promise<void> {
       if (sent === 'now' || (isWaiting && !problem)) continue;
       if (problem) phone.tell(`  reads: ${problem}`);
       if (sent) {
-        if ((await task.settle()) !== undefined) continue;
+        if ((await task.findOut()) !== undefined) continue;
         // Nobody can tell but he himself, who counts what lies there.
         const name = `${task.movement.get()!.name}, ${(task as any).placesNow}`;
         of.told.add(name);

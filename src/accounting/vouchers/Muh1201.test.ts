@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
 import { total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
-import { editLine } from '@/framework/form/formRoad';
+import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';

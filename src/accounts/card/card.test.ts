@@ -1,7 +1,7 @@
 import { parseJson } from '@/core/json';
 import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
-import { editLine } from '@/framework/form/formRoad';
+import { editLine } from '@/framework/form/formSteps';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { type Surroundings, slowIo, testIo } from '@/framework/form/testing';

@@ -35,7 +35,7 @@ function load(): Promise<void> {
   return loading;
 }
 
-interface Left {
+interface Unsent {
   reason: string;
   /** These the server doesn't want; without them nothing reached it. */
   refused?: readonly NewVisit[];
@@ -43,7 +43,7 @@ interface Left {
 
 const drop = (visits: readonly NewVisit[]) => keep(waiting.get().filter(one => !visits.includes(one)));
 
-async function sendAll(): Promise<Left | undefined> {
+async function sendAll(): Promise<Unsent | undefined> {
   await load();
   const refused: NewVisit[] = [];
   let reason = '';
@@ -65,7 +65,7 @@ const REMOVE = 'Kaydı Sil';
 /** Records of things that are done, and that the server has to hear of: only the user drops one, and none goes out twice. */
 export const outbox = {
   /** Kept at once, sent with its place: finding that takes a while, and the app may be closed meanwhile. */
-  add(visit: NewVisit, place?: Promise<Point>): Promise<Left | undefined> {
+  add(visit: NewVisit, place?: Promise<Point>): Promise<Unsent | undefined> {
     const kept = load().then(() => keep([...waiting.get(), visit]));
     last = last.then(async () => {
       const found = await place;
@@ -76,7 +76,7 @@ export const outbox = {
   },
 
   /** One after the other, whoever asks for it; answers why something is left. */
-  send(): Promise<Left | undefined> {
+  send(): Promise<Unsent | undefined> {
     busy.set(true);
     const mine = last.then(sendAll).finally(() => {
       if (last === mine) busy.set(false);

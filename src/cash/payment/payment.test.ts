@@ -100,7 +100,7 @@ test('the device takes the money once, however often "Kaydet" is pressed, and th
   await payment.save();
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledTimes(2);
-  await sales.settle(session.document);
+  await sales.dropFor(session.document);
   expect(await sales.list()).toEqual([]);
 });
 

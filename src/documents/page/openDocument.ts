@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
 import { BARCODE, entryOf } from '@/framework/barcode/modes';
 import type { NotTaken } from '@/framework/barcode/queue';
-import { ioOf } from '@/framework/form/formRoad';
+import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
@@ -17,9 +17,9 @@ import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { openDocuments } from '@/framework/records/records';
+import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { LiveFields } from '@/framework/session/liveFields';
-import { patientCall } from '@/framework/session/patientCall';
 import { confirm, sayWarnings, steady } from '@/framework/session/road';
 import {
   type Opened,
@@ -93,7 +93,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     props: DocumentProps,
     readonly parts: (document: OpenDocument) => Sheet['parts'],
     io: Io = outside,
-    call = patientCall,
+    call = callAwaitingLogin,
   ) {
     super(documentSession, props, io, call);
     const { may, par } = io.session();
@@ -432,7 +432,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   protected override async tellFound(found: Row, { session }: SentRecord): Promise<void> {
     const { of, io } = this;
-    await sales.settle({ _key: session, belgeno2: found.belgeno2 });
+    await sales.dropFor({ _key: session, belgeno2: found.belgeno2 });
     const text = `${translate._(this.found)} ${this.nameOf(found)}`;
     const answer = await io.ask('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
     if (answer !== 'Belgeyi Göster') return;
@@ -457,7 +457,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     isUnheard: boolean,
   ): Promise<void> {
     const { road, session } = this;
-    await sales.settle(session.document);
+    await sales.dropFor(session.document);
     if (isUnheard) return;
     if (reply.msg) road.io.say(reply.msg, 'Success');
     sayWarnings(road.io, reply);

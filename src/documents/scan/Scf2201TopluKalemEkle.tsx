@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { areMeant } from '@/framework/barcode/areMeant';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
 import { readCode } from '@/framework/barcode/modes';
-import { mayForget } from '@/framework/form/formRoad';
+import { mayForget } from '@/framework/form/formSteps';
 import { outside } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import type { Row } from '@/framework/session/editingSession';

@@ -8,7 +8,7 @@ import { useNewest } from '@/core/newest';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NextCodes } from '@/framework/barcode/NextCodes';
-import { mayForget } from '@/framework/form/formRoad';
+import { mayForget } from '@/framework/form/formSteps';
 import { outside } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import { Failed } from '@/shell/ScreenState';

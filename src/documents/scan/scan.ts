@@ -39,18 +39,18 @@ export interface Scanned {
   /** What isn't in, although the rest of the code is: serials of a range. */
   missing?: string;
   /** Of many codes those that aren't in, and why. */
-  left?: Left[];
+  left?: RefusedCode[];
   /** What has come in, to be read from an arm's length. */
   reads?: Read[];
 }
 
-interface Left {
+interface RefusedCode {
   entry: Row;
   reason: string;
 }
 
 /** The longest code that is named: a short one can stand in another one. */
-function leftOf(rows: Row[], reason: string): Left | undefined {
+function leftOf(rows: Row[], reason: string): RefusedCode | undefined {
   const named = rows.filter(({ no }) => String(no).length > 2 && reason.includes(no));
   const [entry] = named.sort((a, b) => b.no.length - a.no.length);
   return entry && { entry, reason };

@@ -6,7 +6,7 @@ import { fonts } from '@/core/fonts';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { useSettling } from '@/ui/dialogs/settling';
+import { useFirstMoment } from '@/ui/dialogs/firstMoment';
 import type { Scan, ScanQueue } from './queue';
 
 interface Props {
@@ -37,7 +37,7 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
   const [next, ...waiting] = scans.filter(scan => scan.state !== 'failed');
   const listed = isOpen ? failed : failed.slice(0, few);
   // One that goes leaves its place to the next one.
-  const isSettling = useSettling(listed.map(scan => scan.id).join());
+  const isFirstMoment = useFirstMoment(listed.map(scan => scan.id).join());
   return (
     <>
       {next ? (
@@ -69,7 +69,7 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
       ) : null}
       <ScrollView
         keyboardShouldPersistTaps="handled"
-        pointerEvents={isSettling ? 'none' : 'auto'}
+        pointerEvents={isFirstMoment ? 'none' : 'auto'}
         style={styles.failures}
         contentContainerStyle={styles.rows}
       >

@@ -135,7 +135,7 @@ function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
             text={translate._('Düzelt')}
             icon="checkmark"
             color={colors.ACTIONPOSITIVE}
-            onPress={() => queue.settleTyped()}
+            onPress={() => queue.applyTyped()}
           />
         ) : null}
       </View>

@@ -3,7 +3,7 @@ import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
-import { wire } from './patience';
+import { wire } from './scanCalls';
 import { confirmQuantity, isUnusual } from './usual';
 
 export interface ScanEntry {
@@ -107,7 +107,7 @@ export class ScanQueue<Kind extends string = string> {
   ) {}
 
   add(kind: Kind, entry: ScanEntry): void {
-    this.settleTyped();
+    this.applyTyped();
     const asks = isUnusual(entry.miktar);
     const scan: Scan<Kind> = { id: ++this.lastId, kind, entry, state: asks ? 'failed' : 'waiting' };
     this.scans.set([...this.scans.get(), asks ? { ...scan, asks } : scan]);
@@ -172,7 +172,7 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /** What was typed counts: the user says so, or goes on to the next code. */
-  settleTyped(): void {
+  applyTyped(): void {
     const { text, of } = this.typed.get() ?? {};
     this.typed.set(undefined);
     if (!text) return;

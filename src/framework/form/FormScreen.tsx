@@ -62,7 +62,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
           form={stage.form}
           page={open.page}
           saving={saving}
-          overdue={<Patience waits={open.waits} />}
+          overdue={<FormOverdue waits={open.waits} />}
           problem={problem}
           onCheck={doubt ? () => open.check() : undefined}
           isUnsaved={() => stage.form.isTouched}
@@ -328,7 +328,7 @@ export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void
   );
 }
 
-export const Patience = ({ waits }: { waits: Waits }) => (
+export const FormOverdue = ({ waits }: { waits: Waits }) => (
   <Overdue waits={useCell(waits.pending) > 0} onStop={waits.stop} />
 );
 

@@ -2,7 +2,7 @@ import { StyleSheet, View } from 'react-native';
 import { type Cell, useCell } from '@/core/cell';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { ActionsButton, Patience, Ready } from './FormScreen';
+import { ActionsButton, FormOverdue, Ready } from './FormScreen';
 import type { FormModel } from './model';
 import type { Waits } from './waits';
 
@@ -35,7 +35,7 @@ export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
         isNew={open.isNew}
         page={open.page}
         saving={saving}
-        overdue={open.waits && <Patience waits={open.waits} />}
+        overdue={open.waits && <FormOverdue waits={open.waits} />}
         problem={problem}
         isUnsaved={() => open.isTouched}
         saveText="Kaydet"

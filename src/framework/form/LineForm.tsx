@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import { outside } from '@/framework/io';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import type { LineOpening } from './formRoad';
+import type { LineOpening } from './formSteps';
 import { ItemScreen } from './ItemScreen';
 import { OpenLine } from './openLine';
 import type { LineDef } from './types';

@@ -11,7 +11,7 @@ import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyBeside } from '../records/currencies';
 import { DesignedRow } from '../rows/DesignedRow';
 import { defaultDetailDesign, type RowDesign } from '../rows/design';
-import { editLine } from './formRoad';
+import { editLine } from './formSteps';
 import { cardColumns, cardName, useCards } from './lineCards';
 import { isGiven, type Line } from './lineList';
 import { showLineMenu } from './lineMenu';

@@ -81,7 +81,7 @@ export async function whoseCounts(
 }
 
 /** Where both have changed the same, the user says which counts. Undefined: he doesn't now, and nothing goes out. */
-export async function settleClashes(io: Io, form: FormModel, now: Values): Promise<Set<string> | undefined> {
+export async function askWhoseCounts(io: Io, form: FormModel, now: Values): Promise<Set<string> | undefined> {
   const theirs = new Set<string>();
   for (const clash of form.clashes(now)) {
     const whose = await whoseCounts(io, form, clash, now._date);

@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import type { State } from '../kept/draft';
 import type { About } from '../kept/offer';
-import { editLine } from './formRoad';
+import { editLine } from './formSteps';
 import { type KeptLines, type Line, Lines } from './lineList';
 import type { FormModel, Typed } from './model';
 import type { SentForm } from './sent';

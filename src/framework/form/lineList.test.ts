@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { readStored, toJson } from '@/core/json';
 import type { State } from '../kept/draft';
-import { editLine } from './formRoad';
+import { editLine } from './formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { OpenForm } from './open';
 import { OpenLine } from './openLine';

@@ -12,8 +12,8 @@ import { deliver, type Fate, type Traces, whyNot } from '../delivery/deliver';
 import { Draft, type State } from '../kept/draft';
 import { leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
 import { bodyOf } from './body';
-import { isItThere, nameOf, settleClashes, tellTwins } from './doubts';
-import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formRoad';
+import { askWhoseCounts, isItThere, nameOf, tellTwins } from './doubts';
+import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { FormModel } from './model';
 import { factsOf } from './said';
@@ -405,7 +405,7 @@ export class OpenForm {
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
     if (!read) this.problem.set(isUnsent ? whyNot({ state: 'unsent' }) : reasonOf(outcome, OLD));
     const now = read && def.fit ? await def.fit(read, io) : read;
-    const theirs = now && (await settleClashes(io, form, now));
+    const theirs = now && (await askWhoseCounts(io, form, now));
     if (!theirs) return undefined;
     const changed = form.rebase(now, theirs) ? 'some' : 'none';
     // It may have gone into the books, or paid a debt, while somebody was typing here.

@@ -9,7 +9,7 @@ import {
   type LineOpening,
   mayLeave,
   showStop,
-} from './formRoad';
+} from './formSteps';
 import { bringBack, goOn } from './kept';
 import { FormModel } from './model';
 import type { LineDef, Values } from './types';

@@ -3,7 +3,7 @@ import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';
 import { targetOf } from './controls';
-import { editLine, type LineAnswer, type LineOpening } from './formRoad';
+import { editLine, type LineAnswer, type LineOpening } from './formSteps';
 import type { FormModel } from './model';
 import type { Saved } from './open';
 import { OpenForm } from './open';

@@ -24,7 +24,7 @@ interface Index<H> {
 }
 
 /** What an earlier visit has left. */
-export interface Left<H> {
+export interface LeftCopy<H> {
   draft: Draft<H>;
   head: H;
   list: any[];
@@ -68,11 +68,11 @@ export class Draft<H> {
   }
 
   /** Copies that no open record uses, the newest first. They are held until they are forgotten or let go. */
-  static async find<H>(kind: string): Promise<Left<H>[]> {
+  static async find<H>(kind: string): Promise<LeftCopy<H>[]> {
     const folder = new Folder(kind);
     await closing.get(folder.place);
     const names = await folder.names();
-    const found: Left<H>[] = [];
+    const found: LeftCopy<H>[] = [];
     for (const id of [...new Set(names.map(idOf))].sort().reverse()) {
       const draft = new Draft<H>(folder, id);
       if (!(await draft.claimed)) continue;
@@ -93,7 +93,7 @@ export class Draft<H> {
   /** Whether anything of this kind is left, also while it is open. */
   static exists = async (kind: string): Promise<boolean> => (await new Folder(kind).names()).length > 0;
 
-  private async read(): Promise<Left<H>> {
+  private async read(): Promise<LeftCopy<H>> {
     this.index = await this.folder.read<Index<H>>(this.id);
     if (!this.index) return { draft: this, head: {} as H, list: [], state: 'damaged' };
     let { whole } = this.index;

@@ -5,7 +5,7 @@ import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import { type Sent, type Traces, whatBecame } from '../delivery/deliver';
-import { Draft, type Left } from './draft';
+import { Draft, type LeftCopy } from './draft';
 
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const UNSURE = 'Son kaydınıza yanıt gelmemişti, kaydedilmiş olabilir. Girdikleriniz getirilsin mi?';
@@ -42,8 +42,8 @@ export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
   kind: string,
   { isHere = () => true, declined, find, tell }: Offered<H>,
-): Promise<Left<H> | 'left' | undefined> {
-  let chosen: Left<H> | 'left' | undefined;
+): Promise<LeftCopy<H> | 'left' | undefined> {
+  let chosen: LeftCopy<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
     const { draft, state, head } = kept;
     if (chosen) {

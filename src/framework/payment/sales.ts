@@ -45,7 +45,7 @@ export const sales = {
     await terminal.forget(id);
   },
   /** The document is stored, and with it whatever was paid for it. */
-  async settle(document: Row | undefined): Promise<void> {
+  async dropFor(document: Row | undefined): Promise<void> {
     for (const sale of await sales.list()) if (document && paysFor(sale, document)) await sales.drop(sale.id);
   },
 };

@@ -21,14 +21,14 @@ const NOT_WRITTEN =
   'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
 
 /** `session` is the document that is paid: `change` writes down what the device said of it. */
-export type Road = Pick<Io, 'ask' | 'say' | 'enter'> & {
+export type Payment = Pick<Io, 'ask' | 'say' | 'enter'> & {
   session: Pick<EditingSession, 'document' | 'change'>;
 };
 
 const money = (value: unknown) => showNumber(value, 2);
 
 /** A sale that this invoice has paid already, or one that an app that was closed has left behind. */
-async function earlier({ ask, session }: Road): Promise<Sale | 'stop' | undefined> {
+async function earlier({ ask, session }: Payment): Promise<Sale | 'stop' | undefined> {
   const document = session.document!;
   const own = keyText(document._key);
   const all = await sales.list();
@@ -77,7 +77,7 @@ export async function warningFor(document: Row | undefined): Promise<string | un
 }
 
 /** The user looks at the device's receipt when the device says nothing. */
-async function byReceipt({ ask, say, enter }: Road, sale: Sale): Promise<SaleAnswer | undefined> {
+async function byReceipt({ ask, say, enter }: Payment, sale: Sale): Promise<SaleAnswer | undefined> {
   const answer = await ask(TITLE, UNCLEAR, ['Alındı', 'Alınmadı'], 'Warning');
   if (answer === 'Alınmadı') {
     await sales.drop(sale.id);
@@ -92,7 +92,7 @@ async function byReceipt({ ask, say, enter }: Road, sale: Sale): Promise<SaleAns
   return InvoiceNo ? { TotalPrice: sale.total, Id: '', InvoiceNo, DocumentNo: '' } : undefined;
 }
 
-async function start(message: object, { session, say }: Road): Promise<Sale | undefined> {
+async function start(message: object, { session, say }: Payment): Promise<Sale | undefined> {
   if (!(await serverKind.read())) {
     say(NOT_STARTED, 'Error');
     return undefined;
@@ -116,7 +116,7 @@ async function start(message: object, { session, say }: Road): Promise<Sale | un
 }
 
 /** What the device said goes into the document, and with it into the copy that outlives the app. */
-async function write({ session }: Road, { InvoiceNo, DocumentNo }: SaleAnswer): Promise<boolean> {
+async function write({ session }: Payment, { InvoiceNo, DocumentNo }: SaleAnswer): Promise<boolean> {
   const fields: [string, unknown][] = [
     ['belgeno2', InvoiceNo],
     ['ontanimli_uuid', DocumentNo],
@@ -134,33 +134,33 @@ async function write({ session }: Road, { InvoiceNo, DocumentNo }: SaleAnswer): 
  * afterwards, another try only finishes what is missing. Answers the sale's id; undefined when the save can't go on.
  */
 export async function takeMoney(
-  road: Road,
+  payment: Payment,
   makeMessage: () => Promise<object | undefined>,
 ): Promise<string | undefined> {
-  const found = await earlier(road);
+  const found = await earlier(payment);
   if (found === 'stop') return undefined;
   let sale = found;
   if (!sale) {
     const message = await makeMessage();
-    sale = message && (await start(message, road));
+    sale = message && (await start(message, payment));
   }
   if (!sale) return undefined;
-  const answer = readAnswer(sale.answer) ?? (await byReceipt(road, sale));
+  const answer = readAnswer(sale.answer) ?? (await byReceipt(payment, sale));
   if (!answer) return undefined;
   const { TotalPrice, InvoiceNo, DocumentNo, Id = '' } = answer;
   const kept = { TotalPrice, Id, FinancialDocuments: [{ InvoiceNo, DocumentNo }] };
   // The device itself still knows it when there is no room here.
   await sales.keep({ ...sale, answer: JSON.stringify(kept) });
-  const { net } = road.session.document!;
+  const { net } = payment.session.document!;
   if (!amount(TotalPrice).eq(amount(net))) {
     const text = `${translate._('Cihazda alınan')}: ${money(TotalPrice)}\n${translate._('Fatura toplamı')}: ${money(net)}\n${translate._(
       'Ödeme saklandı ve tekrar alınmaz. Faturayı bu tutara getirip yeniden kaydedin ya da ödemeyi cihazda iptal edin.',
     )}`;
-    const reply = await road.ask(TITLE, text, ['Tamam', 'Cihazda İptal Ettim'], 'Error');
+    const reply = await payment.ask(TITLE, text, ['Tamam', 'Cihazda İptal Ettim'], 'Error');
     if (reply === 'Cihazda İptal Ettim') await sales.drop(sale.id);
     return undefined;
   }
-  if (await write(road, answer)) return Id;
-  await road.ask(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
+  if (await write(payment, answer)) return Id;
+  await payment.ask(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
   return undefined;
 }

@@ -41,7 +41,7 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
     setOpen(false);
   }, [id, x]);
 
-  function settle(to: number) {
+  function slideTo(to: number) {
     rest.current = to;
     Animated.timing(x, { toValue: to, duration: 120, useNativeDriver: false }).start(() => setOpen(to !== 0));
   }
@@ -54,15 +54,15 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
     onPanResponderRelease: (_, { dx }) => {
       dragged.current = Date.now();
       const place = at(dx);
-      settle(place < min / 2 ? min : place > max / 2 ? max : 0);
+      slideTo(place < min / 2 ? min : place > max / 2 ? max : 0);
     },
-    onPanResponderTerminate: () => settle(0),
+    onPanResponderTerminate: () => slideTo(0),
     onPanResponderTerminationRequest: () => false,
   });
 
   function press(run: () => void) {
     if (Date.now() - dragged.current < 100) return;
-    if (rest.current) settle(0);
+    if (rest.current) slideTo(0);
     else run();
   }
   const draw = (button: SwipeButton) => (
@@ -72,7 +72,7 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
       accessibilityLabel={translate._(button.label)}
       testID={button.testID}
       onPress={() => {
-        settle(0);
+        slideTo(0);
         button.onPress();
       }}
       style={({ pressed }) => [

@@ -24,7 +24,7 @@ export function shareOut(
   const result = shares.map(() => 0);
   let open = shares.map((_, at) => at);
   let left = width;
-  const settle = (at: number, size: number) => {
+  const fix = (at: number, size: number) => {
     result[at] = size;
     left -= size;
     open = open.filter(other => other !== at);
@@ -46,6 +46,6 @@ export function shareOut(
       for (const at of open) result[at] = shares[at]! * unit;
       return result;
     }
-    settle(short, needs[short]!);
+    fix(short, needs[short]!);
   }
 }

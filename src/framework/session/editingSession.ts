@@ -520,7 +520,10 @@ export class EditingSession {
     });
   }
 
-  private async repeat({ opening, lines, steps }: Journal, settles: boolean): Promise<Missing | undefined> {
+  private async repeat(
+    { opening, lines, steps }: Journal,
+    keepsEdits: boolean,
+  ): Promise<Missing | undefined> {
     const { names } = this;
     const isStored = hasKey(opening[names.openKey]) && !opening.copy_mode;
     const all = [...lines, ...steps.flatMap(step => step.made ?? [])];
@@ -556,7 +559,7 @@ export class EditingSession {
       if (outcome.state === 'unknown') return undefined;
       for (const id of this.state.ids) seen.add(id);
     }
-    if (settles)
+    if (keepsEdits)
       for (const name of [...this.held.keys()]) {
         const verb = { islem_tipi: 'pop_n_forget_line' };
         const done = name.startsWith('+')

@@ -3,7 +3,7 @@ import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
 import { outside } from '@/framework/io';
-import { duringSave, firstStop, ioOf, mayLeave, showStop } from '../form/formRoad';
+import { duringSave, firstStop, ioOf, mayLeave, showStop } from '../form/formSteps';
 import { FormModel } from '../form/model';
 import { type Page, valueName } from '../form/template';
 import type { Looks, Sheet, Values } from '../form/types';

@@ -13,7 +13,7 @@ import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/
 import { holds, same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
 import { isItThere, whoseCounts } from '../form/doubts';
-import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formRoad';
+import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formSteps';
 import type { FormModel } from '../form/model';
 import type { Stage } from '../form/open';
 import type { SentForm } from '../form/sent';
@@ -279,7 +279,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     for (const [name, value] of Object.entries(values))
       void this.session.changeLine(line!, name, keyOf(value));
     if (left) this.keep();
-    await this.settledClashes();
+    await this.clashesDecided();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
   }
 
@@ -462,7 +462,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (missing) {
         this.clashes.push(...missing.clashes);
         const goesOn = await this.differs(missing, before, isOthers);
-        return goesOn && (await this.settledClashes()) ? 'go on' : 'look';
+        return goesOn && (await this.clashesDecided()) ? 'go on' : 'look';
       }
       const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
       if (turn % TURNS === 0 && !(await confirm(io, 'Uyarı!', question))) return undefined;
@@ -470,7 +470,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   /** False: the user doesn't say now whose change counts. */
-  protected async settledClashes(): Promise<boolean> {
+  protected async clashesDecided(): Promise<boolean> {
     const { form, session, io, clashes } = this;
     for (; form && clashes.length; clashes.shift()) {
       const { step, mine, theirs } = clashes[0]!;
@@ -605,7 +605,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const now = await session.peek();
       if (!now) this.problem.set(translate._(OLD));
       if (!now) return false;
-      if (this.stampOf(now) === this.stampOf(session.opened!)) return this.settledClashes();
+      if (this.stampOf(now) === this.stampOf(session.opened!)) return this.clashesDecided();
       // While he reads that, they may go on.
       if (!(await this.restore(true))) return false;
     }

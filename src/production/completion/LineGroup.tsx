@@ -17,7 +17,7 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { VirtualList } from '@/ui/page/VirtualList';
 
 import { type Group, kindOf, type OrderLine } from './lines';
-import type { OpenOrder } from './openOrder';
+import type { OpenCompletion } from './openCompletion';
 
 const nameOf = ({ values }: OrderLine): string =>
   [values.stokkodu, values.stokaciklama].filter(Boolean).join(' ');
@@ -25,7 +25,7 @@ const nameOf = ({ values }: OrderLine): string =>
 const unitName = (units: unknown) => String(entryOf(units)?.[1] ?? '');
 
 /** The materials of one kind, each with what was made or used of it. */
-export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
+export function LineGroup({ open, group }: { open: OpenCompletion; group: Group }) {
   const lines = useCell(open.lines).filter(({ values }) =>
     (group.kinds as readonly string[]).includes(kindOf(values)),
   );
@@ -88,7 +88,7 @@ export function LineGroup({ open, group }: { open: OpenOrder; group: Group }) {
 
 interface RowProps {
   line: OrderLine;
-  open: OpenOrder;
+  open: OpenCompletion;
   onPress: () => void;
   onRemove: () => void;
   onMenu: () => void;

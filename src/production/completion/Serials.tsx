@@ -16,7 +16,7 @@ import type { Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { isTracked, kindOf, PRODUCT } from './lines';
-import type { OpenOrder } from './openOrder';
+import type { OpenCompletion } from './openCompletion';
 
 const TITLE = 'Hammadde Seri-Lot Girişi';
 const MODE: Mode = {
@@ -31,7 +31,7 @@ const MODE: Mode = {
 };
 
 /** Finds what a number stands for and puts it to the others; or says why not. */
-async function take(open: OpenOrder, no: string, miktar: string): Promise<boolean | string | NotTaken> {
+async function take(open: OpenCompletion, no: string, miktar: string): Promise<boolean | string | NotTaken> {
   const { io } = open;
   const outcome = await io.call('etk_barkod_okut', { turu: 'SL', barkod: no, miktar });
   const missed = unread(outcome);
@@ -63,10 +63,10 @@ async function take(open: OpenOrder, no: string, miktar: string): Promise<boolea
 }
 
 /** True: all numbers are in. */
-export const askSerials = (open: OpenOrder): Promise<boolean | undefined> =>
+export const askSerials = (open: OpenCompletion): Promise<boolean | undefined> =>
   show<boolean>(TITLE, close => <Serials open={open} close={close} />);
 
-function Serials({ open, close }: { open: OpenOrder; close: (done?: boolean) => void }) {
+function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean) => void }) {
   const [queue] = useState(
     () => new ScanQueue((_, [entry]) => take(open, String(entry!.no), String(entry!.miktar ?? '1')), true),
   );

@@ -7,7 +7,7 @@ import type { Key } from '@/core/keys';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
-import { mayForget } from '@/framework/form/formRoad';
+import { mayForget } from '@/framework/form/formSteps';
 import { outside } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { Failed } from '@/shell/ScreenState';
@@ -22,7 +22,7 @@ import { TabBar } from '@/ui/page/TabBar';
 import { stateName } from '../states';
 import { LineGroup } from './LineGroup';
 import { groups, type OrderKind } from './lines';
-import { OpenOrder } from './openOrder';
+import { OpenCompletion } from './openCompletion';
 import { askSerials } from './Serials';
 
 const GENERAL = 'Genel';
@@ -39,7 +39,7 @@ interface Props {
 export function Ure3201({ componentId, title, turu, _key }: Props) {
   const open = useOpened(
     componentId,
-    () => new OpenOrder(turu, _key, outside, askSerials, done => navigation.answer(componentId, done)),
+    () => new OpenCompletion(turu, _key, outside, askSerials, done => navigation.answer(componentId, done)),
     order => void order.load(),
   );
   const stage = useCell(open.stage);
@@ -136,7 +136,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   );
 }
 
-function General({ open }: { open: OpenOrder }) {
+function General({ open }: { open: OpenCompletion }) {
   const isWork = open.turu === 'ISEMRI';
   const order = useCell(open.order);
   const usage = useCell(open.usage);

@@ -5,7 +5,7 @@ import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { company } from '../testing';
 import { changed, fillFromPlan, scaleToMade } from './lines';
-import { OpenOrder } from './openOrder';
+import { OpenCompletion } from './openCompletion';
 import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
 
 const units = (chosen: number) => [[1, 'Adet', '1'], [12, 'Koli', '12'], chosen];
@@ -75,7 +75,7 @@ describe('an order is completed with what was saved', () => {
       server: (method, args) => spoil(method, () => send(method, args)) ?? send(method, args),
     });
     const closed = jest.fn();
-    const open = new OpenOrder('ISEMRI', find()._key, io, async () => true, closed);
+    const open = new OpenCompletion('ISEMRI', find()._key, io, async () => true, closed);
     return { open, io, closed, find, send };
   }
   /** This call does its work, and then the connection is gone: neither its answer comes nor can the order be read. */
@@ -90,7 +90,7 @@ describe('an order is completed with what was saved', () => {
   };
   const methodsOf = (io: ReturnType<typeof testIo>) =>
     (io as any).calls.map(({ method }: { method: string }) => method) as string[];
-  const added = (open: OpenOrder): Values => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
+  const added = (open: OpenCompletion): Values => ({ ...open.values.at(-1)!, _key: 0, miktar_gercek: '3' });
 
   test('a refused save completes nothing and keeps what was typed', async () => {
     const { open, io, find } = setup('IE-003', method =>
@@ -149,7 +149,7 @@ describe('an order is completed with what was saved', () => {
     open.change(open.lines.get()[0]!.id, 'miktar_gercek', '48');
     await draft.settled();
     open.vanish('');
-    const again = new OpenOrder('ISEMRI', find()._key, io, async () => true, jest.fn());
+    const again = new OpenCompletion('ISEMRI', find()._key, io, async () => true, jest.fn());
     await again.load();
     expect([again.values[0]!.miktar_gercek, again.serials.get()]).toEqual(['48', lots]);
     await again.save();
@@ -175,7 +175,7 @@ describe('an order is completed with what was saved', () => {
     await (open as any).draft.settled();
     open.vanish('');
 
-    const left = new OpenOrder('ISEMRI', open.order.get()._key, io, async () => true, jest.fn());
+    const left = new OpenCompletion('ISEMRI', open.order.get()._key, io, async () => true, jest.fn());
     const third = left.load();
     left.vanish('');
     late[2]!();

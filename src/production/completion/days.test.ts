@@ -4,7 +4,7 @@ import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
-import type { OpenOrder } from './openOrder';
+import type { OpenCompletion } from './openCompletion';
 
 /**
  * Days of a foreman who completes a work order, walked at random: what stood on the screen when it was called saved is
@@ -64,7 +64,7 @@ async function walk(seed: number): Promise<void> {
     const { call, alive } = phone.launch(() => void data.sessionSerial++);
     jest.resetModules();
     const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
-    const { OpenOrder } = jest.requireActual<typeof import('./openOrder')>('./openOrder');
+    const { OpenCompletion } = jest.requireActual<typeof import('./openCompletion')>('./openCompletion');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
     Object.assign(data, { kullaniciKey: me, session_id: 'in' });
     const io: Io = {
@@ -81,11 +81,11 @@ async function walk(seed: number): Promise<void> {
       isClosed = true;
     };
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { wait, open: () => new OpenOrder('ISEMRI', _key, io, async () => true, close) };
+    return { wait, open: () => new OpenCompletion('ISEMRI', _key, io, async () => true, close) };
   }
 
   // ---- what he does
-  let order: OpenOrder | undefined;
+  let order: OpenCompletion | undefined;
   let serial = 100;
   /** What stood on the screen, and since when. */
   let seen: { text: string; at: number }[] = [];

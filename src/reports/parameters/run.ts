@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { webservice } from '@/core/webservice';
-import { firstStop, ioOf } from '@/framework/form/formRoad';
+import { firstStop, ioOf } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import type { Form, Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';

@@ -351,13 +351,13 @@ export class Order extends Dishes {
       }
       let fate = await this.deliver(() => this.goes(), true);
       if (fate.state === 'stored' && fate.earlier) {
-        await this.settle(fate, 'Önceki gönderim mutfağa ulaşmış.');
+        await this.reachedKitchen(fate, 'Önceki gönderim mutfağa ulaşmış.');
         // What has been added since goes now.
         if (!this.lines.get().length) return true;
         fate = await this.deliver(() => this.goes(), true);
       }
       if (fate.state === 'stored') {
-        await this.settle(fate, fate.reply.msg || 'Sipariş mutfağa iletildi.');
+        await this.reachedKitchen(fate, fate.reply.msg || 'Sipariş mutfağa iletildi.');
         return !this.lines.get().length;
       }
       if (fate.state === 'unknown') end = 'unknown';
@@ -400,7 +400,7 @@ export class Order extends Dishes {
     const isSale = this.opening.kind === 'counter';
     if (fate.state === 'stored') {
       if (isSale) this.foundSale();
-      else await this.settle(fate, 'Sipariş mutfağa ulaşmış.');
+      else await this.reachedKitchen(fate, 'Sipariş mutfağa ulaşmış.');
     } else {
       this.isLate = true;
       this.stop(isSale ? 'Satış kaydedilmemiş, tekrar tahsil edin.' : MISSING);
@@ -426,7 +426,7 @@ export class Order extends Dishes {
     if (!this.lines.get().length) this.scans.reads.set([]);
   }
 
-  private async settle({ reply }: Stored, said: string): Promise<void> {
+  private async reachedKitchen({ reply }: Stored, said: string): Promise<void> {
     const before = this.sent?.order;
     const isNew = !hasKey(before);
     this.strike();

@@ -24,7 +24,7 @@ import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
 import { SALES } from '../order/sales';
 import { readHouseLines, readOrder } from '../table/read';
-import { settleReceipt, takeReceipt } from './receipt';
+import { dropReceipt, takeReceipt } from './receipt';
 import { storePayment } from './save';
 import {
   type Bill,
@@ -550,7 +550,7 @@ export class Collection {
 
   /** `isSeen`: nobody has answered, but the money is booked. */
   private async done({ paid, change }: Pick<Bill, 'paid' | 'change'>, isSeen: boolean): Promise<true> {
-    if (this.prints.get()) await settleReceipt(this.id);
+    if (this.prints.get()) await dropReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
     const { order, advance } = this.opening;
     // A closed bill doesn't say who has closed it.

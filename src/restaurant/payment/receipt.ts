@@ -99,4 +99,4 @@ async function readPlan(io: Io, key: Key): Promise<Row | undefined> {
 }
 
 /** The bill is closed, and the device's money with it. */
-export const settleReceipt = (id: string): Promise<void> => sales.settle({ _key: id });
+export const dropReceipt = (id: string): Promise<void> => sales.dropFor({ _key: id });

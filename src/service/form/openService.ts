@@ -11,8 +11,8 @@ import { enterCodes } from '@/framework/barcode/enterCodes';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { whyNot } from '@/framework/delivery/deliver';
 import { bodyOf } from '@/framework/form/body';
-import { settleClashes } from '@/framework/form/doubts';
-import { ioOf } from '@/framework/form/formRoad';
+import { askWhoseCounts } from '@/framework/form/doubts';
+import { ioOf } from '@/framework/form/formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
 import type { FormOpenProps } from '@/framework/form/open';
@@ -21,8 +21,8 @@ import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { State } from '@/framework/kept/draft';
+import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
-import { patientCall } from '@/framework/session/patientCall';
 import { readOf } from '@/framework/session/reads';
 import {
   answerTo,
@@ -99,7 +99,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     props: FormOpenProps & RecordProps,
     parts: (service: OpenService) => Sheet['parts'],
     io: Io = outside,
-    call = patientCall,
+    call = callAwaitingLogin,
     private readonly sign: Sign = askSignature,
   ) {
     super(serviceSession, props, io, call);
@@ -349,15 +349,15 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   /** The form is sent whole: what others have changed meanwhile has to stand in it. */
-  protected override async settledClashes(): Promise<boolean> {
+  protected override async clashesDecided(): Promise<boolean> {
     const { form, session } = this;
     if (form && this.storedKey) {
       const now = shownRecord(session.opened!);
-      const theirs = await settleClashes(this.io, form, now);
+      const theirs = await askWhoseCounts(this.io, form, now);
       if (!theirs) return false;
       form.rebase(now, theirs);
     }
-    return super.settledClashes();
+    return super.clashesDecided();
   }
 
   // ---- save and signature -------------------------------------------------------------------------

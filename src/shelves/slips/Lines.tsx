@@ -15,7 +15,7 @@ import { Offline } from '@/framework/barcode/Offline';
 import { ReadLog } from '@/framework/barcode/ReadLog';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
-import { useSettling } from '@/ui/dialogs/settling';
+import { useFirstMoment } from '@/ui/dialogs/firstMoment';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -52,7 +52,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
   const adding = movement?.sent === 'now';
   const isUnsure = movement?.sent === 'unheard';
   // The goods before them may just have been booked: a second tap was meant for those.
-  const isSettling = useSettling(movement && `${movement.code} ${keyText(movement.line._key_kalem)}`);
+  const isFirstMoment = useFirstMoment(movement && `${movement.code} ${keyText(movement.line._key_kalem)}`);
   const isOffline = useCell(work.calls.offline);
   const withDocuments = hasDocuments(work.slip);
   const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
@@ -105,7 +105,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
           </Text>
         )}
       </ScrollView>
-      <View pointerEvents={isSettling ? 'none' : 'auto'} style={styles.bottom}>
+      <View pointerEvents={isFirstMoment ? 'none' : 'auto'} style={styles.bottom}>
         <NuvButton
           text={translate._(adding ? 'Ekleniyor...' : 'İşleme Ekle')}
           testID="isleme-ekle"
@@ -320,7 +320,7 @@ async function pickPlace(work: ShelfWork): Promise<void> {
 
 /** Nothing is booked twice because an answer was lost: where the slip can't tell, the user sees what is there. */
 async function look(work: ShelfWork): Promise<void> {
-  if ((await work.settle()) !== undefined) return;
+  if ((await work.findOut()) !== undefined) return;
   const found = await work.look();
   if (found === undefined) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   const answer = await ask({

@@ -3,7 +3,7 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
 import { type Outcome, reasonOf, rowsOf } from '@/core/webservice';
-import type { Patience } from '@/framework/barcode/patience';
+import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import { weightOf } from '@/framework/barcode/weight';
 import { hasDocuments, isNumbered, type Movement, type Place, type Row, type Slip } from './slip';
 
@@ -23,7 +23,7 @@ export class Goods {
   constructor(
     private readonly slip: Slip,
     private readonly documents: readonly Key[],
-    private readonly calls: Patience,
+    private readonly calls: ScanCalls,
   ) {}
 
   private step = (islem: string, args: Row): Promise<Outcome<Row[]>> =>

@@ -1,5 +1,5 @@
 import type { Outcome } from '@/core/webservice';
-import { Patience } from '@/framework/barcode/patience';
+import { ScanCalls } from '@/framework/barcode/scanCalls';
 import { Picking } from './picking';
 import type { Movement, Slip } from './slip';
 
@@ -18,7 +18,7 @@ test('what was fetched stays ticked off, and what a colleague has fetched is, to
       return answer(method.endsWith('kalemleri_listele') ? rows : []);
     },
   };
-  const picking = new Picking({} as Slip, [1n], new Patience(io));
+  const picking = new Picking({} as Slip, [1n], new ScanCalls(io));
   const open = () => picking.lines.get()!.flatMap(({ row, left }) => (left.gt(0) ? row._key_kalem : []));
   await picking.load();
   expect(open()).toEqual(['tea', 'salt']);

@@ -4,7 +4,7 @@ import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, type Big, showNumber } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
-import type { Patience } from '@/framework/barcode/patience';
+import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import type { Movement, Row, Slip } from './slip';
 
 /** A line of the slip's documents that isn't done. */
@@ -39,7 +39,7 @@ export class Picking {
   constructor(
     private readonly slip: Slip,
     private readonly documents: readonly Key[],
-    private readonly calls: Patience,
+    private readonly calls: ScanCalls,
   ) {}
 
   private query(params: Row, filters: Row[], offset = 0, limit = PAGE): Row {

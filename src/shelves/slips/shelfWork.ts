@@ -5,8 +5,8 @@ import { methods, shelfSlips } from '@/core/methods';
 import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf } from '@/core/webservice';
-import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
 import { Tally } from '@/framework/delivery/tally';
 import { Draft } from '@/framework/kept/draft';
@@ -50,7 +50,7 @@ interface Booked {
 }
 
 /** What isn't booked yet. */
-interface Left {
+interface KeptWork {
   scans: Omit<Scan<Kind>, 'id'>[];
   movement?: Movement;
   place?: Place;
@@ -77,13 +77,13 @@ export class ShelfWork {
   readonly target = new Cell<Place | undefined>(undefined);
   /** Why it doesn't go on. It stays until that is dealt with. */
   readonly problem = new Cell<string | undefined>(undefined);
-  readonly calls: Patience;
+  readonly calls: ScanCalls;
   private readonly goods: Goods;
   readonly scans = new ScanQueue<Kind>(async (kind, [entry]) => {
     const taken = await this.take(kind, entry!);
     return taken === true || { reason: taken, text: entry!.no };
   }, true);
-  private draft?: Draft<Left>;
+  private draft?: Draft<KeptWork>;
   private booking?: Promise<void>;
   private left = false;
   private waiting?: () => void;
@@ -102,7 +102,7 @@ export class ShelfWork {
     private readonly company: { decimals: number; lots: boolean },
     io: Wire = wire,
   ) {
-    this.calls = new Patience(io);
+    this.calls = new ScanCalls(io);
     this.goods = new Goods(slip, documents, this.calls);
     if (hasDocuments(slip)) this.picking = new Picking(slip, documents, this.calls);
     for (const cell of [this.scans.scans, this.movement, this.place, this.target]) cell.watch(this.keep);
@@ -122,7 +122,7 @@ export class ShelfWork {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
   async resume(): Promise<void> {
-    const { draft, head: left } = await Draft.goOn<Left & Old>(`shelf ${keyText(this.slip._key)}`);
+    const { draft, head: left } = await Draft.goOn<KeptWork & Old>(`shelf ${keyText(this.slip._key)}`);
     if (this.left) return draft.release();
     this.draft = draft;
     this.sums.isShared ||= !!left?.isShared;
@@ -136,7 +136,7 @@ export class ShelfWork {
       this.movement.set({ ...movement, sent: isUnheard ? 'unheard' : undefined });
       if (isUnheard) {
         this.problem.set(translate._(NO_ANSWER));
-        void this.settle();
+        void this.findOut();
       }
     }
     // What failed without a reason was given up with its screen.
@@ -552,7 +552,7 @@ export class ShelfWork {
   }
 
   /** Whether the stock without an answer got in, where the slip's operations can tell. Undefined: only the user can. */
-  async settle(): Promise<boolean | undefined> {
+  async findOut(): Promise<boolean | undefined> {
     const { was, amount } = this.movement.get()!;
     const known = await this.sums.has(this.sumName, toBig(was), amountOf(amount));
     const isIn = known ?? ((await this.look()) === '' ? false : undefined);

@@ -16,9 +16,9 @@ import { listenToKeys } from '../fields/keys';
 import { CODE_MS, isText, keepEarlyKeys } from '../scanner/earlyKeys';
 import { passCode } from '../scanner/useScannerFocus';
 import { BUTTONS } from './DialogBox';
+import { useFirstMoment } from './firstMoment';
 import { type Layer, layers, useLayers } from './layers';
 import { Sheet } from './Sheet';
-import { useSettling } from './settling';
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>;
 
@@ -32,7 +32,7 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   useEffect(listenToKeys, []);
   useEffect(keepEarlyKeys, []);
   const screen = useFrontScreen();
-  const isSettling = useSettling(open.at(-1)?.id ?? screen);
+  const isFirstMoment = useFirstMoment(open.at(-1)?.id ?? screen);
   return (
     <View style={styles.fill}>
       <View
@@ -45,7 +45,7 @@ export function DialogHost({ children }: { children?: ReactNode }) {
       {open.map((layer, at) => (
         <LayerView key={layer.id} layer={layer} covered={at < open.length - 1} />
       ))}
-      {isSettling ? <View aria-hidden collapsable={false} style={styles.shield} /> : null}
+      {isFirstMoment ? <View aria-hidden collapsable={false} style={styles.shield} /> : null}
     </View>
   );
 }

@@ -20,8 +20,8 @@ import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import { useFirstMoment } from '@/ui/dialogs/firstMoment';
 import { useLeaving } from '@/ui/dialogs/leaving';
-import { useSettling } from '@/ui/dialogs/settling';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -227,7 +227,7 @@ function Entry({
   const list = useRef<ComponentRef<typeof ScrollView>>(null);
   useEffect(() => list.current?.scrollTo({ y: 0, animated: false }), [newest, shown[0]?.id]);
   // One that is counted, or comes in, puts another one under the finger.
-  const isSettling = useSettling(shown.map(one => one.id).join());
+  const isFirstMoment = useFirstMoment(shown.map(one => one.id).join());
   const { height } = useWindowDimensions();
   const isRoomy = height >= ROOMY;
   // Where goods are looked at first, their quantity is entered with them. On a small screen the keys give way to what has
@@ -270,7 +270,7 @@ function Entry({
       {isRoomy ? quickly : null}
       <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
       <ScrollView ref={list} keyboardShouldPersistTaps="handled" style={styles.fill}>
-        <View pointerEvents={isSettling ? 'none' : 'auto'}>
+        <View pointerEvents={isFirstMoment ? 'none' : 'auto'}>
           {shown.map(one => (
             <ShownStock key={one.id} count={count} shown={one} />
           ))}
@@ -324,7 +324,7 @@ async function pickStocks(count: OpenCount): Promise<void> {
 
 /** Nothing is counted twice because an answer was lost: the user sees what is there, and decides. */
 async function look(count: OpenCount, scan: Scan): Promise<void> {
-  if (await count.settle(scan)) return;
+  if (await count.findOut(scan)) return;
   const found = await count.look(scan);
   if (!found) return infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   const text = `${scan.text}\n${found}\n${translate._('Bu kod sayıma eklenmiş mi?')}`;

@@ -1,7 +1,7 @@
 import { type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { amount as amountOf, type Big, total } from '@/core/numbers';
 import { rowsOf } from '@/core/webservice';
-import type { Patience, Wire } from '@/framework/barcode/patience';
+import type { ScanCalls, Wire } from '@/framework/barcode/scanCalls';
 import { lineName, type Step, sumOf } from './count';
 
 /** How much of each stock was counted, in its main unit. */
@@ -30,7 +30,7 @@ export class Contents {
 
   constructor(
     private readonly key: Key,
-    private readonly calls: Patience,
+    private readonly calls: ScanCalls,
   ) {}
 
   /** A serial or a lot: which stock it belongs to. */

@@ -165,7 +165,7 @@ test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
     'the keys beside it',
     ({ scans }, amount) => {
       scans.type(amount);
-      scans.settleTyped();
+      scans.applyTyped();
     },
   ],
 ])(
@@ -194,7 +194,7 @@ test('a quantity typed after goods were picked from the list is theirs', async (
   count.addPicked([picked]);
   await count.scans.settled();
   count.scans.type('5');
-  count.scans.settleTyped();
+  count.scans.applyTyped();
   await count.scans.settled();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['12', '-7']);
 });
@@ -211,7 +211,7 @@ test('what is typed after a code is for that code, however late its answer and h
   count.scans.type('30');
   scan('piece');
   count.scans.type('7');
-  count.scans.settleTyped();
+  count.scans.applyTyped();
   await jest.advanceTimersByTimeAsync(3000);
   expect(log()).toEqual(['7 Adet Çay', '30 Koli Çay', '1 Adet Çay']);
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '12', '18', '1', '6']);
@@ -372,7 +372,7 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   before.count.change(before.count.shown.get()[0]!, { amount: '7' });
   for (const no of ['2 piece', 'nothing', '3 piece']) before.count.scans.add('multi_barcode', readCode(no));
   before.count.scans.type('30');
-  before.count.scans.settleTyped();
+  before.count.scans.applyTyped();
   await jest.advanceTimersByTimeAsync(1000);
   expect(before.sent).toHaveLength(2);
 

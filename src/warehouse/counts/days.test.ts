@@ -171,7 +171,7 @@ async function walk(seed: number): Promise<void> {
 
   /** As the question about a code without an answer is drawn. */
   async function decides(scan: Scan): Promise<void> {
-    if (await count!.settle(scan)) return;
+    if (await count!.findOut(scan)) return;
     if (!(await count!.look(scan))) return;
     const { stock } = given.get(Number(scan.entry.tag))!;
     told.add(stock);

@@ -4,8 +4,8 @@ import { hasKey, type Key, keyOf, keyText, type Row, withKey } from '@/core/keys
 import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
-import { Patience, type Wire, wire } from '@/framework/barcode/patience';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { Tally } from '@/framework/delivery/tally';
 import { Draft } from '@/framework/kept/draft';
 import { missSound } from '@/platform/sound';
@@ -25,7 +25,7 @@ import {
 } from './count';
 
 /** What hasn't got into the count yet. */
-interface Left {
+interface KeptScans {
   scans: (Omit<Scan, 'id'> & { job?: Job })[];
   shown: readonly Shown[];
   collected?: readonly Collected[];
@@ -55,7 +55,7 @@ export class OpenCount {
   /** They were on their way when the app was closed. They must not go out again by themselves. */
   private readonly interrupted = new WeakSet<ScanEntry>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
-  private readonly calls: Patience;
+  private readonly calls: ScanCalls;
   readonly contents: Contents;
   /** Names of what was counted, by its line. */
   private readonly titles = new Map<string, string>();
@@ -64,7 +64,7 @@ export class OpenCount {
     (name, sent, more) => this.tellMore(name, sent, more),
   );
   private wasNumber = false;
-  private draft?: Draft<Left>;
+  private draft?: Draft<KeptScans>;
   private isClosed = false;
   private lastShown = 0;
 
@@ -72,7 +72,7 @@ export class OpenCount {
     private readonly listed: Row,
     private readonly io: Wire = wire,
   ) {
-    this.calls = new Patience(io);
+    this.calls = new ScanCalls(io);
     this.contents = new Contents(this.key, this.calls);
     this.scans.correct = (read, amount) => this.correct(read, amount);
     this.scans.scans.watch(this.keep);
@@ -109,7 +109,7 @@ export class OpenCount {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes. */
   async resume(): Promise<number> {
-    const { draft, head } = await Draft.goOn<Left>(kindOf(this.key));
+    const { draft, head } = await Draft.goOn<KeptScans>(kindOf(this.key));
     if (this.isClosed) {
       draft.release();
       return 0;
@@ -151,7 +151,7 @@ export class OpenCount {
   close(): void {
     this.calls.close();
     this.scans.stop();
-    this.scans.settleTyped();
+    this.scans.applyTyped();
     this.isClosed = true;
     this.draft?.release(this.scans.settled());
   }
@@ -348,7 +348,7 @@ export class OpenCount {
   }
 
   /** Goes on with a code without an answer where the count says what became of it; false: only the user can. */
-  async settle(scan: Scan): Promise<boolean> {
+  async findOut(scan: Scan): Promise<boolean> {
     const step = this.jobs.get(scan.entry)?.todo[0];
     const isIn = step && (await this.isIn(step));
     if (isIn) this.accept(scan);

@@ -1,4 +1,4 @@
-import { ioOf } from '@/framework/form/formRoad';
+import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';

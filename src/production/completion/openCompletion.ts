@@ -77,10 +77,10 @@ interface KeptOrder extends About {
 }
 
 /** Asks for serials and lots; undefined: not now. */
-type AskSerials = (order: OpenOrder) => Promise<boolean | undefined>;
+type AskSerials = (order: OpenCompletion) => Promise<boolean | undefined>;
 
 /** An order on its way to being completed: what was made and used is saved first, and only that is completed. */
-export class OpenOrder {
+export class OpenCompletion {
   readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
   readonly order = new Cell<Values>({});
   readonly lines = new Cell<readonly OrderLine[]>([]);

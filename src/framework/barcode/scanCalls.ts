@@ -31,7 +31,7 @@ export const wire: Wire = {
 };
 
 /** The calls behind read codes, for halls where the connection comes and goes. */
-export class Patience {
+export class ScanCalls {
   /** There is no connection: codes wait for it. */
   readonly offline = new Cell(false);
   private left = false;

@@ -14,7 +14,7 @@ async function loginDecided(): Promise<void> {
 }
 
 /** The same call, answered when it is clear whose login it is. */
-export const patient =
+export const awaitingLogin =
   (call: Call): Call =>
   async (method, args, options) => {
     const outcome = await call(method, args, options);
@@ -23,4 +23,6 @@ export const patient =
   };
 
 /** The road of all calls, for a record that can be built up again in a new login. */
-export const patientCall = patient((method, args, options) => webservice.call(method, args, options));
+export const callAwaitingLogin = awaitingLogin((method, args, options) =>
+  webservice.call(method, args, options),
+);
