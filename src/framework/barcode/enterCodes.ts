@@ -29,7 +29,8 @@ export async function enterCodes(
   const last = unheard.get(first);
   if (last) {
     if (!(await road.renewed())) return undefined;
-    // What others have brought in meanwhile is none of theirs.
+    // The record can't be read now, so nothing is sent. `before` is the record as it stands: what colleagues have
+    // added since the first try isn't taken for these codes.
     if (!(await session.refresh())) return { ...last, before: session.standing(), unsent: true };
     unheard.delete(first);
     if (session.wasDone(last.outcome)) return { ...last, unsent: false };
@@ -37,6 +38,6 @@ export async function enterCodes(
   const entered = await scanInto(road, kind, rows, line);
   if (entered?.outcome.state !== 'unknown' || session.wasDone(entered.outcome)) return entered;
   unheard.set(first, entered);
-  // Twice without an answer is more than a dead spot: then somebody looks.
+  // After the first try without an answer the codes go again by themselves; after the second the user has to look.
   return { ...entered, unsent: !last || entered.outcome.unsent };
 }

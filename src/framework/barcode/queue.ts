@@ -9,7 +9,7 @@ import { confirmQuantity, isUnusual } from './usual';
 export interface ScanEntry {
   no?: string;
   miktar?: string;
-  /** The line of the log that has another quantity after all. */
+  /** This entry corrects the quantity of a code that was read before. */
   corrects?: LoggedRead;
   [more: string]: unknown;
 }
@@ -91,10 +91,13 @@ export class ScanQueue<Kind extends string = string> {
   readonly reads = new Cell<readonly LoggedRead[]>([]);
   /** Typed on the keys beside them, for the code that was read last. */
   readonly typed = new Cell<Typed | undefined>(undefined);
-  /** So much was meant by a code: from whoever keeps the queue. */
+  /** Corrects the quantity of a code that is in already. Set by whoever owns the queue. */
   correct?: (read: LoggedRead, amount: string) => unknown;
   private current?: number;
-  /** No line of an earlier visit has the same, either: codes that it has left can correct one. */
+  /**
+   * Ids start at the present time, so they differ from those of earlier visits: a correction that was left there
+   * names its line by id.
+   */
   private lastId = Date.now();
   private running?: Promise<void>;
   private waiting?: Promise<void>;
@@ -126,7 +129,7 @@ export class ScanQueue<Kind extends string = string> {
     this.isStopped = true;
   }
 
-  /** They go on. */
+  /** Goes on after `stop`. */
   start(): void {
     this.isStopped = false;
     this.run();
@@ -147,7 +150,7 @@ export class ScanQueue<Kind extends string = string> {
     this.run();
   }
 
-  /** Those that need nobody to look at them first. */
+  /** Failed codes that can be sent again without the user looking at each one. */
   get repeatable(): readonly Scan<Kind>[] {
     return this.failed.filter(scan => !scan.unsure && !scan.asks && !scan.partly);
   }
@@ -250,7 +253,7 @@ export class ScanQueue<Kind extends string = string> {
     return this.failed.filter(scan => scan.unsent);
   }
 
-  /** Nothing was wrong with them but the connection. */
+  /** Sends the codes again that failed only for want of a connection, as soon as there is one. */
   private async sendLater(): Promise<void> {
     do await wire.pause();
     while (!isOnline() && this.unsent.length && !this.isStopped);
@@ -258,7 +261,7 @@ export class ScanQueue<Kind extends string = string> {
     for (const { id } of this.unsent) this.retry(id);
   }
 
-  /** Nothing was wrong with it but the login. */
+  /** Sends a code again that failed only because the login was dropped, as soon as there is a new one. */
   private retryWithLogin(id: number, serial: number): void {
     const look = () => {
       if (data.sessionSerial === serial && !this.isStopped) return;

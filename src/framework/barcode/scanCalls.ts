@@ -5,14 +5,17 @@ import { type Outcome, webservice } from '@/core/webservice';
 /** What scanning needs of the outside. Tests bring their own. */
 export interface Wire {
   send(method: string, args: Row, ms?: number): Promise<Outcome>;
-  /** Until another try makes sense. */
+  /** Waits a moment before the next try. */
   pause(): Promise<void>;
 }
 
 const SECONDS = 1000;
-/** What is carried out only once has all this time. */
+/** How long we wait for a call that changes something, as it isn't sent a second time by itself. */
 const BOOKS = 30 * SECONDS;
-/** A question that gets no answer is asked again, each time with more patience: the connection may just be slow. */
+/**
+ * How long we wait for a call that only reads: it is repeated, each time with a longer wait, as the connection may
+ * just be slow.
+ */
 const READS = [4 * SECONDS, 10 * SECONDS, BOOKS];
 
 async function send(method: string, args: Row, ms = BOOKS): Promise<Outcome> {
@@ -43,10 +46,13 @@ export class ScanCalls {
     this.left = true;
   }
 
-  /** Asks the first time, for whoever wants the answer only later. */
+  /** Sends a question before its answer is needed; `ask` takes it over as `first`. */
   begin = (method: string, args: Row): Promise<Outcome> => this.io.send(method, args, READS[0]);
 
-  /** What wasn't sent, or only reads, is sent when it can be; what was sent without an answer never by itself. */
+  /**
+   * Repeats a call that never left the device, or that only reads. A change that was sent and got no answer is never
+   * repeated by itself: it would count twice.
+   */
   async ask(method: string, args: Row, { reads, first }: { reads?: true; first?: Promise<Outcome> } = {}) {
     for (let turn = 0; ; turn++) {
       const began = Date.now();
@@ -55,7 +61,7 @@ export class ScanCalls {
       const free = answer.state === 'unknown' && (answer.unsent || (reads && turn < READS.length - 1));
       this.offline.set(!!free);
       if (!free || this.left) return answer;
-      // Silence was a pause already.
+      // After a long wait for the answer no further pause is needed.
       if (Date.now() - began < READS[0]! / 2) await this.io.pause();
     }
   }

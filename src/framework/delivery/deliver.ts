@@ -16,38 +16,59 @@ export interface Sent {
 export interface Traces {
   /** Made by this sending: more than one thing when the network sent it twice. */
   own: Row[];
-  /** Given where nobody but the user can tell: records that it may be, if there are any. */
+  /** Records that may be the one that was sent. Given, even if empty, where only the user can tell. */
   like?: Row[];
 }
 
-/** Looks for it on the server; undefined when that can't tell now. `isStored`: it is there, but perhaps not alone. */
+/**
+ * Looks on the server for what was sent; undefined when the server can't tell now. `isStored`: we know that it was
+ * stored, and only want to know whether it is there twice.
+ */
 type Find<S> = (sent: S, isStored?: boolean) => Promise<Traces | undefined>;
 
-/** One thing on its way to the server; what kinds of things have of their own. */
+/**
+ * One thing that must be stored once. Each kind, such as a form's record or a restaurant's order, does these steps in
+ * its own way.
+ */
 export interface Delivery<S extends Sent> {
   /** An earlier try that nobody has answered. */
   before?: S;
-  /** What goes out now, once it is clear that nothing of it is there; undefined: nothing after all. */
+  /**
+   * What is sent now. Asked only when it is clear that no earlier try was stored; undefined: there is nothing to send
+   * after all.
+   */
   now(): Promise<Omit<S, 'at'> | undefined> | Omit<S, 'at'>;
   /** Writes it down on the device before it goes, and strikes it out when nothing can have been stored. */
   mark(sent?: S): Promise<unknown>;
   send(): Promise<Outcome>;
-  /** Of what lives in a login: it has been dropped with it, and is to stand in the new one. False: the user doesn't go on. */
+  /**
+   * For a record that the server holds only as long as a login: builds it up again in the new one. False: the user
+   * doesn't go on.
+   */
   renew?(): Promise<boolean>;
   find: Find<S>;
   /** Name of the method that lists such records. */
   list?: string;
-  /** Has the user say whether it is there: one of these, or where there are none, what he has found; undefined: he doesn't know. */
+  /**
+   * Asks the user which of these records is the one that was sent. If there are none, he looks for it himself and
+   * says what he has found. Undefined: he doesn't know.
+   */
   ask(like: Row[]): Promise<Row | 'missing' | undefined>;
-  /** Whether a second sending makes more of it, as it does unless this says no: values can be changed twice. */
+  /**
+   * Whether sending it twice would store it twice. True if not given; a change that only sets values can be repeated
+   * without harm.
+   */
   doubles?(sent: S): boolean;
-  /** The network has made more of it than the user: all of it stays until he removes it. */
+  /**
+   * Hears of the records when the network has sent one thing twice and the server has stored both. They stay until
+   * the user removes one.
+   */
   twins?(records: Row[]): void;
 }
 
 /**
- * `unheard`: the answer was lost, but this is there. `earlier`: as it was at an earlier try. `refused`: why the server
- * didn't take it, though it is there.
+ * `unheard`: the record as it was found on the server, after its answer was lost. `earlier`: an earlier try has
+ * stored it, with the values of that time. `refused`: why the server refused the call, although the record is there.
  */
 export interface Stored {
   state: 'stored';
@@ -70,9 +91,12 @@ export type Fate =
 
 /** Longer than the app ever waits for an answer: where it was closed meanwhile, nobody knows when the call ended. */
 const WAITS_MS = 5 * 60_000;
-/** What has left the device when its call ends is with the server by then, or never. */
+/**
+ * How long a request can still be under way after its call was given up. Later than that the server has it, or never
+ * gets it.
+ */
 const TRAVELS_MS = 30_000;
-/** All calls of an earlier run have ended. */
+/** When the app was started. The calls of earlier runs had ended by then. */
 const STARTED = Date.now();
 
 const found = (record: Row) => ({
@@ -93,13 +117,13 @@ async function look<S extends Sent>(
   return traces;
 }
 
-/** Nothing of it can arrive any more. */
+/** Whether it is too late for the request to reach the server. */
 export const isOver = ({ at, until = at + WAITS_MS }: Sent): boolean =>
   Date.now() > (at < STARTED ? Math.min(until, STARTED + TRAVELS_MS) : until);
 
 /**
- * What has become of something that went out, as far as anybody can tell without the user. Only when all the time was read
- * in which it could arrive, it isn't there.
+ * What has become of something that was sent, as far as can be told without asking the user. It is "missing" only if
+ * we looked after the last moment at which it could arrive: before that, it could arrive right after our look.
  */
 export async function whatBecame<S extends Sent>(
   sent: S,
@@ -112,23 +136,29 @@ export async function whatBecame<S extends Sent>(
   return { state: traces && !traces.like && isLast ? 'missing' : 'unknown' };
 }
 
-/** Behind the user's back: whoever waits for what was stored has no use for it. A line that sends twice also loses answers. */
+/**
+ * Looks whether the network has stored something twice. The user doesn't wait for this. It tries three times, since a
+ * connection that repeats calls also loses answers.
+ */
 async function findTwins<S extends Sent>(by: Delivery<S>, sent: S): Promise<void> {
   let traces: Traces | undefined;
   for (let tries = 0; tries < 3 && !traces; tries++) traces = await look(by, sent, true);
   const rest = (by.before?.until ?? 0) - Date.now();
   if (rest <= 0 || (traces && traces.own.length > 1)) return;
-  // The earlier try wasn't there, and can still come in.
+  // The earlier try wasn't found, but can still arrive: look again when that time is over.
   await new Promise(resolve => setTimeout(resolve, rest));
   await look(by, { ...sent, until: Date.now() });
 }
 
-/** A server that drops every login must not keep us busy. */
+/**
+ * How often something is sent again after its login was dropped: a server that drops every login would keep us
+ * sending for ever.
+ */
 const LOGINS = 3;
 
 async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
   const { before, now, mark, send, renew, list, ask, twins, doubles = () => true } = delivery;
-  /** By itself the network sends again only in browsers; and an earlier try can come in late. */
+  /** Whether the server can get it twice: browsers repeat calls by themselves, and an earlier try can arrive late. */
   const canBeTwo = sendsAgain || !!before;
 
   if (before) {
@@ -139,7 +169,7 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
   }
   let goes = await now();
   for (let logins = 0; goes; ) {
-    // What got lost on the way can still arrive: it is looked for since the first try.
+    // The first try can still arrive, so we look for records since then.
     const sent = { ...goes, at: before?.at ?? Date.now(), until: Date.now() + WAITS_MS } as S;
     await mark(sent);
     const outcome = await send();
@@ -161,11 +191,13 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     }
     const gone = isRefused ? sent : { ...sent, until: Date.now() + TRAVELS_MS };
     if (!isRefused) await mark(gone);
-    // Also what is refused can be there, where it can come twice: the second call meets what the first one has stored.
+    // If the server can get it twice, it can be stored although this call was refused: the first one was stored, and
+    // the second was refused because of that.
     const traces = isRefused && !canBeTwo ? { own: [] } : await look(delivery, gone);
     const [own] = traces?.own ?? [];
     if (own) return { ...found(own), ...(isRefused && { refused: outcome.reasons }) };
-    // The first of two may be there when the second has met a dropped login: where nobody can tell, that isn't known.
+    // If the second call has met a dropped login, the first may still have been stored. Where only the user could
+    // tell, we don't know that it is missing.
     const isNotThere = traces && !(isRefused && outcome.dropped ? traces.like : traces.like?.length);
     if (isRefused && isNotThere && outcome.dropped && renew && logins++ < LOGINS) {
       await mark(before);
@@ -176,7 +208,7 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
       if (isNotThere) await mark();
       return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };
     }
-    // Without one that it could be, the user has to look for it himself first.
+    // Without a record to show him we don't ask: the user has to look for it himself first.
     const its = traces?.like?.length ? await ask(traces.like) : undefined;
     if (!its) return unknown(traces);
     if (its !== 'missing') return found(its);
@@ -200,7 +232,7 @@ export async function deliver<S extends Sent>(delivery: Delivery<S>): Promise<Fa
   try {
     return await carry({ ...delivery, mark });
   } catch (error) {
-    // A fault of our own.
+    // An error in the app, not on the network.
     console.error(error);
     const reasons = [`${translate._(FAULT)} ${(error as Error).message}`];
     return isOut ? unknown(undefined) : { state: 'refused', reply: { code: 0 }, reasons };

@@ -1,7 +1,7 @@
 import { Folder } from '../kept/folder';
 import type { Sent } from './deliver';
 
-/** Tomorrow the same is done again, and is another one. */
+/** After so long a mark no longer counts: the same thing done the next day is a new one. */
 const LASTS = 12 * 60 * 60 * 1000;
 const NAME = 'sent';
 

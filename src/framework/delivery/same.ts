@@ -47,7 +47,7 @@ function compare(sent: Row, stored: Row, free: readonly string[]): [agree: numbe
 export const isLike = (sent: Row, stored: Row, free: readonly string[] = []): boolean =>
   compare(sent, stored, free)[1] === 0;
 
-/** The server rounds, but it makes no other amount of one. */
+/** Whether two amounts differ by more than the server's rounding. */
 function isFar(one: unknown, other: unknown): boolean {
   const [a, b] = [amount(one).abs(), amount(other).abs()];
   return a.gt(0) && b.gt(0) && a.minus(b).abs().gt(a.times('0.01'));

@@ -7,7 +7,10 @@ type Read = (names: readonly string[]) => Promise<ReadonlyMap<string, Big> | und
 
 const ZERO = new Big(0);
 const sumOf = (amounts: readonly Big[]): Big => amounts.reduce((sum, one) => sum.plus(one), ZERO);
-/** A slow server can still carry out what was given up, when it has gone out once more. */
+/**
+ * For so long a slow server can still carry out a call that we have given up, even if the amount was sent again
+ * since.
+ */
 const LATE_MS = 60_000;
 
 interface Adding {
@@ -19,12 +22,15 @@ interface Adding {
 }
 interface Sending {
   amounts: readonly Big[];
-  /** What should be there by them. */
+  /** What the sum should be with these amounts. */
   should: Promise<Big | undefined>;
 }
 export interface Added {
   outcome: Outcome;
-  /** What the sum says, where the answer doesn't: also what is refused can be in, by an earlier call. */
+  /**
+   * Whether the amount is in, as the sum shows it where the answer doesn't. Even a refused amount can be in, by an
+   * earlier call.
+   */
   isIn?: boolean;
 }
 
@@ -34,13 +40,13 @@ export interface Added {
  * the last, and what fits nothing is left to the user.
  */
 export class Tally {
-  /** Somebody else adds here as well: an amount that has come together since can be his. */
+  /** A colleague adds to the same sums. When a sum has grown by the right amount, that can be his doing. */
   isShared = false;
-  /** What should be there by now. */
+  /** What each sum should be by now. */
   private due = new Map<string, Promise<Big | undefined>>();
   /** The same at the last check. */
   private past: typeof this.due = new Map();
-  /** Since it was last seen that nothing was doubled. */
+  /** What was added since the last check for doubled amounts. */
   private readonly sent = new Map<string, Sending>();
   /** When the last call was given up. */
   private readonly givenUp = new Map<string, number>();
@@ -48,7 +54,7 @@ export class Tally {
 
   constructor(
     private readonly read: Read,
-    /** More has come together than was sent, and the network can have doubled it. */
+    /** Hears of a sum that has grown by more than was sent, when the network can have sent an amount twice. */
     private readonly tell: (name: string, sent: Big, more: Big) => void,
   ) {}
 
@@ -63,7 +69,7 @@ export class Tally {
     return now;
   }
 
-  /** Asked early, it makes nobody wait. */
+  /** What the sum should be before the next amount. Ask early: then it is read by the time it is needed. */
   expected(name: string): Promise<Big | undefined> {
     const past = this.past.get(name);
     const due = this.due.get(name) ?? this.checking.then(() => this.anew(name, past));
@@ -80,7 +86,10 @@ export class Tally {
     this.due.set(name, more(due));
   }
 
-  /** Whether so much more is there than before; undefined: nobody can tell. */
+  /**
+   * Whether the sum has grown by this amount since `before`. Undefined: it can't be read, or a colleague may have
+   * added it.
+   */
   async has(name: string, before: Big | undefined, amount: Big): Promise<boolean | undefined> {
     const now = before && (await this.one(name));
     if (!now) return undefined;
@@ -91,8 +100,10 @@ export class Tally {
   }
 
   /**
-   * Also after an earlier try that didn't get there: what is more by now can be others' work, and taken for the own it would
-   * be lost. What comes twice is told. What never got there goes once more by itself: by now there is a connection.
+   * Adds an amount. If there is no answer, the sum tells whether it is in; if it isn't, it is sent once more, as the
+   * connection is back by then.
+   * An amount that the user sends again after a failure is always added, even if the sum has grown since: that can be
+   * a colleague's amount, and ours would be lost if we took his for it. If both tries arrive, `check` finds out.
    */
   async add(adding: Adding, isAgain = false): Promise<Added> {
     const { name, amount, mark, send } = adding;
@@ -101,7 +112,8 @@ export class Tally {
     const outcome = await send();
     if (outcome.state === 'done') this.added(name, amount);
     if (outcome.state === 'done' || (outcome.state === 'unknown' && outcome.unsent)) return { outcome };
-    // Where no earlier call can have done it, a refusal is one: what has come together is a colleague's.
+    // A refused amount isn't in, unless an earlier call can have added it. What the sum has grown by is then a
+    // colleague's.
     const canBeIn = outcome.state === 'unknown' || sendsAgain || this.givenUp.has(name);
     const isIn = canBeIn ? await this.has(name, before, amount) : undefined;
     if (isIn) this.added(name, amount);
@@ -110,36 +122,40 @@ export class Tally {
       if (!this.sent.has(name)) this.sent.set(name, { amounts: [], should: Promise.resolve(before) });
       if (!isAgain) return this.add(adding, true);
     }
-    // Whatever has become of it, what comes later is added to what is there by then.
+    // We don't know whether it is in, so the next amount starts from the sum as it is read then.
     if (isIn === undefined) for (const sums of [this.due, this.past]) sums.delete(name);
     return { outcome, isIn };
   }
 
-  /** Something else has changed the sums: they are read again. */
+  /** To be called when something else has changed the sums, such as a deleted line: they are read again. */
   restart(): void {
     this.sent.clear();
     this.due.clear();
     this.past.clear();
   }
 
-  /** What is there is read anew for all that is added from now on. */
+  /** Looks whether the network has doubled an amount. The sums are read again before the next amount is added. */
   check(): Promise<unknown> {
     this.past = new Map([...this.past, ...this.due]);
     this.due = new Map();
-    // Where nothing else is doubled, only a colleague can have added more.
+    // Where the network can't have sent an amount twice, there is nothing to look for: more than expected is a
+    // colleague's.
     for (const name of this.sent.keys()) if (!sendsAgain && !this.givenUp.has(name)) this.sent.delete(name);
     if (this.sent.size) this.checking = this.compare([...this.sent]).catch(() => {});
     return this.checking;
   }
 
-  /** What can't be read now is compared the next time, and so is what can still double. */
+  /**
+   * Sums that can't be read now are compared at the next check, and so are those whose given-up calls can still
+   * arrive.
+   */
   private async compare(sent: [string, Sending][]): Promise<void> {
     const sums = await this.read(sent.map(([name]) => name));
     for (const [name, { amounts, should }] of sums ? sent : []) {
       const due = await should;
       const more = due ? (sums!.get(name) ?? ZERO).minus(due) : ZERO;
       this.isShared ||= more.gt(0);
-      // A correction can take away twice what it should.
+      // Amounts can be negative: a doubled correction takes away too much.
       const alike = sumOf(amounts.filter(one => one.gt(0) === more.gt(0)));
       const isDoubled = !more.eq(0) && more.abs().lte(alike.abs());
       if (!isDoubled && Date.now() - this.givenUp.get(name)! < LATE_MS) continue;

@@ -11,7 +11,7 @@ export interface Table {
   list: string;
   /** Name of the method that reads one whole, or another way to; undefined when it can't be read now. */
   get: string | ((row: Row) => Promise<Row | undefined>);
-  /** Whether a row is this user's, where it says so in its own way. */
+  /** Whether this user has stored a row, for tables that don't say so in the usual fields. */
   isMine?: (row: Row) => boolean | undefined;
   /** Fields in which the server puts something else where it has to, such as a number that was taken. */
   free?: readonly string[];
@@ -21,27 +21,30 @@ export interface Table {
 
 const OPTIONS: CallOptions = { silent: true, ms: 20_000 };
 const PAGE = 50;
-/** The server answers, but not this: only the user can tell. */
+/** The server answers, but not the question whether it has the record: only the user can tell. */
 export const NOBODY: Traces = { own: [], like: [] };
-/** Without an answer, or a login, nobody has looked yet. */
+/** Whether the server has looked at all: without an answer or a login it hasn't. */
 const hasLooked = (outcome: Outcome): boolean =>
   outcome.state === 'refused' ? !outcome.dropped : outcome.state === 'done';
-/** Of a look that brought nothing. */
+/** What a failed search means: the user has to tell, or, if the server hasn't looked yet, undefined. */
 export const noneOf = (outcome: Outcome): Traces | undefined => (hasLooked(outcome) ? NOBODY : undefined);
 
-/** Which sending has made a record, by login, table and key: two equal coffees are no twins. */
+/**
+ * Which sending has made which record, by login, table and key. Without this, two equal coffees sent one after the
+ * other would look like one that was stored twice.
+ */
 const claims = new Map<string, number>();
 const claimOf = (list: string, key: unknown) => [data.loginSerial, list, keyText(key)].join(' ');
 
-/** A record of this table belongs to what was sent then. */
+/** Notes that this record was made by that sending. */
 export const claim = (list: string, key: unknown, { at }: Sent): unknown =>
   hasKey(key) && claims.set(claimOf(list, key), at);
 
 const parse = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
 
 /**
- * Moments on the server's clock, as its records bear them: up to a second too early, as it tells only those. The outcome where
- * nobody says how late it is.
+ * Turns moments on the device's clock into the server's, written as in its records. They can be up to a second early,
+ * since the server tells only whole seconds. If it doesn't tell its time, answers the failed outcome.
  */
 export async function onServer(call: Call, ...moments: number[]): Promise<string[] | Outcome> {
   const clock = await call('sis_sistem_zamani_getir', { params: {} }, OPTIONS);
@@ -65,7 +68,7 @@ export function isOwn(row: Row): boolean | undefined {
 const outcomeOf = (result: Row | undefined): Outcome =>
   result ? { state: 'done', reply: { code: 200, result } } : { state: 'unknown' };
 
-/** All rows that came into a table in its time, page by page: whatever is newer doesn't matter. */
+/** All rows that were stored in a table between two moments, page by page. */
 async function rowsWithin(call: Call, list: string, [since, until]: string[]): Promise<Row[] | Outcome> {
   const rows = new Map<string, Row>();
   for (let offset = 0; ; offset += PAGE) {
@@ -87,7 +90,7 @@ async function rowsWithin(call: Call, list: string, [since, until]: string[]): P
     const page = rowsOf(listed) ?? [];
     const { size } = rows;
     for (const row of page) rows.set(keyText(row._key), row);
-    // A server that doesn't know the conditions gives all that it has, or the same again.
+    // A server that ignores the filters answers with older rows as well, or with the same page again.
     const isLast =
       page.length !== PAGE || rows.size === size || String(page.at(-1)!._cdate ?? since) < since!;
     if (isLast) break;
@@ -96,7 +99,7 @@ async function rowsWithin(call: Call, list: string, [since, until]: string[]): P
   return [...rows.values()].filter(isWithin);
 }
 
-/** What of a new record has arrived: number, content, user and time all have to fit. */
+/** Looks for a new record that was sent: who stored it, when, and its content all have to fit. */
 export async function tracesOf(
   call: Call,
   { list, get, free, amounts, isMine = isOwn }: Table,
@@ -108,12 +111,13 @@ export async function tracesOf(
   const listed = await rowsWithin(call, list, time);
   if (!Array.isArray(listed)) return noneOf(listed);
   const claimed = ({ _key }: Row) => claims.get(claimOf(list, _key));
-  // The answer came for the last one that the network has made of it: what is newer is another one.
+  // If the network has repeated the call, the answer is that of the last record. Anything newer is from another
+  // sending.
   const last = String(listed.find(row => isStored && claimed(row) === at)?._cdate ?? time[1]);
   const rows = listed.filter(
     row => isMine(row) !== false && (claimed(row) ?? at) === at && String(row._cdate ?? last) <= last,
   );
-  // Alone it has no twin, and needn't be read back: a photo is large.
+  // A single record has no twin, so it isn't read back: a photo is large.
   if (isStored && rows.length < 2) return { own: rows };
   const own: Row[] = [];
   const like: Row[] = [];
@@ -122,7 +126,7 @@ export async function tracesOf(
       typeof get === 'string' ? await call(get, { key: row._key }, OPTIONS) : outcomeOf(await get(row));
     if (!hasLooked(read)) return undefined;
     const record = resultOf<Row>(read);
-    // One that can't be read isn't always a record of this kind.
+    // A record that can't be read whole is judged by its row in the list.
     const isElse = record ? !isAlmost(body, record, free, amounts) : isOther(body, row, free, amounts);
     if (isElse) continue;
     const isSure = record && isMine(row) && row._cdate && isLike(body, record, free);

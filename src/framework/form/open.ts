@@ -32,7 +32,10 @@ export interface FormOpenProps {
   isDataCopy?: boolean;
   isAuthView?: boolean;
   isAuthListTabChange?: boolean;
-  /** What an earlier visit has stored unheard: its opener has something to do about it, and this form goes on. */
+  /**
+   * Called with the key of a record that an earlier visit has stored without getting the answer: its opener may have
+   * something left to do for it. This form stays open.
+   */
   onFound?: (key: unknown) => void;
   [more: string]: any;
 }
@@ -65,8 +68,9 @@ const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi on
 export const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
 
 /**
- * Writes that nobody waits for any longer, by the kind of their draft. They may still arrive: until they have ended, nothing
- * tells whether they have, also when the form was left and opened again.
+ * Saves whose answer is still to come although the user has stopped waiting, by the kind of their draft. They may
+ * still be stored: until they have ended, looking for the record on the server proves nothing, even if the form was
+ * left and opened again.
  */
 const underWay = new Map<string, Promise<unknown>>();
 
@@ -78,21 +82,21 @@ export class OpenForm {
   readonly problem = new Cell<string>('');
   /** The page to show: the user's choice, or the one that something is missing on. */
   readonly page = new Cell<string | undefined>(undefined);
-  /** The last save may have gone through unheard: the list that tells, where there is one. */
+  /** The last save got no answer and may be stored: the list where the user can see it, if there is one. */
   readonly doubt = new Cell<string | undefined>(undefined);
   /** The record is only looked at, by somebody who may change it. */
   readonly changeable = new Cell(false);
   readonly waits = new Waits();
   private readonly io: Io;
-  /** Only the load that began last brings the form. */
+  /** Counts the loads: only the latest one may show its form. */
   private loads = 0;
   private isReading = false;
   /** What is to be added to the record as soon as it is there. */
   private since?: State<KeptForm>;
   private asking = false;
-  /** It is on its way out: a last touch of "Kaydet" must not store it again. */
+  /** The record is stored and the form is about to close: another tap on "Kaydet" must not store it again. */
   private stored = false;
-  /** It went out, and nobody knows yet whether it is stored. */
+  /** What was sent to be saved, as long as we don't know whether it is stored. */
   private sent?: SentForm;
   private isUnsure = false;
   private draft?: Draft<KeptForm>;
@@ -217,7 +221,7 @@ export class OpenForm {
     return this.waits.until(answer, { state: 'unknown' });
   }
 
-  /** What went out, once it has ended. */
+  /** Looks for what was sent, after the call that sent it has ended. */
   private async find(sent: SentForm, opening: Opening, isStored?: boolean): Promise<Traces | undefined> {
     const ended = Promise.allSettled([underWay.get(this.kind)]).then(() => {});
     await this.waits.until(ended, undefined);
@@ -235,7 +239,7 @@ export class OpenForm {
   private get kind(): string {
     const { key, opener, copy } = this.opening;
     const purpose = Object.entries(opener).map(([name, value]) => [name, keyText(keyOf(value))] as const);
-    // Days go on, and what was meant stays.
+    // Dates are left out: the copy shall be found again on the next day.
     const lasting = purpose.filter(([, text]) => text && !/^\d{4}-\d\d-\d\d/.test(text));
     const record = hasKey(key) ? [keyText(key), copy] : lasting.sort();
     return toJson([this.def.code, this.screen, this.props.donem_kodu ?? data.donem_kodu, record]);
@@ -251,7 +255,10 @@ export class OpenForm {
     if (form) this.draft?.keep(() => (this.sent || form.isTouched ? stateOf(form, this.sent) : undefined));
   };
 
-  /** What may be stored, and what was still being brought back, is offered again after it was left. */
+  /**
+   * Whether the copy on the device stays when the form is left: the record may be stored, or the copy was still being
+   * brought back.
+   */
   private get staysKept(): boolean {
     return this.isUnsure || !this.form;
   }
@@ -264,7 +271,7 @@ export class OpenForm {
 
   /** All screens were closed at once, or this one broke. */
   vanish(componentId: string): void {
-    // What comes late has nobody any more who could be asked about it.
+    // Answers that come after the form was closed are ignored: there is no screen to ask the user.
     if (!navigation.isOpen(componentId)) this.loads++;
     if (this.draft) leaveBehind(this.draft, componentId, this.staysKept);
   }
@@ -292,7 +299,7 @@ export class OpenForm {
     if (lock) form.lookOnly();
     form.wish.watch(() => this.follow(form));
     this.changeable.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
-    // What a new form does by itself comes before what the user had made of it.
+    // First the form does what it does for every new record, then the user's own values are put back over that.
     const goesOn = left && !lock;
     if (goesOn) await form.begin().then(() => bringBack(form, left));
     form.revision.watch(this.keep);
@@ -329,7 +336,8 @@ export class OpenForm {
     this.doubt.set(undefined);
     this.agreed = undefined;
     await duringSave(io, this, async () => {
-      // What an earlier try may have stored is looked for first: checks would take it for another one like it.
+      // After a save without an answer we first look whether the record is stored. The checks come later: they would
+      // find the stored record and refuse this one as a duplicate.
       const isChecked = !this.sent;
       const stop = isChecked ? await firstStop(form, def, ioOf(io, form)) : refusal(form);
       if (stop) showStop(io, this, stop);
@@ -346,11 +354,11 @@ export class OpenForm {
       const told = unheard && `${translate._(FOUND)} ${nameOf(form, unheard)}`;
       return this.finish(form, { ...reply, msg: told ?? reply.msg }, pressed);
     }
-    // Why nothing was sent has been said.
+    // Nothing was sent, and the user has been told why.
     if (fate.state === 'stopped') return;
     this.problem.set(whyNot(fate));
     if (fate.state !== 'unknown') return;
-    // It may be stored: the lists show what is true.
+    // It may be stored, so lists read their rows again.
     changes.note();
     this.doubt.set(this.listOf(form));
   }
@@ -367,14 +375,15 @@ export class OpenForm {
           const news = isNew ? 'none' : await this.catchUp(form);
           if (!news) return undefined;
           if (!isDue && news === 'none') break;
-          // A price follows from the whole record, and so does what may be stored. Others go on while somebody is asked.
+          // A colleague's changes can alter prices and what may be stored, so the checks run again. While they ask
+          // the user something, more can change: hence the loop.
           const stop = await firstStop(form, def, ioOf(io, form));
           if (stop) {
             showStop(io, this, stop);
             return undefined;
           }
           if (isNew) break;
-          // The total that he has agreed to may be another one now.
+          // The total may differ from the one that the user has agreed to.
           if (!(await this.confirmed(form))) return undefined;
         }
         this.body = bodyOf(form);
@@ -394,11 +403,14 @@ export class OpenForm {
     });
   }
 
-  /** Others have gone on working: what they have changed since it was read stays. Undefined: nothing can be sent now. */
+  /**
+   * Reads the stored record again and takes over what colleagues have changed since the form was opened. Undefined:
+   * nothing can be sent now.
+   */
   private async catchUp(form: FormModel): Promise<'some' | 'none' | undefined> {
     const { io, def } = this;
     const { get, latest = get === `${stemOf(def.api)}_getir` && get } = methodsOf(def);
-    // What a call computes anew is no news from others.
+    // Without a call that reads the stored record as it is, there is nothing to compare.
     if (!latest) return 'none';
     const outcome = await this.readRecord(latest);
     const read = resultOf(outcome) as Values | undefined;
@@ -408,13 +420,16 @@ export class OpenForm {
     const theirs = now && (await askWhoseCounts(io, form, now));
     if (!theirs) return undefined;
     const changed = form.rebase(now, theirs) ? 'some' : 'none';
-    // It may have gone into the books, or paid a debt, while somebody was typing here.
+    // Meanwhile the record may have become one that can't be changed, such as by being booked.
     const lock = this.lockOf(form);
     if (lock) this.problem.set(translate._(lock[2]));
     return lock ? undefined : changed;
   }
 
-  /** From here on it is a change of the record that the earlier try has made. */
+  /**
+   * An earlier try turns out to be stored, and the user has changed something since: stores that as a change of the
+   * record.
+   */
   private async addTo(form: FormModel, record: Values, pressed?: string): Promise<void> {
     this.io.say(SINCE, 'Warning');
     const since = sinceThen(form, record, this.sent!);
@@ -457,7 +472,10 @@ export class OpenForm {
     return name !== code && isRegistered(name) ? name : undefined;
   }
 
-  /** The list above the form, which keeps what was typed: what came last stands first, with what tells it from others. */
+  /**
+   * Opens the list of such records above the form, the newest first, with the amount that tells them apart. The form
+   * keeps what was typed.
+   */
   check(form = this.form!): void {
     const screen = this.listOf(form);
     const newest = ['_cdate', ...form.amounts.slice(0, 1)];
@@ -486,7 +504,9 @@ export class OpenForm {
     else await this.storeAlike(form, next, pressed);
   }
 
-  /** Each of several records is kept, waited for and looked for as a single one is. */
+  /**
+   * Stores one more record like the last, with other values. It goes the same way as a single one, so it is as safe.
+   */
   private async storeAlike(form: FormModel, others: Values, pressed?: string): Promise<void> {
     const alike = stateOf(form);
     Object.assign(alike.head.typed.values, others);

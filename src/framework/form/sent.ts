@@ -64,15 +64,15 @@ export function isAsSent(form: FormModel, { at, until, amounts, ...sent }: Parti
   return toJson(sent) === toJson(now);
 }
 
-/** Lines that the record has got since, of those that were added. */
+/** Lines of the stored record that were added by this sending. */
 const addedLines = (now: Values, tag: string, { added, known }: SentLines): Row[] =>
   ((now[tag] ?? []) as Row[]).filter(
     line => !known.includes(keyText(line._key)) && added.some(one => isLike(one, line)),
   );
 
 /**
- * Whether a change has arrived: every part of it, or none. Where it is only some, somebody else had a hand in it. What the
- * record has no field for, such as the order to make copies of it, leaves no trace there.
+ * Whether a change is in the stored record. If only some parts of it are, a colleague may have changed it too, and
+ * the user has to tell. What the record has no field for, such as an order to make copies of it, can't be seen there.
  */
 function changeIn(now: Values, { body, lines = {} }: SentForm): Traces {
   const names = Object.keys(body);
@@ -92,21 +92,24 @@ function changeIn(now: Values, { body, lines = {} }: SentForm): Traces {
     }),
   ];
   if (names.length && !parts.length) return NOBODY;
-  // Lines that went out once and are there twice.
+  // Lines that were sent once, but are there twice.
   const more = Object.entries(lines).flatMap(([tag, of]) => addedLines(now, tag, of).slice(of.added.length));
   if (parts.every(Boolean)) return { own: [now, ...more] };
   return parts.some(Boolean) ? { own: [], like: [now] } : { own: [] };
 }
 
-/** Sent twice, a change does no harm unless it adds lines, or orders something that the record has no field for. */
+/**
+ * Whether it does harm to send this twice: new records and new lines would be there twice, and so would what the
+ * server does for a field that the record doesn't have.
+ */
 export const doubles = ({ body, base, lines }: SentForm): boolean =>
   !lines ||
   Object.values(lines).some(({ added }) => added.length > 0) ||
   Object.keys(body).some(name => base?.[name] === undefined);
 
 /**
- * Lines that stand in the record by now are no new ones any more, also where the user has changed them since; those that
- * he has removed since have to go.
+ * An earlier try has stored these lines: new lines of the form become changes of the stored ones, and stored ones
+ * that the user has removed since will be deleted.
  */
 function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: SentLines): KeptLines {
   const there = stored.filter(line => !sent || addedLines({ l: [line] }, 'l', sent).length);
@@ -131,7 +134,7 @@ export function sinceThen(
   const { head, list } = stateOf(form, undefined, (tag, kept) =>
     adopted(kept, record[tag] ?? [], form.tab(tag), lines?.[tag]),
   );
-  // What that try has changed is no colleague's doing, and may have been changed back since.
+  // The earlier try's own changes count as the state before: else they would look like a colleague's.
   const { typed } = head;
   const sent = base ? body : {};
   const values = { ...typed.values, ...pick(form.v, Object.keys(sent)) };

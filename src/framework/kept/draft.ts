@@ -15,7 +15,9 @@ interface Part {
   entries: readonly unknown[];
 }
 
-/** Written last: a state is there as a whole, or the one before it still is. */
+/**
+ * Names the parts of a copy. It is written after them, so if the app dies in between, the copy before is still whole.
+ */
 interface Index<H> {
   /** 0 when something that came later could not be written. */
   whole: 0 | 1;
@@ -50,7 +52,7 @@ export class Draft<H> {
   private parts: Part[] = [];
   private lastNo = 0;
   private index?: Index<H>;
-  /** Somebody waits for it. */
+  /** Somebody waits until the copy is written, so it doesn't wait for a quiet moment. */
   private isUrgent = false;
   private hurry?: () => void;
   /** Forgotten or let go: what comes late is not kept any more. */
@@ -82,7 +84,9 @@ export class Draft<H> {
     return found;
   }
 
-  /** For work that goes on by itself. What another tab has left besides waits for the next visit. */
+  /**
+   * Goes on with the newest copy without asking the user. Other copies, as of another tab, stay for the next visit.
+   */
   static async goOn<H>(kind: string): Promise<{ draft: Draft<H>; head?: H }> {
     const all = await Draft.find<H>(kind);
     const last = all.find(({ state }) => state !== 'damaged');
@@ -108,14 +112,17 @@ export class Draft<H> {
     return { draft: this, head: this.index.head, list, state: whole ? 'whole' : 'cut' };
   }
 
-  /** Keeps the newest state; what comes too fast is left out, the last one never. Undefined: nothing has to be kept. */
+  /**
+   * Writes the state that `read` gives, in a quiet moment. Of several in quick succession only the last is written.
+   * If `read` gives undefined, nothing needs to be kept and the copy is removed.
+   */
   keep(read: () => State<H> | undefined): void {
     if (this.isOver) return;
     this.next = read;
     this.writing ??= this.writeAll();
   }
 
-  /** After the screen is drawn, between two steps of the user; soon also where it never gets quiet. */
+  /** Waits until the screen is drawn and the user pauses, but never for long. */
   private quiet = (): Promise<void> =>
     new Promise(resolve => {
       this.hurry = resolve;
@@ -146,7 +153,7 @@ export class Draft<H> {
     return !this.index || this.empty();
   }
 
-  /** The list in parts again: those that still fit stay as they are written. */
+  /** Divides the list into parts. Parts that haven't changed stay the same objects, and so aren't written again. */
   private split(list: readonly unknown[]): Part[] {
     const last = this.parts.at(-1);
     const known = new Map(this.parts.map(part => [part.entries[0], part]));
@@ -191,7 +198,10 @@ export class Draft<H> {
     return true;
   }
 
-  /** What is there stays readable, and says that it isn't all. It has the same length, so there is room for it. */
+  /**
+   * There was no room for the newest state: marks the older copy on the device as incomplete. That makes it no
+   * longer, so there is room for it.
+   */
   private async markCut(): Promise<void> {
     if (!this.index?.whole) return;
     this.index = { ...this.index, whole: 0 };
@@ -199,7 +209,7 @@ export class Draft<H> {
   }
 
   private async empty(): Promise<true> {
-    // The index first: parts without one are nothing.
+    // The index goes first: if the app dies in between, parts without an index are ignored.
     const names = (await this.folder.names()).filter(name => idOf(name) === this.id).sort();
     for (const name of names) await this.folder.remove(name);
     this.index = undefined;

@@ -13,7 +13,10 @@ async function loginDecided(): Promise<void> {
     });
 }
 
-/** The same call, answered when it is clear whose login it is. */
+/**
+ * The same call. If it fails because somebody else has taken over the login, it answers only after the user has
+ * decided.
+ */
 export const awaitingLogin =
   (call: Call): Call =>
   async (method, args, options) => {
@@ -22,7 +25,7 @@ export const awaitingLogin =
     return outcome;
   };
 
-/** The road of all calls, for a record that can be built up again in a new login. */
+/** For records that can be built up again in a new login. */
 export const callAwaitingLogin = awaitingLogin((method, args, options) =>
   webservice.call(method, args, options),
 );

@@ -16,7 +16,7 @@ export class LiveFields {
   private readonly changes = new Map<string, Promise<unknown>>();
   /** Changes that aren't sent yet, by when the user made them. */
   private readonly held = new Map<number, Promise<unknown>>();
-  /** The last one under way of those that go one after the other. */
+  /** The last of the changes that have to go one after the other. */
   private readonly lanes = new Map<string, Promise<unknown>>();
 
   constructor(

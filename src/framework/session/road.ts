@@ -7,7 +7,10 @@ import type { EditingSession, LineId, Row } from './editingSession';
 export interface SessionRoad {
   session: EditingSession;
   io: Io;
-  /** After the session has ended: whether the document stands in a new one, and the user goes on with it. */
+  /**
+   * Before a change is sent: builds the document up in a new session if the old one has ended. False: the user
+   * doesn't go on.
+   */
   renewed(): Promise<boolean>;
 }
 
@@ -20,12 +23,13 @@ export interface OpenRecord {
 }
 
 const TURNS = 3;
-/** The user doesn't go on: why has been said. */
+/** The outcome when the user doesn't go on. He has been told why. */
 const STOPPED: Outcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
 /**
- * Makes a change again that met the end of the session. Only for what can be done twice without harm. A document that
- * is being built up again gets its old values first, so that they don't replace the new one.
+ * Makes a change, and makes it again if the session has ended under it. Only for changes that can be made twice
+ * without harm. If the document is being built up again, that is waited for: its old values would replace the new
+ * one.
  */
 export async function steady(
   { session, renewed }: SessionRoad,
@@ -35,7 +39,7 @@ export async function steady(
     if (!(await renewed())) return STOPPED;
     const { generation } = session;
     const outcome = await run();
-    // The new session can end as well before the change is in it; one that always does is left to the user.
+    // The new session can end too. After some tries it is left to the user.
     const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
     if (!lost || turn === TURNS) return outcome;
   }
@@ -56,7 +60,7 @@ export async function scanInto(
     const { generation } = session;
     const outcome = await session.scan(kind, rows, line, {}, before);
     if (outcome.state !== 'unknown') return { outcome, before };
-    // They may be in all the same: only the record can tell.
+    // The codes may be in although the answer was lost: read the record to find out.
     await session.refresh();
     if (!session.hasEndedSince(generation))
       return { outcome, before: session.wasDone(outcome) ? before : session.standing() };
@@ -67,9 +71,8 @@ export async function scanInto(
 const UNSENT = 'Sunucuya ulaşılamadı: son girdiğiniz belgeye geçmemiş olabilir.';
 
 /**
- * Carries what the user entered through a bad connection: once more by itself, then for as long as the user wants.
- * What must not come in twice says with `isIn` whether the document has it, which is read again first: mostly the session
- * knows it.
+ * Makes a change over a bad connection: repeats it once by itself, then as often as the user wants. For what must not
+ * come in twice, `isIn` says whether the document has it already; the document is read again before that.
  */
 export async function insist(
   road: SessionRoad,
@@ -136,7 +139,7 @@ export const confirm = async (
   [yes, no]: [string, string] = ['Tamam', 'Vazgeç'],
 ): Promise<boolean> => (await io.ask(title, text, [yes, no], type)) === yes;
 
-/** Says why a call was refused. What failed on the way has been said by the road of all calls. */
+/** Says why the server refused a call. Failures of the connection have been said by `webservice` already. */
 export function sayRefusal(io: Io, outcome: Outcome<any>): void {
   if (outcome.state === 'refused' && [0, 202].includes(Number(outcome.reply.code)))
     io.say(outcome.reasons, 'Error');

@@ -49,7 +49,10 @@ export interface RecordProps {
   componentId: string;
   donem_kodu?: number;
   parameters?: Row;
-  /** What an earlier visit has stored unheard: its opener has something to do about it, and this record goes on. */
+  /**
+   * Called with the key of a record that an earlier visit has stored without getting the answer: its opener may have
+   * something left to do for it. The present record stays open.
+   */
   onFound?: (key: unknown) => void;
   alertParams?: { alertApproveParams?: Partial<Question>; alertCancelParams?: Partial<Question> };
 }
@@ -61,7 +64,7 @@ export interface SentRecord extends Sent {
   /** Of a stored record, to tell whether it has been changed since. */
   stamp?: string;
   body: Row;
-  /** What stood in its form, where the device has more of it than the session. */
+  /** The form's own values, for kinds of records that keep more in the form than in the session. */
   form?: Omit<SentForm, 'at'>;
 }
 
@@ -77,7 +80,7 @@ interface Collection {
 export interface KeptRecord extends About {
   /** What it was begun from, where that is another record. */
   source?: string;
-  /** What the server would have heard when its field was left. */
+  /** Values of fields that the user was still typing in: the server hears of them only when the field is left. */
   halfTyped?: Values;
   /** The same of the line that was open in its editor. */
   halfLine?: { line: LineId; values: Values };
@@ -106,7 +109,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly stage = new Cell<Stage>({ at: 'loading' });
   readonly saving = new Cell(false);
   readonly problem = new Cell('');
-  /** The last save may have gone through unheard: a list can tell. */
+  /** The last save got no answer and may be stored: the screen offers the list, where the user can see it. */
   readonly doubt = new Cell(false);
   readonly page = new Cell<string | undefined>(undefined);
   /** The line that a scan or a choice touched last. */
@@ -119,20 +122,23 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return this.enter(kind, rows);
   });
   pages: Page[] = [];
-  /** It went out, and nobody knows yet whether it is stored. */
+  /** What was sent to be saved, as long as we don't know whether it is stored. */
   protected sent?: SentRecord;
   private isUnsure = false;
   protected draft?: Draft<H>;
   private isClosed = false;
-  /** It can be worked on, and the device keeps what is done. */
+  /** The record is open for changes, and the device keeps a copy of them. */
   private isReady = false;
   private restoring?: Promise<boolean>;
-  /** What somebody else has changed as well, until the user has said whose change counts. */
+  /** Values that both the user and a colleague have changed, until the user has said whose count. */
   private readonly clashes: Clashed[] = [];
   private wasEnded = false;
-  /** Steps that it began with; what was brought back from the device is the user's own from the start. */
+  /**
+   * How many steps the record began with: only later ones are the user's work. -1 if it was brought back from the
+   * device, where all of it is.
+   */
   private begun = -1;
-  /** Codes that count more than once, and are meant to. */
+  /** Codes of which the user has said that they rightly count more than once. */
   private readonly plural = new Set<string>();
 
   constructor(
@@ -151,7 +157,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.scans.scans.watch(() => this.keep());
   }
 
-  /** Of its copy on the device. */
+  /** Name under which the device keeps copies of such a record. */
   protected abstract readonly kind: string;
   abstract readonly isViewed: boolean;
   /** Key of the stored record that is changed; none for a new one. */
@@ -160,9 +166,12 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract stampOf(document: Row): string;
   /** Reads what belongs to it and opens its session. */
   protected abstract open(): Promise<Opened>;
-  /** What a new one starts with, beside the server's own defaults. False: what it was to be made from isn't there. */
+  /**
+   * Sets what a new record starts with, beside the server's own defaults. False: the record that it was to be made
+   * from isn't there.
+   */
   protected abstract preset(): Promise<boolean>;
-  /** Makes its form, with what an earlier visit has left of it. */
+  /** Makes the form, and puts back what an earlier visit has left of it. */
   protected abstract draw(left?: H): Promise<void> | void;
   protected abstract about(): Omit<H, Exclude<keyof KeptRecord, 'about'>>;
   /**
@@ -174,10 +183,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
   abstract enter(kind: Kind, rows: Row[], line?: LineId): Promise<boolean | string | Pick<Scan, 'reason'>>;
 
-  /** What goes with the save, as soon as nothing is in its way; undefined: it is said what is. */
+  /**
+   * Checks the record and answers what is sent with the save. Undefined: something is in the way, and the user has
+   * been told.
+   */
   protected abstract prepare(form: FormModel): Promise<Row | undefined>;
   protected abstract send(prepared: Row): Promise<Outcome<any>>;
-  /** Name of the method that lists them, and what a new one is recognised by there. */
+  /** Name of the method that lists such records. `trace`: the values by which a new one is recognised there. */
   protected abstract readonly listed: string;
   protected abstract trace(): Row;
   /** Of a stored one that is changed: the values that go out. */
@@ -185,14 +197,17 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected typed(_form: FormModel): SentRecord['form'] {
     return undefined;
   }
-  /** True: the user has gone on since the earlier try, and that is stored now as a change of what it has made. */
+  /**
+   * When an earlier try turns out to be stored: true if the user has changed something since, and that is now being
+   * stored as a change of the record.
+   */
   protected async goesOn(_form: FormModel, _record: Row): Promise<boolean> {
     return false;
   }
   /** The list that shows it, and the amount that tells it from others there. */
   protected abstract readonly list: [screen: string, amount: string] | undefined;
   protected abstract nameOf(found: Row): string;
-  /** Its answer was lost, but it is there. */
+  /** Said when the answer to a save was lost, but the record is found on the server. */
   protected abstract readonly found: string;
   /** It is stored, and its screen is about to close. */
   protected abstract finished(
@@ -202,7 +217,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     isUnheard: boolean,
   ): Promise<void>;
 
-  /** Another record that this one is made from: what is begun there is offered there again. */
+  /**
+   * The other record that this one is made from, if any: a copy is only offered again to one that is made from the
+   * same.
+   */
   protected get source(): string | undefined {
     return undefined;
   }
@@ -232,10 +250,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** @param since what is to be added to the record at once */
   async load(since?: (record: Row) => H): Promise<void> {
     this.stage.set({ at: 'loading' });
-    // Where it is opened anew, what stood there before isn't built up again beside it.
+    // When the record is opened anew, the old session ends. Don't build that one up again.
     this.isReady = false;
     const opened = await this.open();
-    // Nobody is asked about a record that he has turned his back on.
+    // The user has left meanwhile: don't ask him about copies of it.
     if (opened === 'left' || this.isClosed) return this.leaveNow();
     if (opened) return this.stage.set({ at: 'failed', reasons: opened });
     const left =
@@ -283,7 +301,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
   }
 
-  /** What an earlier visit has stored without hearing of it: what comes after a save is still to be done. */
+  /** Does what comes after a save, for a record that an earlier visit has stored without getting the answer. */
   protected async foundLater(_found: Row): Promise<void> {}
 
   protected async tellFound(found: Row, _sent: SentRecord): Promise<void> {
@@ -312,7 +330,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (!this.isReady || saved || !document) return;
     const { journal } = before ?? session;
     this.draft?.keep(() => {
-      // What was taken back leaves no copy.
+      // If the user has taken back all that he did, no copy is kept.
       const { collected } = this;
       const halfTyped = this.form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
@@ -350,7 +368,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   private collection?: Collection;
-  /** Until they are in or given up, they are kept with the record. */
+  /** Collected codes are kept on the device with the record, until they are in it or the user gives them up. */
   private get collected(): KeptRecord['collected'] {
     const { collection, session } = this;
     const sent = new Set(session.journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
@@ -379,7 +397,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.keep();
   }
 
-  /** Goods get the prices of the customer whose code was typed before them: he goes first. */
+  /**
+   * Before a scanned code is sent: waits for a customer whose code was typed earlier, so that the goods get his
+   * prices.
+   */
   private async named(): Promise<void> {
     if (!this.form?.soughtBefore(Number.POSITIVE_INFINITY).length) return;
     await searched();
@@ -398,24 +419,25 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       `${showNumber(added)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
     const answer = await io.ask('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
     if (answer === 'Doğru') this.plural.add(code);
-    // A record that was built up again meanwhile has it once.
+    // If the record was built up again meanwhile, the doubled lines are gone already.
     if (answer !== 'Düzelt' || session.hasEndedSince(generation)) return;
-    // Either the lines came twice, or their quantities did.
+    // The server has added either twice as many lines, or the same lines with twice the quantity.
     if (lines.length === 2 * rows.length)
       for (const { id } of lines.slice(rows.length)) await session.deleteLine(id);
     else
       for (const { id, added: more } of lines) {
         const quantity = toBig(session.lineOf(id)?.miktar);
         if (quantity) await session.changeLine(id, 'miktar', quantity.minus(more.div(2)).toFixed());
-        // What the user reads last is what he believes.
+        // The log of what was read shows the corrected quantity too.
         const read = this.scans.reads.get().find(one => one.of === id);
         if (read) this.scans.tell({ amount: more.div(2).toFixed() }, read.id);
       }
   }
 
   /**
-   * After the session has ended: whether the record stands in a new one, and the user goes on with it. As long as nobody
-   * knows what has become of a save, nothing is built on it.
+   * Before a change is sent: whether there is a session for it. If the old one has ended, the record is built up in a
+   * new one first. False: the user doesn't go on, or a save got no answer; then we must know first whether it is
+   * stored.
    */
   protected renewed = async (): Promise<boolean> => {
     if (!this.session.state.ended || !this.sent) return this.stands();
@@ -427,7 +449,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return goesOn !== false && !this.session.state.ended;
   }
 
-  /** What the record is being built up from: the device keeps this until the user has read what has become different. */
+  /**
+   * While the record is being built up again: how it was before. The device keeps this until the user has read what
+   * couldn't be brought back.
+   */
   private before?: { about: H; journal: Journal; isWorthKeeping: boolean };
 
   /** The server has dropped the session: the record is built up again in a new one. */
@@ -455,7 +480,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     for (let turn = 1; ; turn++) {
       const missing = await session.rebuild(journal);
       if (missing === 'refused') {
-        // Whoever has given the login away stands at the way in by now.
+        // Without a login the user is at the login screen by now, where the message makes no sense.
         if (data.session_id) await io.ask('Uyarı!', this.unopened, ['Tamam'], 'Warning');
         return undefined;
       }
@@ -512,7 +537,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return (await this.io.ask('Uyarı!', text.join('\n'), ['Geri Dön', WITHOUT], 'Warning')) === WITHOUT;
   }
 
-  /** Whoever has scanned it knows it by its name. */
+  /** The user knows the goods by their name, not by the code that he has scanned. */
   private goodsOf = async ({ entry }: Scan): Promise<string> => {
     const code = String(entry.no ?? entry.start);
     const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
@@ -587,7 +612,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     };
   }
 
-  /** As far as they tell one record from another. */
+  /** Of each line only what tells one record from another: the goods and the quantity. */
   private linesOf(): Row {
     const { names, lines } = this.session;
     const cards = ['_key_kalemturu', '_key_scf_stokkart'];
@@ -596,8 +621,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   /**
-   * Others have gone on working: what they have changed stays, and the user is shown what it comes to. The last thing before
-   * it goes. False: nothing can be sent now.
+   * The last check before a stored record is saved: if a colleague has changed it meanwhile, his changes are taken
+   * over and the user is shown the result. False: nothing can be sent now.
    */
   readonly isUpToDate = async (): Promise<boolean> => {
     const { session } = this;
@@ -606,7 +631,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (!now) this.problem.set(translate._(OLD));
       if (!now) return false;
       if (this.stampOf(now) === this.stampOf(session.opened!)) return this.clashesDecided();
-      // While he reads that, they may go on.
+      // A colleague can change it again while the user reads that, so we look once more.
       if (!(await this.restore(true))) return false;
     }
     return true;
@@ -614,7 +639,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   private find = async (sent: SentRecord): Promise<Traces | undefined> => {
     const { session } = this;
-    // A save ends its session: one that still stands has stored nothing.
+    // A save ends the session. If the session is still open, nothing was stored.
     if (sent.session === keyText(session.document?._key) && !session.state.ended) {
       if (await session.refresh()) return { own: [] };
       if (!session.state.ended) return undefined;
@@ -631,7 +656,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return isWhole && holds(now, {}, sent.body) ? { own: [record] } : { own: [], like: [record] };
   };
 
-  /** The list, where what came last stands first, with what tells it from others. */
+  /** Opens the list of such records, the newest first, with the amount that tells them apart. */
   check(): void {
     const [screenName, amount] = this.list!;
     void this.io.open(screenName, { screenName, newest: ['_cdate', amount] });
@@ -642,11 +667,12 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     changes.note();
     if (hasKey(key) && this.props.parameters?.isCallbackActive)
       navigation.answer(this.props.componentId, { key }, true);
-    // From here on it is the stored one that counts: what stands on the device must not become a second one.
+    // The record is stored: from here on no copy is written, as it would be offered again and stored a second time.
     this.isReady = false;
     this.isClosed = true;
     try {
-      // Should the app be closed over the message, the copy on the device leads to what comes after the save.
+      // The copy is removed after the message: if the app is closed before, the next visit finds the record and does
+      // what comes after a save.
       if (unheard) await this.tellFound(unheard, this.sent!);
       await this.draft?.forget();
       await this.finished(form, reply, key, !!unheard);
@@ -680,7 +706,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const warning = await this.warning();
     const asks = warning ?? (!free && this.isTouched && cancel.subject);
     if (asks && !(await confirm(this.io, cancel.title, asks, warning ? 'Warning' : 'Info'))) return;
-    // Where nobody is asked, nothing is given up either.
+    // If the user wasn't asked, he hasn't given up his changes: the copy stays.
     const isGivenUp = !free || !this.isTouched;
     this.leaveNow();
     if (!isGivenUp) return this.draft?.release();
@@ -691,12 +717,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** What was opened on the server is closed there too, however the record is left. */
   private leaveNow(): void {
     for (const { id } of this.scans.scans.get()) this.scans.drop(id);
-    // A session that the server knows no more, as after a save that nobody answered, is closed already.
+    // A session that the server no longer knows, as after a save without an answer, needs no closing.
     void this.session.forget().then(outcome => outcome && sayRefusal(this.io, outcome));
     this.close();
   }
 
-  /** What was still being brought back is offered again. */
+  /**
+   * Whether the copy on the device stays when the record is left: it may be stored, or was still being brought back.
+   */
   protected get staysKept(): boolean {
     return this.isUnsure || !this.form;
   }

@@ -16,15 +16,18 @@ import { saleTraces } from './sales';
 /** An order that went out, as the device remembers it. */
 export interface SentOrder extends Sent {
   lines: readonly OrderLine[];
-  /** What stood on the table before: whatever is new afterwards can be this order's. */
+  /** Keys of the lines that stood on the table before: only other ones can be this order's. */
   known: readonly Key[];
-  /** What was open there. */
+  /** Key of the table's open order at that time. */
   order: Key;
-  /** When that was read: whatever was opened there since can have taken it in. */
+  /** When that was read. The lines can also be in an order that was opened on the table since then. */
   knownAt?: number;
 }
 
-/** Lines whose sending is known, of each phone. Moved to another table they are no trace of what was sent there. */
+/**
+ * Which stored line belongs to which order that was sent, for each phone. A line that is known to be of one order
+ * isn't taken for another's, even if it was moved to another table.
+ */
 const sendings = new WeakMap<Io, Map<string, SentOrder['lines']>>();
 
 function arrived(io: Io, order: SentOrder, there: readonly Row[], isJoined = false): Traces {
@@ -36,14 +39,14 @@ function arrived(io: Io, order: SentOrder, there: readonly Row[], isJoined = fal
   return traces;
 }
 
-/** Orders whose answers have come, of each phone: none of them is the one that is looked for. */
+/** Orders that were answered, for each phone: an order that we still look for is none of these. */
 const placed = new WeakMap<Io, unknown[]>();
 const isPlaced = (io: Io, order: Key): boolean => !!placed.get(io)?.some(key => sameKey(key, order));
 
 const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
 
 const BEHIND: CallOptions = { silent: true, ms: 20_000 };
-/** So old can the board be that calls a table free. */
+/** How old the board can be when it shows a table as free. */
 const BOARD_MS = 20_000;
 
 /** The way of an order to the server, and what became of it when its answer was lost. */
@@ -79,7 +82,10 @@ export class Kitchen {
     return lines?.map(line => line._key);
   }
 
-  /** Without knowing what was there, nobody could tell later whether an order has arrived. */
+  /**
+   * Reads what stands on the table before anything is sent. Without that we couldn't tell after a lost answer whether
+   * the order has arrived. False: it can't be read.
+   */
   async isReady(): Promise<boolean> {
     if (this.known) return true;
     this.knownAt = Date.now() - BOARD_MS;
@@ -87,7 +93,7 @@ export class Kitchen {
     return !!this.known;
   }
 
-  /** Another visit to the table: since the last one others have been there. */
+  /** To be called at each new visit: colleagues may have added to the table, so it is read again. */
   reopen(): void {
     this.known = undefined;
   }
@@ -138,7 +144,7 @@ export class Kitchen {
     const filters = [{ field: '_cdate', operator: '>=', value: since }];
     const listed = await this.io.call<Row[]>('rst_siparis_listele', { ...ALL, filters }, BEHIND);
     if (listed.state !== 'done') return noneOf(listed);
-    // A server that doesn't know the condition gives others as well.
+    // A server that ignores the filter answers with older orders as well.
     const later = (rowsOf(listed) ?? []).filter(row => String(row._cdate ?? since) >= since);
     const isHere = (row: Row) => sameKey(keyOf(row._key_rst_masa), table);
     const lines = new Map(there.map(line => [String(line._key), line]));
@@ -161,7 +167,7 @@ export class Kitchen {
       !isPlaced(this.io, row._key);
     const moved = later.filter(isMoved);
     if (!isEmptied && !wentAlong.length && !moved.length) return found;
-    // Its table has been moved, or joined with another one, which has taken its lines along.
+    // The table was moved, or joined with another one: its lines are there now, so look in the whole house.
     const house = await readHouseLines(this.io, BEHIND);
     if (!house) return undefined;
     const to = house
@@ -174,13 +180,16 @@ export class Kitchen {
     return arrived(this.io, order, elsewhere, true);
   }
 
-  /** Whether an order that others have added to was begun by this user; not where it doesn't say so. */
+  /** Whether this user has begun the order. False if it doesn't say who did. */
   private async isOurs(order: Key): Promise<boolean> {
     const read = resultOf<Row>(await this.io.call('rst_siparis_getir', { key: order }, BEHIND));
     return !!read && !!isOwn(read);
   }
 
-  /** What was charged can be there without an answer, and can be there twice. */
+  /**
+   * Counts the cover charges on the table, and warns the waiter if there are two. There can be one although its
+   * answer was lost.
+   */
   private async countCovers(): Promise<number> {
     const { length } = ((await this.look()) ?? []).filter(line => line.kalemturu === 'K');
     const place = `${translate._('Masa')} ${this.opening().table!.masano}`;
@@ -189,8 +198,9 @@ export class Kitchen {
   }
 
   /**
-   * What belongs to a new table follows its first order; a failure there is told, and harms nothing. `count`: so many
-   * lines are this order's. Where there are more, it falls to whoever was first.
+   * After the first order of a new table: stores the table's information and charges the cover. Answers what failed.
+   * `count`: how many lines this order has. If the table has more, a colleague was there too, and only the one who
+   * began the order does this.
    */
   async complete(order: Key, count: number, { guests, waiter }: Choices): Promise<string> {
     const { info, cover, table, kind } = this.opening();
@@ -201,7 +211,7 @@ export class Kitchen {
     const kisisayisi = Number(guests);
     const failed: string[] = [];
     if (info && (await inform(order, { ...info, kisisayisi })).state !== 'done') failed.push('masa bilgisi');
-    // Whoever has begun the table on another device has charged it there.
+    // The waiter may have charged it on another device already.
     if (cover && !there?.some(line => line.kalemturu === 'K')) {
       const args = { _key_rst_masa: table!._key, _key_rst_garson: keyNumber(waiter), kisisayisi };
       const charged = await charge({ ...cover, ...args });

@@ -201,9 +201,10 @@ const isSame = (line: OrderLine, one: Row): boolean =>
   String(one.kisino ?? line.kisino) === line.kisino;
 
 /**
- * An order whose answer was lost, among the lines that its table has had: each of its dishes is there, by the same
- * waiter, and wasn't before. An order is stored whole or not at all; where some of it is there, others may have changed it.
- * `joined`: they stand among those of another table.
+ * Looks for an order whose answer was lost among the lines of its table. It is there if each of its dishes is there,
+ * by the same waiter, on a line that wasn't there before. Orders are stored whole or not at all: if only some dishes
+ * are there, a colleague may have changed it, and the waiter has to tell. `joined`: the lines are of another table,
+ * with which this one may have been joined.
  */
 export function arrivedOf(
   { lines, known }: { lines: readonly OrderLine[]; known: readonly Key[] },
@@ -215,7 +216,7 @@ export function arrivedOf(
       ? sameKey(keyOf(one._key_scf_stokkart), line._key_scf_stokkart)
       : one.stokadi === line.stokaciklamasi) &&
     (one._key_rst_garson === undefined || sameKey(keyOf(one._key_rst_garson), line._key_rst_garson));
-  // Colleagues may work under one waiter's name, each with a login of his own.
+  // Several people can work under one waiter's name. Their logins tell them apart.
   const fresh = there.filter(one => !known.some(key => sameKey(key, one._key)) && isOwn(one) !== false);
   const like = fresh.filter(one => lines.some(line => isFor(line, one)));
   const left = [...like];
@@ -229,7 +230,8 @@ export function arrivedOf(
     own.push({ _key: found.at(-1)!._key_rst_siparis, lines: found.map(one => one!._key) });
   }
   const used = own.flatMap(one => one.lines as Key[]);
-  // With more of this user's dishes than he has sent, another table was joined with this one: the like stood there, too.
+  // If the table has more new dishes of this user than he has sent, it was joined with another one of his. Then
+  // similar dishes may have come from there, and we can't be sure.
   const isJoined =
     joined ||
     fresh.some(one => one.kalemturu === 'S' && isOwn(one) && !used.some(key => sameKey(key, one._key)));

@@ -22,7 +22,7 @@ import { type Choices, Dishes, type DishQuestions, firstChoices, type OrderOpeni
 import { Kitchen, type SentOrder } from './kitchen';
 import { type OrderLine, priced, toSend } from './lines';
 
-/** `unknown`: it was sent, and nobody knows whether it arrived. What was sent is locked until that is clear. */
+/** `unknown`: it was sent, and we don't know whether the kitchen has it. Its lines can't be changed until we do. */
 export type State = 'typing' | 'sending' | 'unknown';
 
 const UNKNOWN = 'Sipariş ulaştı mı bilinmiyor, kendiliğinden bakılıyor.';
@@ -36,7 +36,7 @@ export interface Typed {
   choices: Choices;
   info?: TableInfo;
   cover?: CoverCharge;
-  /** What was open on the table when it was begun. */
+  /** Key of the open order that the table had when this one was begun. */
   order: Key;
   sent?: SentOrder;
   doubts?: readonly SentOrder[];
@@ -46,13 +46,16 @@ export interface Typed {
 /** Lines that are stored together with their money. */
 export interface Sale {
   lines: readonly OrderLine[];
-  /** The till takes the money: until its end nobody else sells them. */
+  /** The till begins to take the money: until `end` these lines can't be sold a second time. */
   begin(): void;
-  /** They go out now; or they didn't. */
+  /** Notes what is being sent, before it goes; without `sent`: nothing went out. */
   mark(sent?: Sent): Promise<void>;
-  /** What the server has of it; `isStored`: it is there, but perhaps twice. */
+  /** Looks for the sale on the server. `isStored`: we know that it is there, and look whether it is there twice. */
   find(isStored?: boolean): Promise<Traces | undefined>;
-  /** The till has done what it can: it is stored with its money, or it isn't, or nobody knows. */
+  /**
+   * The till is done. `isPaid`: the sale is stored with its money; else `problem` says why not, or that we don't
+   * know.
+   */
   end(isPaid: boolean, problem: string): void;
 }
 
@@ -62,11 +65,11 @@ export interface Questions extends DishQuestions {
   keep(typed: Typed | undefined): Promise<void>;
   /** What it has kept from an earlier visit. */
   left(): Promise<Typed | undefined>;
-  /** Something like it is there, or nobody may look: is it this one? */
+  /** Asks the waiter whether one of these is the order that was sent. Without any, he has to look himself. */
   isThere(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
 
-/** Whose bills were taken and have to be taken back for these lines. */
+/** Guests who have their bill already, although these lines are for them: the bills have to be taken back. */
 export const billedOf = (order: OpenOrder | undefined, lines: readonly OrderLine[]): string[] =>
   [...new Set(toSend(lines).map(line => line.kisino))]
     .filter(person => order?.[`hesapalindi${person}`] === 'E')
@@ -80,15 +83,18 @@ export class Order extends Dishes {
   readonly state = new Cell<State>('typing');
   /** Why it wasn't sent. */
   readonly problem = new Cell('');
-  /** So many sales were stored from here: whoever comes next is somebody else. */
+  /** Counts the sales that were stored here: when it grows, the next guest's order begins. */
   readonly sold = new Cell(0);
-  /** Went out without an answer. Also where it wasn't found: what got lost on the way can still arrive. */
+  /**
+   * The order that was sent and not answered. It stays even if it wasn't found on the server, since it can still
+   * arrive.
+   */
   private sent?: SentOrder;
-  /** Went out: until somebody has answered, the network may have made two of each. */
+  /** Orders that the network may have sent twice: we still have to look whether the kitchen has two of them. */
   private doubts: readonly SentOrder[] = [];
-  /** It went out at an earlier visit: the table may be somebody else's by now. */
+  /** The order was sent at an earlier visit and isn't in the kitchen. Other guests may sit at the table by now. */
   private isLate = false;
-  /** What was open on the table when it was begun. */
+  /** Key of the open order that the table had when this one was begun. */
   private begunAt: Key = '';
   /** So many lines are in the kitchen. */
   private stored = 0;
@@ -117,7 +123,8 @@ export class Order extends Dishes {
 
   /** The same place is visited again: what waits there goes on as it was. */
   reopen(opening: OrderOpening): void {
-    // What is on its way goes where it was meant for: the board may be older than that.
+    // While it is being sent, the order stays with the table that it was meant for: the board may show an older
+    // state.
     if (this.state.get() === 'sending') return;
     const { info, cover } = this.opening;
     const waits = this.lines.get().length > 0;
@@ -142,7 +149,7 @@ export class Order extends Dishes {
     if (this.state.get() !== 'sending') this.opening = { ...this.opening, table };
   }
 
-  /** Answers why it couldn't be read. */
+  /** Reads what is open on the table now. Answers why that failed, or "". */
   private async readTable(): Promise<string> {
     const { opening } = this;
     const { hall, table, kind } = opening;
@@ -150,31 +157,31 @@ export class Order extends Dishes {
     const answer = await commands(this.io).hall(hall._key, true);
     if (answer.state === 'unknown') return answer.unsent ? UNSENT : UNREAD;
     const now = resultOf(answer);
-    // What was done here meanwhile is newer.
+    // Something was done here while the table was being read: that is newer than the answer.
     if (!now || this.opening !== opening) return '';
     const order = now.__siparisler?.find(one => sameKey(one._key_rst_masa, table!._key));
     if (!sameKey(order?._key, table!.order?._key)) {
-      // Whoever is faster at a new table serves the same guests.
+      // A colleague has opened the new table first: it has the same guests, so this order belongs there too.
       if (order && !table!.order && !this.isOther) this.begunAt = order._key;
-      // There is something on the table now that isn't this order.
+      // The table has another order now: what stands there must be read again before sending.
       this.kitchen.reopen();
     }
     this.opening = { ...opening, table: order ? occupied(table!, order) : free(table!) };
     return '';
   }
 
-  /** While somebody types, others take the table's money, or move it away. */
+  /** To be called now and then while the waiter types: colleagues may take the table's money, or move it. */
   async watchTable(): Promise<void> {
     if (this.state.get() === 'typing') await this.readTable();
   }
 
-  /** The table isn't the one any more at which this was begun. */
+  /** The table has another open order than when this one was begun: the guests may have changed. */
   private get isOther(): boolean {
     const { table, kind } = this.opening;
     return kind === 'table' && !sameKey(this.begunAt, table?.order?._key);
   }
 
-  /** What has changed about the table's open order by what was done here. */
+  /** Notes what this order has changed about the table, without reading it again. */
   private learn(change: Partial<OpenOrder>): void {
     const { table } = this.opening;
     if (table)
@@ -234,7 +241,7 @@ export class Order extends Dishes {
     return refusal ? undefined : lines;
   }
 
-  /** What has waited since another visit may be for guests who have left. */
+  /** Asks the waiter before an old order is sent: its guests may have left. */
   private async isStillWanted(): Promise<boolean> {
     if (!this.isLate && !this.isOther) return true;
     const why =
@@ -261,7 +268,7 @@ export class Order extends Dishes {
   private async goes(): Promise<Omit<SentOrder, 'at'> | undefined> {
     if (!(await this.ready())) return undefined;
     const seen = this.billed;
-    // Its guests may have paid a moment ago, and others sit there by now.
+    // The guests may have paid a moment ago, and others may sit there now.
     const unread = await this.slowly(this.readTable());
     if (unread) return this.stop(unread);
     const [news] = this.billed.filter(person => !seen.includes(person));
@@ -286,7 +293,8 @@ export class Order extends Dishes {
         isRefused = outcome.state === 'refused';
         return outcome;
       },
-      // A kitchen takes the same order twice: what it refuses it hasn't had before, whatever like it stands there.
+      // The kitchen never refuses an order for being there already. So a refused one isn't there, even if a similar
+      // one is.
       find: async (sent, isStored) => (isRefused && !before ? { own: [] } : this.find(sent, isStored)),
       ask: async like => (asks ? this.questions.isThere(like, `${this.place}: `) : undefined),
       twins: this.tellTwins,
@@ -300,7 +308,10 @@ export class Order extends Dishes {
         : 'Sipariş mutfakta iki kez görünüyor: ağ iki kez iletmiş olabilir. Masaya bakın, fazlaysa iade edin.',
     );
 
-  /** Whether there are two of it is answered once, whoever asks. */
+  /**
+   * Looks for an order on the server. Whether it is there twice is only answered the first time, so that the waiter
+   * is told once.
+   */
   private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
     const traces = await this.kitchen.find(sent, isStored);
     const others = this.doubts.filter(({ at }) => at !== sent.at);
@@ -313,7 +324,9 @@ export class Order extends Dishes {
     return traces;
   }
 
-  /** The network that sends twice also loses answers, and an app may be closed before they come. */
+  /**
+   * Looks for orders that the kitchen has twice. Repeated later, as the first look can fail or the app can be closed.
+   */
   private async findTwins(): Promise<void> {
     for (const doubt of this.doubts) {
       const traces = doubt.at !== this.sent?.at && (await this.find(doubt, true));
@@ -327,10 +340,10 @@ export class Order extends Dishes {
   private async mark(sent?: SentOrder): Promise<void> {
     const ats = [sent?.at, this.sent?.at];
     const others = this.doubts.filter(({ at }) => !ats.includes(at));
-    // Two of it are made by a browser, or by who sends again what got lost.
+    // The server can get it twice if the browser repeats the call, or if we send it again after a lost answer.
     this.doubts = sent && (sendsAgain || this.sent?.at === sent.at) ? [...others, sent] : others;
     this.sent = sent;
-    // What is on its way is locked from here on.
+    // Draws the lines again: those that were sent can't be changed now.
     this.lines.set([...this.lines.get()]);
     await this.keep();
   }
@@ -352,7 +365,7 @@ export class Order extends Dishes {
       let fate = await this.deliver(() => this.goes(), true);
       if (fate.state === 'stored' && fate.earlier) {
         await this.reachedKitchen(fate, 'Önceki gönderim mutfağa ulaşmış.');
-        // What has been added since goes now.
+        // An earlier try has arrived. Now send what was added since.
         if (!this.lines.get().length) return true;
         fate = await this.deliver(() => this.goes(), true);
       }
@@ -363,7 +376,8 @@ export class Order extends Dishes {
       if (fate.state === 'unknown') end = 'unknown';
       if (fate.state === 'refused') {
         this.stop(fate.reasons.join('\n'));
-        // The bill may have been taken meanwhile: then it can be taken back.
+        // It may have been refused because the guest's bill was taken meanwhile. After reading the table, the next
+        // try can take the bill back.
         await this.readTable();
       }
       if (fate.state === 'unsent') this.stop(UNSENT);
@@ -378,7 +392,7 @@ export class Order extends Dishes {
     }
   }
 
-  /** Whether what nobody has answered is there: looked up by itself, and nobody is asked. */
+  /** Looks whether an order without an answer has arrived, without asking the waiter. */
   look(): Promise<void> {
     this.looking ??= this.lookOnce().finally(() => {
       this.looking = undefined;
@@ -393,9 +407,9 @@ export class Order extends Dishes {
     const { sent } = this;
     const by = { find: (one: SentOrder) => this.find(one), twins: this.tellTwins };
     const fate = sent && (await whatBecame(sent, by));
-    // Somebody who wanted to sell has cleared it up meanwhile, and sells the next ones.
+    // `sale` has found out in the meantime, and may be selling the next lines.
     if (!fate || fate.state === 'unknown' || this.sent !== sent) return;
-    // Somebody may have tapped to send it meanwhile, and waits for this.
+    // If the waiter has tapped to send it meanwhile, `send` is waiting for this and sets the state itself.
     if (this.state.get() === 'unknown') this.state.set('typing');
     const isSale = this.opening.kind === 'counter';
     if (fate.state === 'stored') {
@@ -448,7 +462,8 @@ export class Order extends Dishes {
   /** A sale over the counter, for the till; first comes what an earlier one without an answer has become. */
   async sale(): Promise<Sale | undefined> {
     await this.back;
-    // The next guest waits for no look at what the last one has bought.
+    // Only wait for the look at the last sale if we don't know whether it is stored: else the next guest would wait
+    // for nothing.
     if (this.state.get() === 'unknown') await this.looking;
     if (this.state.get() === 'sending') return undefined;
     if (this.sent) {
@@ -460,7 +475,8 @@ export class Order extends Dishes {
       this.state.set('typing');
       if (fate.state === 'stored') {
         this.foundSale();
-        // Where the next guest's account is asked for first, what was added since isn't charged to the last one's.
+        // If the house asks for the guest's account first, the lines that were added since belong to the next guest:
+        // don't charge them to the last one's account.
         if (!this.lines.get().length || this.opening.house.par.infoFirst) return undefined;
       } else await this.mark();
     }
@@ -488,7 +504,7 @@ export class Order extends Dishes {
     if (isPaid) this.sold.set(this.sold.get() + 1);
   };
 
-  /** Nobody wants what wasn't sent. What may be there is still looked for. */
+  /** Drops the lines that weren't sent. Those that may be in the kitchen stay, and are still looked for. */
   drop(): void {
     this.lines.set(this.lines.get().filter(this.isLocked));
     if (this.state.get() === 'typing') this.sent = undefined;
@@ -513,7 +529,7 @@ export class Order extends Dishes {
             order: this.begunAt,
             sent: this.sent,
             doubts: this.doubts,
-            // The app may die before the answer comes.
+            // If the app is closed before the answer comes, the next visit has to look for it.
             isUnknown: !!this.sent && this.state.get() !== 'typing',
           }
         : undefined,
