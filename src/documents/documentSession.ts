@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
-import type { SessionNames } from '@/framework/session/editingSession';
+import type { SessionNames } from '@/framework/session/sessionNames';
 
 export const documentSession: SessionNames = {
   key: 'tsifm_key',

@@ -1,7 +1,8 @@
 import { data } from '@/core/data';
 import { deepCopy } from '@/core/json';
 import type { Outcome } from '@/core/webservice';
-import { EditingSession, type Row, type SessionNames } from './editingSession';
+import { EditingSession, type Row } from './editingSession';
+import type { SessionNames } from './sessionNames';
 
 const names: SessionNames = {
   key: 'kayit_key',

@@ -6,92 +6,30 @@ import { amount, Big } from '@/core/numbers';
 import { type Call, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
 import { same } from '../delivery/same';
 import { alignLines, markOf, reserveIds } from './align';
+import { ItemEdit, type PushVerb } from './itemEdit';
+import {
+  CODES,
+  itemName,
+  type Journal,
+  JournalWriter,
+  type LineId,
+  type Made,
+  type Step,
+  type Takes,
+} from './journal';
 import { cardName } from './lineCard';
+import type { SessionNames } from './sessionNames';
 
-export type { Row };
+export type { LineId, Row };
 
 /** What the server holds while somebody edits; `_key` names the editing session, not the stored record. */
 type Doc = Row & { _key: Key };
-export type LineId = number;
-
-/** One kind of editing session: what its calls and lists are named. */
-export interface SessionNames {
-  /** Field by which a call names the session, and the one that the opening call uses. */
-  key: string;
-  openKey: string;
-  lines: string;
-  footers?: string;
-  save: string;
-  forget: string;
-  open: string;
-  end: string;
-  change: string;
-  line: string;
-  lineChange: string;
-  lineDetail: string;
-  addLines: string;
-  scan: string;
-  footer?: string;
-  footerChange?: string;
-  /** Calls that go without company and period: the session knows them. */
-  bare: readonly string[];
-  /** Calls that name the session by a text. */
-  texts?: readonly string[];
-  /** What names a line beside its key, so that it is found again wherever it has moved. */
-  marks: readonly string[];
-  /** The kind of code of which the server takes many at once. */
-  batch: string;
-  /** Codes in the form that the server wants, and what else goes with them. */
-  codes?: (rows: Row[]) => Row[];
-  scanFields?: () => Row;
-  /** Added cards are answered with a bare yes. */
-  addsUnseen?: true;
-}
-
-/** How an answer goes into the local copy. 'unseen': it doesn't show what was done, and the record is read again. */
-export type Takes =
-  'document' | 'lines' | 'lists' | 'line' | 'deleted' | 'footers' | 'footer' | 'nothing' | 'unseen';
-
-/** A line that came with a step, so that it is known again when the step is repeated. */
-export type Made = [id: LineId, mark: string, name: string];
-
-/** One call that made the record what it is. It names lines by id: positions are new in every repetition. */
-export interface Step {
-  method: string;
-  fields: Row;
-  takes: Takes;
-  line?: LineId;
-  made?: Made[];
-  /** What stood there before one value was changed. */
-  was?: unknown;
-  /** By how much the quantities grew with it. */
-  brought?: string;
-  /** Not the user's doing. */
-  quiet?: boolean;
-}
-
 /** One value that somebody else has changed as well. */
 export interface Clashed {
   step: Step;
   mine: unknown;
   theirs: unknown;
 }
-
-/** All that it takes to build a record up again. */
-export interface Journal {
-  opening: Row;
-  /** The lines that the record was opened with. */
-  lines: Made[];
-  steps: Step[];
-}
-
-/** As the device keeps it: each step stays the same object. */
-export const entriesOf = ({ opening, lines, steps }: Journal): unknown[] => [opening, lines, ...steps];
-export const journalOf = ([opening = {}, lines = [], ...steps]: any[]): Journal => ({
-  opening,
-  lines,
-  steps,
-});
 
 /** What a repetition could not bring back. */
 export interface Missing {
@@ -127,28 +65,13 @@ export interface SessionState {
   busy: number;
 }
 
-export interface Detail {
-  detay_tipi: string;
-  detay_index: unknown;
-  detay_value: unknown;
-  islem_tipi: string;
-}
-
-type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
-
 /** Code of a business refusal; any other failure says nothing about what the session holds now. */
 const REFUSED = 202;
-/** So many codes in one step of a repetition. */
-const BATCH = 20;
 const TURNS = 3;
 
-const CODES = 'barkod_seri_bilgisi';
 const CARDS = 'mlzm_hizmet_list';
 /** How long a small change is waited for; with many lines longer, as far as any other call. */
 const [SHORTEST_MS, LINE_MS, LONGEST_MS] = [30_000, 100, 90_000];
-const itemName = (line: LineId | undefined, footer: unknown) =>
-  line === undefined ? `+${footer}` : `${line}`;
-
 const gone = (text: string): Outcome<any> => ({
   state: 'refused',
   reply: { code: 0, msg: text } as WsReply<any>,
@@ -177,12 +100,10 @@ export class EditingSession {
   private readonly carriedOut = new WeakSet<Outcome>();
   /** Counts the openings: what was sent to an earlier one is gone with it. */
   generation = 0;
-  private made: Journal = { opening: {}, lines: [], steps: [] };
+  private writer: JournalWriter;
   /** The record before anything was done to it. */
   opened?: Doc;
   private noted = 0;
-  /** Lines and footer items that are being changed, with the step that began it: the server keeps what they were before. */
-  private held = new Map<string, Step>();
   /** The header's totals are those of the lines as they stand: many answers tell of the lines alone. */
   isSummed = false;
   /** Hears when the server took in twice what was sent. */
@@ -193,7 +114,9 @@ export class EditingSession {
   constructor(
     readonly names: SessionNames,
     private readonly call: Call,
-  ) {}
+  ) {
+    this.writer = new JournalWriter(names);
+  }
 
   get state(): SessionState {
     return this.shown.get();
@@ -203,7 +126,7 @@ export class EditingSession {
   }
 
   get journal(): Journal {
-    return this.made;
+    return this.writer.journal;
   }
   get document(): Doc | undefined {
     return this.state.document;
@@ -319,25 +242,7 @@ export class EditingSession {
     const made = this.state.ids.filter(id => !before.has(id)).map(this.madeOf);
     const brings = [this.names.scan, this.names.addLines].includes(step.method);
     const brought = brings ? this.grownSince(before).toFixed() : undefined;
-    const { steps } = this.made;
-    const last = steps.at(-1);
-    const codes = [last, step].flatMap(one =>
-      one && this.isPlainScan(one) ? one.fields[CODES] : [undefined],
-    );
-    if (last && codes.length <= BATCH && !codes.includes(undefined)) {
-      // In the order of the record, as the repetition will bring them.
-      const all = [...(last.made ?? []), ...made].sort(([a], [b]) => this.indexOf(a) - this.indexOf(b));
-      steps[steps.length - 1] = {
-        ...last,
-        fields: { ...last.fields, [CODES]: codes },
-        made: all,
-        brought: last.brought && amount(last.brought).plus(amount(brought)).toFixed(),
-      };
-    } else {
-      // To begin a change is none yet.
-      const quiet = step.quiet || step.fields.islem_tipi === 'push_line';
-      steps.push({ ...step, made: made.length ? made : undefined, brought, ...(quiet && { quiet }) });
-    }
+    this.writer.add({ ...step, made: made.length ? made : undefined, brought }, this.indexOf);
     if (brings) this.count(step, before);
   }
 
@@ -353,12 +258,6 @@ export class EditingSession {
     const added = growthOf(lines);
     if (sent.gt(0) && added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
   }
-
-  private isPlainScan = ({ method, fields, line }: Step): boolean =>
-    method === this.names.scan &&
-    fields.islem_tipi === this.names.batch &&
-    line === undefined &&
-    !Object.keys(fields.params ?? {}).length;
 
   /** Sends one call now; only for steps that already have their turn. */
   private async send(step: Step, silent = step.quiet): Promise<Outcome<any>> {
@@ -387,29 +286,9 @@ export class EditingSession {
       this.take(reply.result, takes, index);
       const noted = was === undefined ? step : { ...step, was };
       this.note(noted, before);
-      this.hold(noted, reply.result);
+      this.writer.followItem(noted, reply.result);
     } else if (!isRefused) this.doubt = { step, document, outcome };
     return outcome;
-  }
-
-  /** Follows what is being changed. What was taken back, or only looked at, leaves no trace. */
-  private hold({ method, fields, line }: Step, result: Row | undefined): void {
-    const { names, held } = this;
-    if (method !== names.line && method !== names.footer) return;
-    const name = itemName(line, fields.alt_index ?? result?.alt_index);
-    const { steps } = this.made;
-    if (fields.islem_tipi === 'push_line') {
-      held.set(name, steps.at(-1)!);
-      return;
-    }
-    const first = held.get(name);
-    held.delete(name);
-    const from = first ? steps.indexOf(first) : -1;
-    const isOwn = (step: Step, at: number) =>
-      at === from || (at > from && itemName(step.line, step.fields.alt_index) === name);
-    const isChanged = steps.filter(isOwn).length > 2 || first?.fields.alt_index === null;
-    if (from < 0 || (isChanged && fields.islem_tipi === 'pop_n_forget_line')) return;
-    this.made.steps = steps.filter((step, at) => !isOwn(step, at));
   }
 
   /**
@@ -451,7 +330,7 @@ export class EditingSession {
   private async reread(): Promise<boolean> {
     const outcome = await this.request(
       this.names.open,
-      { ...this.made.opening, copy_mode: undefined, [this.names.openKey]: this.state.document?._key },
+      { ...this.journal.opening, copy_mode: undefined, [this.names.openKey]: this.state.document?._key },
       true,
       this.readingTime(),
     );
@@ -492,13 +371,12 @@ export class EditingSession {
     if (outcome.state !== 'done' || !outcome.reply.result) return outcome;
     this.generation++;
     this.doubt = undefined;
-    this.held.clear();
     const document: Doc = { ...outcome.reply.result };
     this.isSummed = true;
     const ids = alignLines([], [], document[this.names.lines] ?? [], this.names.marks);
     this.set({ document, ids, ended: undefined, saved: false });
     this.opened = document;
-    this.made = { opening: fields, lines: this.state.ids.map(this.madeOf), steps: [] };
+    this.writer.begin(fields, this.state.ids.map(this.madeOf));
     return outcome;
   }
 
@@ -507,14 +385,14 @@ export class EditingSession {
    * screen stays until all of it is there. Undefined: it didn't get through, and can be tried again. A journal from the
    * device has no open editor any more: what was being changed is kept.
    */
-  rebuild(journal: Journal = this.made): Promise<Missing | 'refused' | undefined> {
+  rebuild(journal: Journal = this.journal): Promise<Missing | 'refused' | undefined> {
     return this.inTurn(async () => {
       const fresh = new EditingSession(this.names, this.call);
       reserveIds([...journal.lines, ...journal.steps.flatMap(step => step.made ?? [])].map(([id]) => id));
       const opened = await fresh.open(journal.opening);
       if (opened.state === 'refused') return 'refused';
       if (opened.state !== 'done') return undefined;
-      const missing = await fresh.repeat(journal, journal !== this.made);
+      const missing = await fresh.repeat(journal, journal !== this.journal);
       if (missing) await this.follow(fresh);
       return missing;
     });
@@ -528,7 +406,7 @@ export class EditingSession {
     const isStored = hasKey(opening[names.openKey]) && !opening.copy_mode;
     const all = [...lines, ...steps.flatMap(step => step.made ?? [])];
     this.recognise(lines, new Map());
-    this.made.lines = this.state.ids.map(this.madeOf);
+    this.journal.lines = this.state.ids.map(this.madeOf);
     const missed: Step[] = [];
     const clashes: Clashed[] = [];
     const seen = new Set(this.state.ids);
@@ -543,7 +421,7 @@ export class EditingSession {
       const mine = this.valueAt(step);
       const isOther = 'was' in step && !step.quiet && !same(theirs, step.was) && !same(theirs, mine);
       if (isStored && isOther && outcome.state === 'done') clashes.push({ step, mine, theirs });
-      if (outcome.state === 'refused' && this.isPlainScan(step) && step.fields[CODES].length > 1)
+      if (outcome.state === 'refused' && this.writer.isPlainScan(step) && step.fields[CODES].length > 1)
         // One code can keep all others out.
         for (const row of step.fields[CODES]) {
           const single = { ...step, fields: { ...step.fields, [CODES]: [row] } };
@@ -560,7 +438,7 @@ export class EditingSession {
       for (const id of this.state.ids) seen.add(id);
     }
     if (keepsEdits)
-      for (const name of [...this.held.keys()]) {
+      for (const name of this.writer.openItems) {
         const verb = { islem_tipi: 'pop_n_forget_line' };
         const done = name.startsWith('+')
           ? this.again({
@@ -602,8 +480,8 @@ export class EditingSession {
   /** Goes on with another session's record. */
   private async follow(fresh: EditingSession): Promise<void> {
     const { document, ended } = this.state;
-    const { serial, doubt, made, held, opened } = fresh;
-    Object.assign(this, { serial, doubt, made, held, opened });
+    const { serial, doubt, writer, opened } = fresh;
+    Object.assign(this, { serial, doubt, writer, opened });
     this.generation++;
     this.isSummed = fresh.isSummed;
     this.set({ document: fresh.state.document, ids: fresh.state.ids, ended: undefined, saved: false });
@@ -613,7 +491,7 @@ export class EditingSession {
   /** A stored record of this kind as a new session would open it; if not given, what has become of this one. */
   async peek(key?: unknown): Promise<Doc | undefined> {
     const other = new EditingSession(this.names, this.call);
-    const { opening } = this.made;
+    const { opening } = this.journal;
     await other.open(key ? { ...opening, copy_mode: undefined, [this.names.openKey]: key } : opening);
     void other.forget();
     return other.document;
@@ -636,7 +514,7 @@ export class EditingSession {
   async sum(): Promise<void> {
     const { document, ended } = this.state;
     if (this.isSummed || !document || ended) return;
-    const fields = { ...this.made.opening, copy_mode: undefined, [this.names.openKey]: document._key };
+    const fields = { ...this.journal.opening, copy_mode: undefined, [this.names.openKey]: document._key };
     const outcome = await this.request(this.names.open, fields, true);
     const isNewest = this.state.document === document && !this.state.busy && !this.doubt;
     if (outcome.state === 'done' && isNewest) this.take(outcome.reply.result, 'document', -1);
@@ -716,7 +594,7 @@ export class EditingSession {
     const { names } = this;
     const send = (method: string, fields: Row, takes: Takes) => this.send({ method, fields, takes, line });
     return new ItemEdit(
-      () => this.held.has(itemName(line, null)),
+      () => this.writer.isOpen(itemName(line, null)),
       step => this.inTurn(step),
       islem_tipi => send(names.line, { islem_tipi }, islem_tipi === 'pop_line' ? 'line' : 'nothing'),
       (field, value) => send(names.lineChange, { veri_key: field, deger: value }, 'line'),
@@ -738,7 +616,7 @@ export class EditingSession {
       return outcome;
     };
     return new ItemEdit(
-      () => at !== null && this.held.has(itemName(undefined, at)),
+      () => at !== null && this.writer.isOpen(itemName(undefined, at)),
       step => this.inTurn(step),
       verb,
       (field, value, pairs) =>
@@ -787,47 +665,3 @@ export class EditingSession {
 
 const pick = (from: Row, names: (string | undefined)[]): Row =>
   Object.fromEntries(names.filter(name => name && from[name] !== undefined).map(name => [name, from[name!]]));
-
-/** One line or footer item in change: what was pushed is always kept or taken back, and nothing else is. */
-export class ItemEdit {
-  constructor(
-    /** The server keeps what the item was before. */
-    private readonly isPushed: () => boolean,
-    private readonly inTurn: (step: () => Promise<Outcome<any>>) => Promise<Outcome<any>>,
-    private readonly verb: (verb: PushVerb) => Promise<Outcome<any>>,
-    private readonly send: (field: string, value: unknown, pairs?: Row[]) => Promise<Outcome<any>>,
-    private readonly read: () => Row | undefined,
-    private readonly takeBack: 'pop_line' | 'delete_line',
-    private readonly sendDetail?: (detail: Detail) => Promise<Outcome<any>>,
-  ) {}
-
-  get item(): Row | undefined {
-    return this.read();
-  }
-
-  begin = () => this.inTurn(() => this.verb('push_line'));
-
-  private changing(send: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
-    return this.inTurn(async () => {
-      if (!this.isPushed()) {
-        const pushed = await this.verb('push_line');
-        if (pushed.state !== 'done') return pushed;
-      }
-      return send();
-    });
-  }
-
-  change = (field: string, value: unknown, pairs?: Row[]) =>
-    this.changing(() => this.send(field, value, pairs));
-
-  /** One of the line's serials, lots or variants. */
-  detail = (detail: Detail) => this.changing(() => this.sendDetail!(detail));
-
-  private end(verb: PushVerb): Promise<Outcome<any>> {
-    return this.inTurn(async () =>
-      this.isPushed() ? this.verb(verb) : { state: 'done', reply: { code: 200 } },
-    );
-  }
-  keep = () => this.end('pop_n_forget_line');
-  undo = () => this.end(this.takeBack);
-}

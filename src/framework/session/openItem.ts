@@ -7,7 +7,8 @@ import { duringSave, firstStop, ioOf, mayLeave, showStop } from '../form/formSte
 import { FormModel } from '../form/model';
 import { type Page, valueName } from '../form/template';
 import type { Looks, Sheet, Values } from '../form/types';
-import type { ItemEdit, Row } from './editingSession';
+import type { Row } from './editingSession';
+import type { ItemEdit } from './itemEdit';
 import { LiveFields } from './liveFields';
 import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
 

@@ -25,17 +25,15 @@ import { type About, leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept
 import {
   type Clashed,
   EditingSession,
-  entriesOf,
-  type Journal,
-  journalOf,
   type LineId,
   type Missing,
   type Row,
-  type SessionNames,
   type Surplus,
 } from './editingSession';
+import { entriesOf, type Journal, journalOf } from './journal';
 import { cardOf } from './lineCard';
 import { confirm, type OpenRecord, type SessionRoad, sayRefusal } from './road';
+import type { SessionNames } from './sessionNames';
 
 /** Opened by its session: undefined. Else why not, or that its screen closes again. */
 export type Opened = readonly string[] | 'left' | undefined;

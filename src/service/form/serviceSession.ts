@@ -1,4 +1,4 @@
-import type { SessionNames } from '@/framework/session/editingSession';
+import type { SessionNames } from '@/framework/session/sessionNames';
 
 export const serviceSession: SessionNames = {
   key: 'shy_key',

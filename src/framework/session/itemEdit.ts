@@ -1,0 +1,55 @@
+import type { Row } from '@/core/keys';
+import type { Outcome } from '@/core/webservice';
+
+export interface Detail {
+  detay_tipi: string;
+  detay_index: unknown;
+  detay_value: unknown;
+  islem_tipi: string;
+}
+
+export type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
+
+/** One line or footer item in change: what was pushed is always kept or taken back, and nothing else is. */
+export class ItemEdit {
+  constructor(
+    /** The server keeps what the item was before. */
+    private readonly isPushed: () => boolean,
+    private readonly inTurn: (step: () => Promise<Outcome<any>>) => Promise<Outcome<any>>,
+    private readonly verb: (verb: PushVerb) => Promise<Outcome<any>>,
+    private readonly send: (field: string, value: unknown, pairs?: Row[]) => Promise<Outcome<any>>,
+    private readonly read: () => Row | undefined,
+    private readonly takeBack: 'pop_line' | 'delete_line',
+    private readonly sendDetail?: (detail: Detail) => Promise<Outcome<any>>,
+  ) {}
+
+  get item(): Row | undefined {
+    return this.read();
+  }
+
+  begin = () => this.inTurn(() => this.verb('push_line'));
+
+  private changing(send: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
+    return this.inTurn(async () => {
+      if (!this.isPushed()) {
+        const pushed = await this.verb('push_line');
+        if (pushed.state !== 'done') return pushed;
+      }
+      return send();
+    });
+  }
+
+  change = (field: string, value: unknown, pairs?: Row[]) =>
+    this.changing(() => this.send(field, value, pairs));
+
+  /** One of the line's serials, lots or variants. */
+  detail = (detail: Detail) => this.changing(() => this.sendDetail!(detail));
+
+  private end(verb: PushVerb): Promise<Outcome<any>> {
+    return this.inTurn(async () =>
+      this.isPushed() ? this.verb(verb) : { state: 'done', reply: { code: 200 } },
+    );
+  }
+  keep = () => this.end('pop_n_forget_line');
+  undo = () => this.end(this.takeBack);
+}
