@@ -8,7 +8,10 @@ import { said } from './said';
 import { type FieldDefinition, valueName } from './template';
 import type { Values } from './types';
 
-/** What only the user can say about a record: whose change counts, whether one is his, and which of two has to go. */
+/**
+ * Questions that only the user can answer: whose change counts, whether a stored record is the one that he has sent,
+ * and which of two equal ones has to go.
+ */
 
 const SHOWN = 3;
 
@@ -21,7 +24,7 @@ export const nameOf = (form: FormModel, record: Values): string =>
     .filter(Boolean)
     .join(' · ');
 
-/** Those of a line that the user may see, whoever has entered it. */
+/** The fields of a line that the user may see. */
 function lineFields(form: FormModel, tag: string): FieldDefinition[] {
   const secret = form.secretIn(tag);
   const fields = form.linePage(tag)?.alanlar ?? [];
@@ -72,7 +75,7 @@ export async function whoseCounts(
 ): Promise<'mine' | 'theirs' | undefined> {
   const secret = form.secretIn(clash.path.split('/')[0]!);
   const isSeen = (name: string) => !secret.includes(name) && !same(clash.mine?.[name], clash.theirs?.[name]);
-  // Whoever sees more of it has said the same, and the rest besides.
+  // The user may not see any of the values that differ, so he can't choose: what is stored stays.
   if (clash.names.some(name => secret.includes(name)) && !clash.names.some(isSeen)) return 'theirs';
   const [mine, theirs] = ['Benimki Kalsın', 'Sunucudaki Kalsın'] as const;
   const text = clashText(form, clash, changed);
@@ -80,7 +83,10 @@ export async function whoseCounts(
   return answer === theirs ? 'theirs' : answer === mine ? 'mine' : undefined;
 }
 
-/** Where both have changed the same, the user says which counts. Undefined: he doesn't now, and nothing goes out. */
+/**
+ * Asks the user about each value that both he and a colleague have changed. Answers what shall be as the colleague
+ * has set it. Undefined: he doesn't decide now, and nothing may be sent.
+ */
 export async function askWhoseCounts(io: Io, form: FormModel, now: Values): Promise<Set<string> | undefined> {
   const theirs = new Set<string>();
   for (const clash of form.clashes(now)) {
@@ -97,7 +103,10 @@ const AGAIN = 'Tekrar Gönder';
 const TWICE =
   'Önceki denemeye yanıt gelmedi, kayıt yapılmış olabilir. Tekrar gönderilirse aynı kayıt iki kez oluşabilir.';
 
-/** Whether an earlier try is among these records, after the user could look for it himself. */
+/**
+ * Asks whether this record is the one that an earlier try has sent. Without a record the user is told that sending
+ * again can store it twice.
+ */
 export async function isItThere(
   io: Io,
   [one]: readonly Values[],
@@ -105,7 +114,7 @@ export async function isItThere(
 ): Promise<Values | 'missing' | undefined> {
   const question = translate._('Önceki denemeye yanıt gelmemişti. Kaydınız bu mu?');
   const text = one ? `${question}\n${nameOf(one)}` : TWICE;
-  // What stands first is pressed without reading.
+  // People press the first button without reading, so the first one does no harm.
   const choices = one ? ['Evet', AGAIN, 'Vazgeç'] : ['Vazgeç', AGAIN];
   const answer = await io.ask('Uyarı!', text, choices, 'Warning');
   return answer === AGAIN ? 'missing' : answer === 'Evet' ? one : undefined;

@@ -75,7 +75,10 @@ interface Stopped {
   field?: string;
 }
 
-/** What a field doesn't take holds the save up: it would be lost without a word, or stored as it is. */
+/**
+ * Why a save must wait: a field holds something that it can't take. Saved all the same, it would be lost without a
+ * word.
+ */
 export function refusal(form: FormModel): Stopped | undefined {
   const field = form.refusal();
   return (
@@ -91,7 +94,7 @@ export function refusal(form: FormModel): Stopped | undefined {
 export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Promise<Stopped | undefined> {
   const refused = refusal(form);
   if (refused) return refused;
-  // Whatever stops the save, all that is missing is marked at once.
+  // Whatever stops the save, all missing fields are marked at once.
   const at = (text: string, one = form.missing()[0]): Stopped => {
     if (one) form.demanding.set(true);
     return { text, page: one?.page.pagename, field: one?.fieldname };
@@ -146,7 +149,7 @@ export function showStop(io: Io, open: OpenPage, { text, page, field }: Stopped)
   if (open.form) untilFilled(open.form, open.problem);
 }
 
-/** It was found here, not by the server: once the user has changed something and nothing is missing it may be solved. */
+/** Takes the message away once the user has changed something and no field is missing any more. */
 function untilFilled(form: FormModel, problem: Cell<string>): void {
   const [text, then] = [problem.get(), form.edited.get()];
   const look = () => {

@@ -12,18 +12,18 @@ import type { FormModel, Typed } from './model';
 import type { SentForm } from './sent';
 import type { Tab } from './types';
 
-/** What the device keeps of a form; its lines stand in the list, which is written in parts. */
+/** What the device keeps of a form. Its lines are in the draft's `list`, which is written in parts. */
 export interface KeptForm extends About {
   typed: Typed;
   tabs: [tag: string, lines: number, base: number, removed: unknown[]][];
   sent?: SentForm;
-  /** The line that was open: its key, or for one that has none its place among those. */
+  /** The line that was open in its own form. `key`: of a stored line; `place`: of a new one among the new ones. */
   line?: State<KeptForm> & { tag: string; at?: { key?: unknown; place: number } };
 }
 
 const SHOWN = 3;
 
-/** What the user has typed tells one record from another. */
+/** A text by which the user knows the record again: what he has typed, how many lines, and the time. */
 function aboutOf(form: FormModel): string {
   const lines = form.tags.reduce((sum, tag) => sum + form.tabLines(tag).list.length, 0);
   const inLine = form.editing?.form.told() ?? [];
@@ -44,8 +44,8 @@ function openLineOf({ editing }: FormModel): KeptForm['line'] {
 }
 
 /**
- * Opens the line again that was open when the app was closed. Its form turns to the page that the line stands on after
- * that: what its first page does when it is drawn, such as taking a number, has to be done.
+ * Opens the line again that was open when the app was closed. The form turns to the line's page only after that, as
+ * its first page has to be drawn once: some fields do something then, such as taking a number.
  */
 export async function goOn(
   io: Io,
@@ -80,7 +80,7 @@ export function stateOf(
   };
 }
 
-/** Lines within lines belong to tabs that only the form of their line knows. */
+/** Brings back a line with its own lines. Only the line's form knows their tabs, so its definition is loaded. */
 async function revived(line: Line, form: string | undefined): Promise<Line> {
   if (!line.inner || !form) return line;
   const def = (await definitionOf(form)) as { line?: { tabs?: Tab[] } } | undefined;

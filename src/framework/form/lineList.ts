@@ -24,7 +24,10 @@ export interface LineResult extends Pick<Line, 'values' | 'names' | 'inner' | 'g
   typed?: readonly string[];
 }
 
-/** As the device keeps them: lines that nobody has touched are read again. */
+/**
+ * The lines of a tab as the device keeps them: only those that the user has touched. The others are read from the
+ * server again.
+ */
 export interface KeptLines {
   list: Line[];
   removed: unknown[];
@@ -87,7 +90,7 @@ export class Lines {
     return { list, removed: this.removed, base: keys.flatMap(key => this.base.get(keyText(key)) ?? []) };
   }
 
-  /** The same again; those that nobody had touched come with the next `rebase`. */
+  /** Makes the lines from a copy. Those that the user hadn't touched come with the next `rebase`. */
   static revive({ list, removed, base }: KeptLines, tab?: Tab, namesOf?: Lines['namesOf']): Lines {
     const lines = new Lines([], false, namesOf, tab);
     lines.cell.set(list.map(line => ({ ...line, id: lines.nextId++ })));
@@ -96,11 +99,12 @@ export class Lines {
     return lines;
   }
 
-  /** What an earlier visit has made of these lines. */
+  /** Puts what an earlier visit has changed on top of these lines. */
   bring(kept: KeptLines): Lines {
     const lines = Lines.revive(kept, this.tab, this.namesOf);
     lines.rebase([...this.base.values()]);
-    // Until the save asks: what both have changed is told from how it was when the user changed it.
+    // Keeps the lines as they were when the user changed them: so the save finds out what a colleague has changed
+    // too.
     for (const line of kept.base) lines.base.set(keyText(line._key), line);
     return lines;
   }
@@ -117,7 +121,7 @@ export class Lines {
     return { id: this.nextId++, values, state, names };
   }
 
-  /** What others have changed too since these lines were read. */
+  /** What both the user and a colleague have changed since the lines were read. */
   clashes(stored: readonly Values[], path: string): Clash[] {
     const there = new Map(stored.map(line => [keyText(line._key), line]));
     const removed = this.removed.flatMap((key): Clash[] => {
@@ -143,8 +147,8 @@ export class Lines {
   }
 
   /**
-   * The same changes, made to what is stored now.
-   * @param theirs paths of what was changed on both sides and shall be as others have made it
+   * Puts the user's changes on top of the lines as they are stored now.
+   * @param theirs paths of what both have changed and shall be as the colleague has set it
    */
   rebase(stored: readonly Values[], path = '', theirs: ReadonlySet<string> = new Set()): void {
     const own = new Map(
@@ -176,7 +180,7 @@ export class Lines {
     this.read(stored);
   }
 
-  /** Where they only make sense together: the user's in place of all that is stored, or none of his. */
+  /** For lines that only make sense together: takes either all of the stored ones or all of the user's. */
   decide(stored: readonly Values[], isTheirs: boolean): void {
     const own = this.values;
     this.removed.splice(0);
@@ -202,7 +206,7 @@ export class Lines {
     const values = { ...given, ...Object.fromEntries(kept.map(name => [name, line.values[name]])) };
     const all = names.filter(name => !isSame(line.values[name], values[name]));
     if (line.state !== 'new' && !all.length && !Object.values(inner ?? {}).some(isTouched)) return;
-    // What is only remembered here is none of the server's.
+    // Values with a $ aren't sent.
     const changed = all.filter(name => !name.startsWith('$'));
     const next: Line = {
       id,
@@ -235,7 +239,10 @@ export class Lines {
     this.cell.set(this.list.filter(one => one !== line));
   }
 
-  /** Other lines in place of all: one that comes again under its key is changed, those that don't are removed. */
+  /**
+   * Puts other lines in place of all. One with the key of a present line changes that; present lines that don't come
+   * again are removed.
+   */
   replace(all: readonly Values[]): void {
     const old = this.list;
     const next = all.map((values): Line => {
@@ -259,7 +266,7 @@ export class Lines {
   }
 }
 
-/** A line with the user's changes, as others have left the rest of it. */
+/** The stored line with the user's changes on top. */
 function merged(line: Line, now: Values, path: string, theirs: ReadonlySet<string>): Line {
   const groups = (line.groups ?? []).map(group => group.filter(name => !theirs.has(`${path}/${name}`)));
   const mine = Object.fromEntries(groups.flat().map(name => [name, line.values[name]]));

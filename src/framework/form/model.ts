@@ -75,7 +75,7 @@ export class FormModel extends RecordForm implements LiveForm {
   private worked = false;
   /** Buttons whose rules still run. */
   private readonly pressed = new Set<string>();
-  /** What rules have still to say, and whether that can't change anything any more. */
+  /** Rules that still wait for an answer. The function says whether that answer would be ignored anyway. */
   private readonly running = new Map<Promise<unknown>, () => boolean>();
   private readonly turns = new Map<Rule, number>();
   /** Counts what the user does. */
@@ -83,7 +83,7 @@ export class FormModel extends RecordForm implements LiveForm {
   private readonly io: Io;
   /** Typed codes that are no records yet, and when they were typed. */
   private readonly sought = new Map<string, Coded>();
-  /** Changes of which something still follows, and whether that can't change anything any more. */
+  /** Changes that a rule hasn't answered yet, to ask again if the app is closed before. The function is as above. */
   private readonly asked = new Map<Asked, () => boolean>();
 
   constructor(def: Sheet, start: Start, session: Session, io: (form: FormModel) => Io) {
@@ -92,14 +92,17 @@ export class FormModel extends RecordForm implements LiveForm {
     this.begins();
   }
 
-  /** What a new line begins with has come late, or was put right in the form above. */
+  /** Sets the first values of a new line again, when they came late or were corrected in the form above. */
   beginAnew(carried?: Values): void {
     const before = this.firsts;
     this.firsts = { ...carried, ...this.def.first?.(this) };
     this.follow(before, this.firsts);
   }
 
-  /** What has changed outside since the form was opened stands wherever nothing newer does. */
+  /**
+   * Takes over values that have changed outside since the form was opened, except where the user has set something
+   * newer.
+   */
   follow(before: Values, now: Values): void {
     const set = Object.entries(now).filter(
       ([name, value]) => value !== undefined && !isSame(value, before[name]),
@@ -107,7 +110,7 @@ export class FormModel extends RecordForm implements LiveForm {
     if (set.length) this.apply({ set: Object.fromEntries(set) }, 'form', OPENING, new Set());
   }
 
-  /** The form is there: what stands in it speaks once, to the rules that want to hear that. */
+  /** Runs the rules that also want to hear of the values that a form opens with. */
   async begin(): Promise<void> {
     const by: By = this.isNew ? 'form' : 'load';
     for (const rule of this.def.rules ?? []) {
@@ -122,7 +125,7 @@ export class FormModel extends RecordForm implements LiveForm {
     await this.settle();
   }
 
-  /** One after the other, until somebody changes what the rule hears: that is newer. */
+  /** Runs a rule for one field after the other. If it was run by a change meanwhile, the rest is outdated. */
   private async speak(rule: Rule, fields: string[], by: By): Promise<void> {
     let turn = this.turns.get(rule);
     for (const field of fields) {
@@ -178,7 +181,7 @@ export class FormModel extends RecordForm implements LiveForm {
     );
   }
 
-  /** The field was left. One that was left as it stood says nothing; a row picked again does. */
+  /** The user has left the field: rules hear of it if the value has changed, or if a row was picked. */
   leave(fieldname: string, row?: Values): void {
     const name = valueName(fieldname);
     const before = this.typing.get(name);
@@ -194,7 +197,7 @@ export class FormModel extends RecordForm implements LiveForm {
     return this.widget(name) === 'combo' && hasKey(keyOf(before)) && sameKey(keyOf(before), keyOf(now));
   }
 
-  /** Both at once, for what is chosen rather than typed; in a lookup with its row. */
+  /** `type` and `leave` at once, for a value that is chosen rather than typed; in a lookup with its row. */
   choose(fieldname: string, value: unknown, row?: Values): void {
     this.sought.delete(valueName(fieldname));
     this.type(fieldname, value);
@@ -262,13 +265,13 @@ export class FormModel extends RecordForm implements LiveForm {
       this.worked = true;
       this.apply(patch, 'form', deed, new Set([rule]), before);
     }
-    // Where codes name one thing, the last one counts.
+    // Where a code stands for the one thing that the form is about, a good one makes up for those that failed before.
     if (taken && this.def.scan?.quantity === false)
       for (const { id } of this.scans.failed) this.scans.drop(id);
     return taken;
   }
 
-  /** Until every rule has had its say, also about the field that the user hasn't left yet. */
+  /** Leaves the field that the user is in, and waits until every rule has its answer. */
   async settle(): Promise<void> {
     for (const name of [...this.typing.keys()]) this.leave(name);
     await this.scans.settled();
@@ -294,7 +297,7 @@ export class FormModel extends RecordForm implements LiveForm {
     }
   }
 
-  /** What follows at once from values that belong together. */
+  /** Computes the values that are tied to the changed ones, such as an amount in another currency. */
   private tied(changes: Change[]): Change[] {
     // Opening a record computes nothing; a copy takes over the rates of its own day.
     const opens = !this.copy && changes.every(({ by }) => by === 'load');
@@ -308,7 +311,8 @@ export class FormModel extends RecordForm implements LiveForm {
   private allLines = (): Before => new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
 
   private run(rule: Rule, change: Change, chain: ReadonlySet<Rule>, deed: Deed): Promise<void> | undefined {
-    // Its answer follows from all that it listens to: of an old currency that comes late, the rate on a newer day.
+    // The answer is as new as the newest value that the rule listens to: a currency may be old, but its rate follows
+    // from the day, too.
     const since = names(rule.on)
       .map((on): Deed => this.origins.get(valueName(on)) ?? OPENING)
       .reduce((newest, one) => (one.at > newest.at ? one : newest), deed);
@@ -316,9 +320,11 @@ export class FormModel extends RecordForm implements LiveForm {
     this.turns.set(rule, turn);
     const then = new Set(chain).add(rule);
     const question: Asked = { field: change.field, by: change.by, row: change.row };
-    /** Should the app be closed before the answer is there, it is asked again. */
+    /**
+     * Waits for the answer. It is noted in `asked`, so that the question is asked again if the app is closed before.
+     */
     const awaits = (answer: Promise<Maybe<Patch>>, lines: Before, isVain = () => false) => {
-      // What a form does by itself when it opens it does again.
+      // What a form asks by itself when it opens needs no note: it does that again.
       if (deed.at > 0 && change.field in this.v)
         this.asked.set(question, () => this.turns.get(rule) !== turn || isVain());
       const end = () => this.asked.delete(question);
@@ -360,7 +366,10 @@ export class FormModel extends RecordForm implements LiveForm {
     return tracked;
   }
 
-  /** The user is about to set it, or it follows from something that he has done since then. */
+  /**
+   * Whether the user has set the value since then, is just typing it, or it follows from something that he has done
+   * since.
+   */
   private isNewer = (name: string, since: number): boolean =>
     this.typing.has(name) || this.timeOf(name) > since || (this.sought.get(name)?.since ?? 0) > since;
 
@@ -376,7 +385,8 @@ export class FormModel extends RecordForm implements LiveForm {
     const set = Object.entries(patch.set ?? {}).map(([field, value]) => [valueName(field), value] as const);
     const isOvertaken = patch.whole && !patch.anew && set.some(([name]) => this.isNewer(name, at));
     for (const [name, value] of isOvertaken ? [] : set) {
-      // What is typed there is news to this value, also when it is what stood there before.
+      // The user is typing in this field: rules shall hear of it when he leaves, even if he types what stood there
+      // before.
       if (this.typing.has(name) && !isSame(this.v[name], value)) this.typing.set(name, value);
       if (!patch.anew && this.isNewer(name, at)) continue;
       const was = this.v[name];
@@ -415,10 +425,11 @@ export class FormModel extends RecordForm implements LiveForm {
   get typedSoFar(): Typed {
     const all = this.isNew || this.copy;
     const names = Object.keys(this.v).filter(
-      // What is only remembered here is in no record: an unknown rate isn't that of the account before.
+      // Values with a $ aren't in the stored record, so they can't be compared with it: all that the user has caused
+      // are kept.
       name => all || (this.isCaused(name) && (name.startsWith('$') || !same(this.v[name], this.base[name]))),
     );
-    // Numbers that nobody has typed are drawn again.
+    // A record number that nobody has typed isn't kept: the form draws a new one.
     const kept = names.filter(name => this.widget(name) !== 'keyedit' || this.isCaused(name));
     const pick = (from: Values) => Object.fromEntries(kept.map(name => [name, from[name]]));
     return {
@@ -445,13 +456,13 @@ export class FormModel extends RecordForm implements LiveForm {
     this.clock = Math.max(this.clock, ...[...this.origins.values()].map(({ at }) => at), ...codes);
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
     this.worked = true;
-    // A rate may be there by now that wasn't then.
+    // A rate that was missing may have come with the form by now: compute what follows from it.
     const rates = (this.def.ties ?? [])
       .flatMap(({ by = [] }) => by)
       .filter(name => !values[name] && this.v[name]);
     this.tied(rates.map(field => ({ field, value: this.v[field], by: 'load' })));
     this.refresh();
-    // What follows from them is still to come, and nobody stands in them any more.
+    // Fields that the user was typing in when the app was closed: he isn't in them now, so rules hear of them.
     for (const [name, before] of typing) {
       if (this.sought.has(name)) continue;
       this.typing.set(name, before);
@@ -473,7 +484,7 @@ export class FormModel extends RecordForm implements LiveForm {
 
   // ---- what isn't taken ---------------------------------------------------------------------------
 
-  /** What stands in a field is nothing that it takes, and why; without a reason that is over. */
+  /** Notes why a field can't take what stands in it; without a reason it can. */
   refuse(fieldname: string, reason?: string): void {
     if (reason) this.refused.set(fieldname, reason);
     else this.refused.delete(fieldname);

@@ -50,7 +50,7 @@ export abstract class RecordForm extends ShownForm implements Form {
   readonly screen: string;
   readonly index: number;
   record: Values;
-  /** What the user's changes are told from: the record as it was when he made them. */
+  /** The record as it was when the user made his changes: what differs from it is his doing. */
   base: Values;
   readonly row: Values;
   readonly opener: Values;
@@ -90,7 +90,7 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   abstract get isTouched(): boolean;
 
-  /** Once all of the form is there, which its definition may look at. */
+  /** To be called at the end of the constructor, as the form's definition may look at all of the form. */
   protected begins(): void {
     this.def.pages?.(this.template, this);
     this.readLines(this.start.inner);
@@ -127,7 +127,8 @@ export abstract class RecordForm extends ShownForm implements Form {
           given.set(copied, Object.keys(own));
           return copied;
         });
-      // A stored line sends what its form shows, a copied one all that the template knows of it and what the copy has set.
+      // Which values a line sends: a stored one those that its form shows; a copied one all that the template knows,
+      // and what the copy has set.
       const names = (line: Values) => [
         ...fields.filter(field => fresh || isSet(field.show)).flatMap(valueNames),
         ...(given.get(line) ?? []),
@@ -165,7 +166,7 @@ export abstract class RecordForm extends ShownForm implements Form {
   /** The user has set it since the form was opened. */
   private isTyped = (name: string): boolean => this.timeOf(name) > 0 && this.origins.get(name)!.by === 'user';
 
-  /** What he has set, also to what it was before. */
+  /** All that the user has set, even if he has set it back. */
   get typedNames(): string[] {
     return [...this.origins.keys()].filter(this.isTyped);
   }
@@ -180,7 +181,7 @@ export abstract class RecordForm extends ShownForm implements Form {
     return field.widgettype === 'combo' ? choicesOf(field)[0]?.[0] : undefined;
   }
 
-  /** Looks follow from the values, whoever has set them. */
+  /** Applies the form's `look` to the present values. */
   refresh(): void {
     this.redraw(this.def.look?.(this) ?? {});
   }
@@ -211,13 +212,13 @@ export abstract class RecordForm extends ShownForm implements Form {
   // ---- what others change meanwhile ---------------------------------------------------------------
 
   /**
-   * What the user has changed, what has followed from that, and whatever only makes sense together with it: names of values,
-   * and tags of lines.
+   * Groups of names that count as one change: what the user has changed, what has followed from that, and whatever
+   * only makes sense together with it. Lines are named by their tab's tag.
    */
   private get changes(): string[][] {
     const { ties = [], whole = [] } = this.def;
     const isChanged = (name: string) => name in this.v && !same(this.v[name], this.base[name]);
-    // What lines bring about, such as their total, leaves them free.
+    // A value that follows from lines, such as their total, doesn't tie the lines to it.
     const deed = (from: string) => (this.tabs.has(from) ? `after ${from}` : from);
     const own = [...this.origins].flatMap(([name, { from }]) =>
       from && isChanged(name) ? [[name, deed(from)]] : [],
@@ -228,13 +229,13 @@ export abstract class RecordForm extends ShownForm implements Form {
     return joined([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
   }
 
-  /** The same as the server knows it, without its lines. */
+  /** The same groups with only those names that the server knows, and without lines. */
   get groups(): string[][] {
     const groups = this.changes.map(group => group.filter(name => name in this.v && !name.startsWith('$')));
     return groups.filter(group => group.length);
   }
 
-  /** What has been changed here and, since it was read, by somebody else too. */
+  /** What both the user and a colleague have changed since the record was read. */
   clashes(now: Values): Clash[] {
     const own = this.clashing(now);
     const apart = [...this.tabs].filter(([tag]) => !own.some(names => names.includes(tag)));
@@ -251,7 +252,10 @@ export abstract class RecordForm extends ShownForm implements Form {
     return this.changes.filter(isClash);
   }
 
-  /** The same changes, made to the record as it is now: all else is as others have left it. True when that is news here. */
+  /**
+   * Puts the user's changes on top of the record as colleagues have left it. `theirs`: what shall be as they have set
+   * it. True if that has changed anything in the form.
+   */
   rebase(now: Values, theirs: ReadonlySet<string> = new Set()): boolean {
     const before = toJson([this.v, this.tags.map(this.lines)]);
     const mine = new Set(this.groups.flat());
@@ -285,10 +289,10 @@ export abstract class RecordForm extends ShownForm implements Form {
       .filter(Boolean);
   }
 
-  /** It follows from what the user has done. */
+  /** Whether the user has set the value, or it follows from something that he has done. */
   protected isCaused = (name: string): boolean => !!this.origins.get(name)?.from;
 
-  /** Namely from what he did there. */
+  /** Whether the user has set it himself. */
   private isOwn = (name: string): boolean => this.timeOf(name) > 0 && this.origins.get(name)!.from === name;
 
   /** Amounts that the user has typed, and then those that follow from what he has done: by them a record is known. */

@@ -37,7 +37,7 @@ export interface Form {
   lines(tag: string): Values[];
   /** The form that a line belongs to. */
   readonly up?: Form;
-  /** Of these values the one that the user set last. What a rule has replaced since is the user's no more. */
+  /** Which of these values the user has set last. A value that a rule has replaced since doesn't count. */
   typed(...names: string[]): string | undefined;
   may(right: string): boolean;
   /** A company parameter by its key, "scf.sif.lot.lotdepomiktari". */
@@ -48,7 +48,7 @@ export interface Form {
 /** The form as its own parts have it: they write as the user does. Read it through `useForm`. */
 export interface LiveForm extends Form {
   readonly revision: Cell<number>;
-  /** A value that is set and done with; in a lookup with its row. */
+  /** Sets a value as if the user had chosen it; in a lookup with its row. */
   choose(field: string, value: unknown, row?: Values): void;
   /** 'press:<key>' */
   fire(event: string, value?: unknown): void;
@@ -95,11 +95,17 @@ export interface Change {
 export interface Patch {
   /** null empties a value; undefined takes it out, so that it isn't sent. */
   set?: Values;
-  /** These values only make sense together: when one of them follows from something newer, none is set. */
+  /** These values only make sense together: if the user has set something newer for one of them, none is set. */
   whole?: true;
-  /** These hold even against what was typed since: that was typed beside something else. */
+  /**
+   * These values replace even what the user has typed since, because he typed it for something else, such as another
+   * currency.
+   */
   anew?: true;
-  /** What the server has still to say; `set` is what is known at once. Of a whole patch it has the same values. */
+  /**
+   * The rest of the answer, when the server has given it. `set` has what is known at once. With `whole`, both must
+   * have the same values.
+   */
   later?: Promise<Maybe<Patch>>;
   /** Other lines, or a change to each: what the function answers is merged into the line. */
   lines?: Record<string, Values[] | ((line: Values, index: number) => Values | undefined)>;
@@ -113,8 +119,9 @@ export interface Patch {
 }
 
 /**
- * A value that follows a change. A run that a newer one of the same rule overtook changes nothing. What the user has
- * changed since it began stays, whatever it answers, and whatever other rules make of that.
+ * What a form does after a change: it runs, and the patch that it answers is put into the form. If the same rule has
+ * run again meanwhile, only the newer answer counts. What the user has changed since the rule began stays, unless the
+ * patch says `anew`.
  */
 export interface Rule {
   /** Value names, a tab's tag for its lines, 'open', 'tab:<page>', 'press:<action or field>', 'scan'. */
@@ -125,8 +132,8 @@ export interface Rule {
 }
 
 /**
- * Values that follow from one another, such as an amount in two currencies: the one that was given last stays, and the
- * others are computed from it at once, whatever changed and whenever it came. Opening a record computes nothing.
+ * Values that follow from one another, such as an amount in two currencies: the one that was set last stays, and the
+ * others are computed from it at once. Opening a record computes nothing.
  */
 export interface Tie {
   /** All of them, also those that nobody can type into. */
@@ -134,15 +141,18 @@ export interface Tie {
   /** What they depend on besides: the rate. */
   by?: string[];
   /**
-   * Those that stay where nobody knows which was given last, as in a stored record: the others give way, and of these the first
-   * that isn't 0 goes before the next.
+   * Which values stay if we don't know which was set last, as in a stored record: the first of these that isn't 0;
+   * the others are computed from it.
    */
   stands?: string[];
   /** Other ways to give a value: { yerelborc: 'borc' }. Where that one is locked, so are they. */
   faces?: Record<string, string>;
-  /** Elsewhere they have nothing to do with one another. */
+  /** Whether the tie holds; always, if not given. */
   when?(f: Form): boolean;
-  /** `given`: those that the user or a rule has set, the latest first, and then what stands in a stored record. */
+  /**
+   * Computes the others. `given`: names of the values that the user or a rule has set, the latest first, then those
+   * of a stored record.
+   */
   follow(f: Form, given: readonly string[]): Values | undefined;
 }
 
@@ -207,7 +217,10 @@ export interface Tab {
   first?(form: Form): Values[];
   /** A text keeps the line from being removed. */
   keep?(index: number, line: Values, form: Form): Maybe<string | true>;
-  /** By right: what whoever lacks it doesn't see of lines that he hasn't entered. Their form hides it by its looks. */
+  /**
+   * By right: the values that a user without this right doesn't see in lines that others have entered. The line's
+   * form hides them by its own looks.
+   */
   hidden?: Record<string, string[]>;
   /** Lines that can be looked at and removed, but not changed. */
   fixed?(line: Values): boolean;
@@ -234,9 +247,9 @@ export interface Sheet {
   look?(form: Form): Looks;
   ties?: Tie[];
   /**
-   * Values that only make sense together, such as a currency and its rate, or an approval and what was approved; with the tag
-   * of lines that are worked out from them. Where two people have changed any of that, only one of them counts. A tie is whole
-   * by itself.
+   * Values that only make sense together, such as a currency and its rate, or an approval and what was approved; also
+   * the tag of lines that are computed from them. If two people have changed any of them, all are taken from one of
+   * the two. A tie's values belong together anyway.
    */
   whole?: string[];
   rules?: Rule[];
@@ -277,13 +290,16 @@ export type Write = string | ((body: Values, form: Form, call: Call) => Promise<
 export interface Api {
   /** Without it the opened row is the record. */
   get?: Read;
-  /** Reads what others have made of the record by now, where `get` isn't the server's own way to it. */
+  /**
+   * Reads the stored record just before a change is saved, to find what colleagues have changed. Needed where `get`
+   * isn't the server's usual call.
+   */
   latest?: Read;
   add: Write;
   /** `add` if not given. */
   change?: Write;
   copy?: Write;
-  /** What an earlier try has stored, where that is no record of this form's own table. */
+  /** Looks for what an earlier try has stored, if that isn't a record of this form's own table. */
   find?(opening: Opening, call: Call): Promise<Traces | undefined>;
 }
 
@@ -302,13 +318,16 @@ export interface FormDef extends Sheet {
   key?(row: Values, opener: Values): unknown;
   /** Nobody changes what the server computes. */
   viewOnly?: true;
-  /** Mends the record as it was read. */
+  /** Puts right what the server sends in another way than the form needs it. */
   fit?(record: Values, io: Io): Values | Promise<Values>;
   /** Emptied in a copy. */
   clears?: string[];
   /** The first that holds makes the form view only and says why; in copies only where said. */
   locks?: [when: (form: Form) => unknown, title: string, text: string, copies?: true][];
-  /** What was to be stored after a record that is found later, when the app was closed meanwhile. */
+  /**
+   * Says what else was to be stored after this record, when the app was closed before the answer and the record is
+   * found later.
+   */
   left?(kept: Values): Maybe<string>;
   /** 'free' closes without a question. */
   leave?: 'free';
@@ -323,8 +342,8 @@ export interface FormDef extends Sheet {
   /** What that list is opened with, to show the record among those that it belongs to. */
   listProps?(form: Form): Record<string, unknown> | undefined;
   /**
-   * After a success: print question and the like. 'next' stays for another new record; values are those of one that is
-   * alike in all others, and is stored at once.
+   * What comes after a save, such as the question whether to print. 'next': the form stays open for another new
+   * record. Values: one more record is stored at once, the same but for these values.
    */
   after?(
     reply: { key?: unknown; result?: any; msg?: string },

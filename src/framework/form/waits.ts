@@ -3,7 +3,9 @@ import { READS } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { stopSearching } from '@/ui/lookup/lookup';
 
-/** What an open record reads, until its user has had enough of waiting: what hasn't answered by then counts as unanswered. */
+/**
+ * The calls that an open record waits for. The user can stop waiting: then calls that only read count as unanswered.
+ */
 export class Waits {
   /** How many answers are still to come. */
   readonly pending = new Cell(0);
@@ -24,14 +26,14 @@ export class Waits {
     });
   }
 
-  /** Until `goOn` nothing is sent any more either. */
+  /** Ends all waits. Until `goOn` nothing more is sent. */
   stop = (): void => {
     this.isOver = true;
     stopSearching();
     this.end();
   };
 
-  /** The record was left: what its rules were about to do isn't done any more, and nothing is said or asked over another screen. */
+  /** The record was left: its rules send, say and ask nothing any more, as another screen is shown by now. */
   leave(): void {
     this.isLeft = true;
     this.isOver = true;
@@ -51,13 +53,14 @@ export class Waits {
     }
   }
 
-  /** The same outside, with an end to its waits. */
+  /** The same `io`, but its calls end when the user stops waiting. */
   on = (io: Io): Io => ({
     ...io,
     call: async (method, args, options) => {
       if (this.isOver) return { state: 'unknown', unsent: true };
       const answer = io.call(method, args, options);
-      // Whoever went on without it would do it twice.
+      // A call that changes something is always waited for: if the user went on without its answer, he would do it
+      // twice.
       return READS.test(method) ? this.until(answer, { state: 'unknown' }) : answer;
     },
     rate: (currency, date, parameter) => this.until(io.rate(currency, date, parameter), undefined),

@@ -17,10 +17,12 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
   return turn;
 }
 
-/** A photo is written once, however often what stands around it changes. */
+/**
+ * Texts longer than this, such as photos, are stored apart: so they are written once, however often the rest changes.
+ */
 const LARGE = 50_000;
 const PIECE = /.{1,50000}/gsu;
-/** Stands for it there, before its number. No keyboard writes it. */
+/** Marks the place of a large text, followed by its number. No keyboard writes this character. */
 const MARK = '\u0002';
 const MARKED = /"\\u0002(\w+)"/g;
 
@@ -48,7 +50,10 @@ const TRIES = 3;
 
 let device: Promise<string | undefined> | undefined;
 
-/** What another device has sealed, or this one before it lost its key, has other names: it is never written over. */
+/**
+ * Part of the names under which this device stores. What another device has sealed, or this one before it lost its
+ * key, has another name and so is never overwritten.
+ */
 const deviceName = (): Promise<string | undefined> => {
   device ??= (async () => {
     for (let tries = 0; tries < TRIES; tries++) {
@@ -68,7 +73,7 @@ const SHUT =
 
 const shut = new Set<string>();
 
-/** Nobody writes over what can't be opened: the user says when it goes. */
+/** Asks the user whether to delete what this device can't open. Until he agrees it stays. */
 async function tellShut(names: readonly string[]): Promise<void> {
   const isAsked = shut.size > 0;
   for (const name of names) shut.add(name);
@@ -89,8 +94,8 @@ const user = () =>
 const seen = new Set<string>();
 
 /**
- * What the server hasn't heard of yet, of one kind. It outlives the app and the login. Nobody but the same user of the
- * same company can read it, or tell what it is.
+ * Keeps on the device what the server doesn't have yet, of one kind. It outlives the app and the login. Only the same
+ * user of the same company can read it, or see what it is.
  */
 export class Folder {
   readonly place: string;
@@ -104,7 +109,10 @@ export class Folder {
     this.place = `kept.${bytesToHex(sha256(utf8ToBytes(owner))).slice(0, 24)}.`;
   }
 
-  /** In its turn, with the storage's names for those here. Without the device's key nothing is read or written over. */
+  /**
+   * Runs a step when the earlier ones are done; `path` gives the name in the storage. Without the device's key
+   * nothing is read or written.
+   */
   private at<T>(otherwise: T, step: (path: (name: string) => string) => Promise<T>): Promise<T> {
     return inTurn(async () => {
       const device = await deviceName();
@@ -117,7 +125,7 @@ export class Folder {
 
   private async lookThrough(path: (name: string) => string): Promise<void> {
     const mine = `${this.place}${data.loginSerial}`;
-    // After a logout there is nobody who could open anything, or be asked.
+    // After a logout nothing can be opened, and there is nobody to ask.
     if (seen.has(mine) || !data.datalogin.password || toJson(user()) !== this.user) return;
     seen.add(mine);
     const names = await storage.keys();
@@ -154,7 +162,7 @@ export class Folder {
       return readStored<T>(text.replace(MARKED, (_, no) => parts.get(no) ?? 'null'));
     });
 
-  /** In pieces: on a slow phone the whole of a photo would hold up the fingers for a second. */
+  /** Seals a large text in pieces: on a slow phone a whole photo would block the screen for a second. */
   private async closeLarge(text: string): Promise<string> {
     const sealed: string[] = [];
     for (const [piece] of text.matchAll(PIECE)) {
@@ -195,7 +203,7 @@ export class Folder {
     }
   }
 
-  /** The first of these that the device has room for; false: it has none. */
+  /** Writes the first of these values that the device has room for; false: there is room for none. */
   write(name: string, ...values: unknown[]): Promise<boolean> {
     const all = values.map(value => this.split(value));
     return this.at(false, async path => {

@@ -19,24 +19,28 @@ const LATER =
 export interface About {
   /** For the user to know it by. */
   about: string;
-  /** It had gone out, and no answer had come yet. */
+  /** Set if the record was sent and no answer had come. */
   sent?: Sent;
 }
 
 interface Offered<H> {
-  /** Whether it was begun here: else it waits until it is opened there. */
+  /**
+   * Whether the copy was begun in this place. Others stay on the device until the record is opened where they were
+   * begun.
+   */
   isHere?: (head: H) => boolean;
-  /** Looks on the server for one that had been sent. */
+  /** Looks on the server for a record that was sent without an answer. */
   find?: (sent: any) => Promise<Traces | undefined>;
-  /** It is stored: says so. */
+  /** Tells the user that the record turned out to be stored. */
   tell?: (record: Row, head: H) => Promise<void>;
   /** The user doesn't want them; `isUnsure`: they may be stored. */
   declined?: (head: H, isUnsure: boolean) => Promise<unknown>;
 }
 
 /**
- * Offers what an earlier visit has left of one kind of record. 'left': so this record is left too, and will be asked
- * about again.
+ * Offers the user the copies that an earlier visit has left of one kind of record, and answers the one that he goes
+ * on with. 'left': he has closed the question without an answer, so the record isn't opened and he is asked the next
+ * time.
  */
 export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
@@ -91,14 +95,15 @@ export function tellRoom(io: Pick<Io, 'ask' | 'say'>, isKept: boolean): void {
 }
 
 /**
- * Who leaves a record of which nobody knows whether it is stored gives nothing up: the copy stays, and is looked for on
- * the server the next time.
+ * Said when the user leaves a record that may be stored. Its copy stays on the device, and the next visit looks for
+ * the record on the server.
  */
 export const sayUnsure = (io: Pick<Io, 'say'>): void => io.say(LATER, 'Warning');
 
 /**
- * A record's screen is no longer drawn. Where all screens were closed at once, who went to the menu or logged out has
- * agreed to lose the record; who lost the login has not, and one that only broke is drawn again.
+ * To be called when a record's screen is no longer drawn. If the user went to the menu or logged out, he has agreed
+ * to lose the record, so its copy goes. It stays if the login was lost, if the record may be stored (`isUnsure`), or
+ * if the screen only broke and is drawn again.
  */
 export function leaveBehind(
   draft: Pick<Draft<unknown>, 'release' | 'forget'>,

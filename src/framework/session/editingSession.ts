@@ -94,9 +94,12 @@ export class EditingSession {
   readonly shown = new Cell<SessionState>({ ids: [], saved: false, busy: 0 });
   private queue: Promise<unknown> = Promise.resolve();
   private serial = data.sessionSerial;
-  /** The local copy may be behind the server: the last call got no answer, or one that shows nothing. */
+  /**
+   * Set when the local copy may differ from the server's: the last call got no answer, or one that doesn't show what
+   * it did. The record is read again before the next call.
+   */
   private doubt?: { step?: Step; document?: Doc; outcome?: Outcome };
-  /** Calls without an answer that were carried out all the same. */
+  /** Calls that got no answer, but that the server has carried out, as the record shows. */
   private readonly carriedOut = new WeakSet<Outcome>();
   /** Counts the openings: what was sent to an earlier one is gone with it. */
   generation = 0;
@@ -104,11 +107,13 @@ export class EditingSession {
   /** The record before anything was done to it. */
   opened?: Doc;
   private noted = 0;
-  /** The header's totals are those of the lines as they stand: many answers tell of the lines alone. */
+  /** Whether the header's totals fit the lines: many answers bring only the lines. */
   isSummed = false;
   /** Hears when the server took in twice what was sent. */
   onSurplus?: (surplus: Surplus) => void;
-  /** Hears the names of lines that went with a deleted one. */
+  /**
+   * Hears the names of lines that the server has deleted by mistake, because the network has sent a deletion twice.
+   */
   onLoss?: (names: string[]) => void;
 
   constructor(
@@ -144,8 +149,9 @@ export class EditingSession {
   standing = (): Map<LineId, Row> => new Map(this.state.ids.map((id, at) => [id, this.lines[at]!]));
 
   /**
-   * For what brings lines in. What came in while it waited for its turn is none of its doing, and neither is what an earlier
-   * call has done whose answer got lost: `before` becomes the record as it stands just before it.
+   * For calls that bring lines in. `before` is set to the record as it stands just before the call is sent. So
+   * neither lines that came in while it waited for its turn, nor those of an earlier call whose answer got lost, are
+   * taken for its own.
    */
   private bringIn(
     before: Map<LineId, Row> | undefined,
@@ -159,14 +165,14 @@ export class EditingSession {
     });
   }
 
-  /** Of a call without an answer, once the record was read again. */
+  /** Whether a call that got no answer was carried out. To be asked after the record was read again. */
   wasDone = (outcome: Outcome): boolean => this.carriedOut.has(outcome);
 
   touchedSince(before: Map<LineId, Row>): Touched[] {
     return this.state.ids.flatMap((id, at) => {
       const line = this.lines[at]!;
       const old = before.get(id);
-      // Of 500 lines one has changed.
+      // Saves computing with each of 500 lines when one has changed.
       if (old && old.miktar === line.miktar) return [];
       const added = amount(line.miktar).minus(amount(old?.miktar));
       return old && added.eq(0) ? [] : [{ id, line, added }];
@@ -216,7 +222,7 @@ export class EditingSession {
     return [id, markOf(line, this.names.marks), cardName(line)];
   };
 
-  /** Lines that are there again get the ids that they had. */
+  /** When a step is repeated, its lines get the ids that they had the first time. */
   private recognise(made: Made[], before: ReadonlyMap<LineId, Row>): void {
     const free = [...made];
     const ids = this.state.ids.map((id, at) => {
@@ -247,8 +253,8 @@ export class EditingSession {
   }
 
   /**
-   * A kept connection that ends before the first byte of an answer makes browsers and phones send the call once more by
-   * themselves, and the server does the work twice. Only the record shows it.
+   * Finds out whether the server has done the work twice. If a connection ends before the first byte of an answer,
+   * browsers send the call once more by themselves, and only the record shows it.
    */
   private count({ fields, line }: Step, before: Map<LineId, Row>): void {
     if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
@@ -292,15 +298,16 @@ export class EditingSession {
   }
 
   /**
-   * On a line that has died no answer ever comes, and all that was entered since waits behind this one. A small change is
-   * given up early, since the record tells whether it is in; what makes the server compute has its time.
+   * How long a call is waited for. On a dead connection no answer ever comes, and all that was entered since waits
+   * behind this call. So a small change is given up early, as the record tells whether it is in; calls that make the
+   * server compute get the full time.
    */
   private patienceWith({ method, fields }: Step): number | undefined {
     const { change, line, lineChange, lineDetail, scan, footer, footerChange } = this.names;
     const small = [change, line, lineChange, lineDetail, scan, footer, footerChange];
     return small.includes(method) ? this.readingTime(fields[CODES]?.length) : undefined;
   }
-  /** Every answer brings all lines. */
+  /** The more lines, the longer: every answer brings all of them. */
   private readingTime = (codes = 0): number =>
     Math.min(LONGEST_MS, SHORTEST_MS + LINE_MS * (this.lines.length + codes));
 
@@ -454,7 +461,10 @@ export class EditingSession {
     return { steps: missed, lines: lost.map(([, , name]) => name), clashes };
   }
 
-  /** What the network has doubled in a repetition is begun anew: nobody could tell the user what happened. */
+  /**
+   * Whether the network has doubled a step of a repetition. Then the repetition is begun anew: the user couldn't make
+   * sense of a message about it.
+   */
   private async wasTwice({ brought, takes }: Step, before: Map<LineId, Row>): Promise<boolean> {
     if (takes === 'deleted') {
       const { ids } = this.state;
@@ -574,7 +584,8 @@ export class EditingSession {
 
   async deleteLine(id: LineId): Promise<Outcome<any>> {
     const outcome = await this.onLine(id, this.names.line, { islem_tipi: 'delete_line' }, 'deleted');
-    // The answer names no line: one that was sent twice has taken the next line along.
+    // The answer doesn't say which line was deleted. If the network has sent the call twice, the next line is gone
+    // too, so the record is read again.
     if (outcome.state === 'done') void this.inTurn(() => this.recount());
     return outcome;
   }
@@ -630,7 +641,9 @@ export class EditingSession {
     );
   }
 
-  /** Whatever it answers, what has become of the record is for its sender to find out: a save ends the session. */
+  /**
+   * Saves the record, which ends the session. If the answer is lost, the caller has to find out whether it is stored.
+   */
   save(params: unknown = ''): Promise<Outcome<any>> {
     return this.inTurn(async () => {
       if (!(await this.ready())) return this.state.ended ? DROPPED : { state: 'unknown', unsent: true };
@@ -638,7 +651,7 @@ export class EditingSession {
       const outcome = await this.ask(end, { [key]: this.document?._key, islem_tipi: save, params });
       if (outcome.state === 'done') this.set({ saved: true });
       else if (outcome.state === 'unknown' || Number(outcome.reply.code) !== REFUSED) this.doubt = {};
-      // What was refused may have been refused because the session is gone.
+      // The save may have been refused only because the session is gone.
       const isGone = outcome.state === 'refused' && !(await this.ready()) && this.state.ended;
       return isGone ? DROPPED : outcome;
     });

@@ -10,10 +10,13 @@ export interface Detail {
 
 export type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
 
-/** One line or footer item in change: what was pushed is always kept or taken back, and nothing else is. */
+/**
+ * One line or footer item while it is edited. The server keeps its old state from `push_line` on, so each edit has to
+ * end with `keep` or `undo`.
+ */
 export class ItemEdit {
   constructor(
-    /** The server keeps what the item was before. */
+    /** Whether the server holds the item's old state. */
     private readonly isPushed: () => boolean,
     private readonly inTurn: (step: () => Promise<Outcome<any>>) => Promise<Outcome<any>>,
     private readonly verb: (verb: PushVerb) => Promise<Outcome<any>>,

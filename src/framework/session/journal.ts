@@ -42,7 +42,7 @@ export const journalOf = ([opening = {}, lines = [], ...steps]: any[]): Journal 
   steps,
 });
 
-/** So many codes in one step of a repetition. */
+/** How many codes a repetition sends in one step. */
 const BATCH = 20;
 
 export const CODES = 'barkod_seri_bilgisi';
@@ -86,7 +86,7 @@ export class JournalWriter {
         brought: last.brought && amount(last.brought).plus(amount(step.brought)).toFixed(),
       };
     } else {
-      // To begin a change is none yet.
+      // To open a line for editing changes nothing yet.
       const quiet = step.quiet || step.fields.islem_tipi === 'push_line';
       steps.push({ ...step, ...(quiet && { quiet }) });
     }

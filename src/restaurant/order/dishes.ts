@@ -43,7 +43,7 @@ export interface Choices {
   unpayable: Key;
 }
 
-/** What has to be known before a dish stands on an order. */
+/** What the waiter is asked before a dish is on the order. */
 export interface DishQuestions {
   price(dish: string): Promise<string | undefined>;
   guests(): Promise<string | undefined>;
@@ -77,9 +77,9 @@ export abstract class Dishes {
   readonly count = new Cell('1');
   readonly choices: Cell<Choices>;
   readonly scans = new ScanQueue((_, [entry]) => this.scan(entry!), true);
-  /** Where it is for, as that is known by now. */
+  /** The place that the order is for, as it was read last. */
   readonly at: Cell<OrderOpening>;
-  /** What an earlier visit has left is back. */
+  /** Done when the lines that an earlier visit has left are back. */
   abstract readonly back: Promise<void>;
   protected lastId = -1;
   private readonly pricing = new Set<Promise<unknown>>();
@@ -101,10 +101,10 @@ export abstract class Dishes {
     this.at.set(opening);
   }
 
-  /** It is on its way, or may be there: nobody can change it now. */
+  /** Whether the line was sent and can't be changed now. */
   abstract isLocked: (line: Pick<OrderLine, 'kalemid'>) => boolean;
 
-  /** The first dish is put down. */
+  /** Called with the first dish of an order. */
   protected abstract begins(): void;
 
   choose(change: Partial<Choices>): void {
@@ -138,13 +138,13 @@ export abstract class Dishes {
       this.lines.set(this.lines.get().filter(line => line.kalemid !== kalemid));
   }
 
-  /** All of them stand there with their final prices. */
+  /** Waits until all dishes are on the order with their final prices. */
   protected async complete(): Promise<void> {
     await this.scans.settled();
     while (this.pricing.size) await Promise.allSettled(this.pricing);
   }
 
-  /** Nothing goes out before this is done. */
+  /** The order isn't sent before this work is done. */
   private first<T>(work: Promise<T>): Promise<T> {
     this.pricing.add(work);
     void work.finally(() => this.pricing.delete(work));
@@ -178,7 +178,7 @@ export abstract class Dishes {
     if (hasKey(chosen.currency)) this.choose({ currency: '' });
     if (amount(line.birimfiyati).gt(0)) {
       const own = this.put(line);
-      // It stands there at once; what a campaign changes comes after it.
+      // The dish is on the order at once; a campaign's price follows when the server has answered.
       if (par.campaigns) this.follow(own, dish);
       return own;
     }
@@ -188,7 +188,7 @@ export abstract class Dishes {
     return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
   }
 
-  /** As the menu has it. */
+  /** The dish as it stands on the menu. */
   private listed = (stock: unknown): Dish | undefined =>
     this.opening.house.menu
       .flatMap(heading => heading.__urunler)
@@ -255,7 +255,7 @@ export abstract class Dishes {
       const line = this.lines.get().find(one => one.kalemid === kalemid);
       if (!line || !campaign) return;
       const offered = withCampaign(line, dish, campaign, currencies);
-      // Somebody has made it a treat meanwhile.
+      // The waiter may have made it a treat meanwhile: then it stays one.
       this.change(kalemid, isTreat(line) ? { ...offered, indirimorani: '100' } : offered);
     });
     void this.first(found);
@@ -279,7 +279,7 @@ export abstract class Dishes {
     return true;
   }
 
-  /** So many were meant by a code. */
+  /** Corrects how many of a scanned dish are wanted. */
   correct({ id, of, amount: before }: LoggedRead, meant: string): void {
     const line = this.lines.get().find(one => one.kalemid === of);
     if (!line || this.isLocked(line)) return;

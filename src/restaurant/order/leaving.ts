@@ -1,11 +1,11 @@
 import { ask } from '@/ui/dialogs/dialogs';
 import type { Order } from './order';
 
-/** What is on its way, or may be there, is looked after without its screen. */
+/** Whether the order has lines that weren't sent. Those that were sent are looked after without the screen. */
 export const isUnsent = (order: Order): boolean =>
   order.state.get() !== 'sending' && order.lines.get().some(line => !order.isLocked(line));
 
-/** Whether the place can be left: what was typed there is kept, or nobody wants it. */
+/** Asks whether to keep what wasn't sent. False: the waiter stays. */
 export async function mayLeave(order: Order): Promise<boolean> {
   if (!isUnsent(order)) return true;
   const text = 'Sipariş gönderilmedi. Saklansın mı?';

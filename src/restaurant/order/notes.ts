@@ -27,7 +27,7 @@ export class NoteNames {
   private readonly names = new Map<string, string>();
   private readonly asked = new Set<string>();
 
-  /** As far as they are known by now. */
+  /** Writes out a line's notes, as far as their names are known by now. */
   texts(): (line: Row) => string {
     const names = new Map(this.names);
     return line =>

@@ -76,7 +76,9 @@ class Orders {
     return order;
   }
 
-  /** Whether something was typed there: then nothing else is asked first. */
+  /**
+   * Whether dishes are waiting for this place: then the order opens at once, without first asking for anything else.
+   */
   has = (opening: Pick<OrderOpening, 'kind' | 'table'>): boolean =>
     !!this.all.get(nameOf(opening))?.lines.get().length;
 
@@ -92,12 +94,15 @@ class Orders {
     return tables.filter(table => !this.all.has(TABLE + table));
   }
 
-  /** Somebody else has logged in. */
+  /**
+   * To be called when somebody else has logged in: lets go of the copies, so that another tab of their user can go on
+   * with them.
+   */
   release(): void {
     for (const copy of this.copies) void copy.release();
   }
 
-  /** What became of those that nobody has answered. */
+  /** Looks what has become of orders that got no answer. */
   async look(): Promise<void> {
     await Promise.all([...this.all.values()].map(order => order.look()));
   }
@@ -105,7 +110,7 @@ class Orders {
 
 let current: Orders | undefined;
 
-/** Of the user who is logged in now. */
+/** The orders of the user who is logged in now. */
 export function orders(): Orders {
   const folder = new Folder('order');
   if (current?.folder.place === folder.place) return current;

@@ -6,8 +6,8 @@ import { GUESTS } from '../house/options';
 import type { Row } from '../house/types';
 
 /**
- * Shows what may be the one whose answer was lost, where there is something. Undefined: the user doesn't know. `of`: a table,
- * "Masa 5: "; whoever sent it may be at another one by now.
+ * Asks whether this is the order whose answer was lost; without one, whether the waiter knows that it has arrived.
+ * Undefined: he doesn't know. `of` names the order's table, "Masa 5: ", as he may be at another one by now.
  */
 export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'missing' | undefined> {
   const what = like?.urunler

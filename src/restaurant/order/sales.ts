@@ -4,7 +4,7 @@ import type { Io } from '@/framework/io';
 
 export const SALES = { list: 'rst_siparis_listele', get: 'rst_siparis_getir' };
 
-/** An order without a table, whose answer was lost: user, time and total tell it from others. */
+/** Looks for an order without a table whose answer was lost: it is known by its user, time and total. */
 export const saleTraces = (
   io: Io,
   siparisturu: 'S' | 'O',
