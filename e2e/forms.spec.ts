@@ -54,7 +54,7 @@ test('codes that nobody knows stay with their quantity, and no save forgets them
   await expect(page.getByText('KRT-001')).toBeVisible();
   await expect(page.getByText('KRT-002')).toBeVisible();
   await kaydet(app).click();
-  await expect(page.getByText(/Belgeye eklenemeyen kodlar var: 999777/)).toBeVisible();
+  await expect(page.getByText(/Belgeye eklenemeyen kodlar var:\s+999777/)).toBeVisible();
 });
 
 test('a stock card with a barcode from the server: its answer is lost, and the list tells that it is stored', async ({
