@@ -33,8 +33,9 @@ export interface Session {
 }
 
 /**
- * The outside, as all logic has it that isn't drawn: rules, roads, open records. It asks and waits, says, calls the
- * server, opens a screen and waits for its answer. Tests bring their own: `testIo` in form/testing.ts.
+ * The outside world for all code that draws nothing, such as rules and open records: it asks the user and waits,
+ * tells him something, calls the server, opens a screen and waits for its answer. Tests bring their own: `testIo` in
+ * form/testing.ts.
  */
 export interface Io {
   session(): Session;

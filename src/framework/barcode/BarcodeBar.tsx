@@ -125,7 +125,7 @@ export function BarcodeBar({
     if (p.isBehind === false) entry.current?.focus?.();
   }, [p.isBehind, entry]);
 
-  /** An answer that comes late is there the next time. */
+  /** The call is kept: if its answer comes too late for this menu, the next one has it. */
   const asked = useRef<Promise<Definition[] | undefined>>(undefined);
   async function readDefinitions(): Promise<Definition[]> {
     asked.current ??= definitions();
@@ -172,7 +172,8 @@ export function BarcodeBar({
   const { width } = useWindowDimensions();
   const room = width - EDGES - (codes ? ICON : 0);
   const fits = fitting(beside, room - (codes && hasChoice ? widthOf(name, true) : 0));
-  // Who has no scanner looks for the list of goods. The name of the codes also stands in their field.
+  // Where there is little room, the first button goes before the name of the codes: people without a scanner need the
+  // list of goods, and the name also stands in the code field.
   const isTight = beside.length > 0 && !fits.length;
   const shown = isTight ? beside.slice(0, 1) : fits;
   const more = beside.slice(shown.length);

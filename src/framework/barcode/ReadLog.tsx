@@ -38,7 +38,7 @@ function inRow([last, ...before]: readonly LoggedRead[]): string | undefined {
   return same.length ? total([last!, ...same], 'amount').toFixed() : undefined;
 }
 
-/** The rest stands among the lines. */
+/** How many reads are listed; older ones can be seen among the record's lines. */
 const SHOWN = 50;
 
 /** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
@@ -51,7 +51,7 @@ export function ReadLog({ queue, onCorrect, keys, older = true, between }: Props
   async function askFor(read: LoggedRead) {
     const amount = await askAmount({ title: read.name, text: read.unit, value: read.amount });
     if (amount === undefined || !(await areMeant([{ no: read.name, miktar: amount }]))) return;
-    // An earlier correction can have got in while it was typed, or still be on its way.
+    // While the user typed, an earlier correction may have got in, or still be on its way.
     const now = queue.reads.get().find(({ id }) => id === read.id) ?? read;
     const isChanging = queue.scans.get().some(({ entry }) => entry.corrects?.id === read.id);
     if (amount !== now.amount || isChanging) await onCorrect!(now, amount);
@@ -104,7 +104,7 @@ interface NewestProps {
 function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
   const typed = useCell(queue.typed);
   const coming = useCell(queue.scans, scans => scans.find(({ id }) => id === typed?.of)?.entry.no);
-  // Nothing is left of what was typed; a 0 counts: it was read once too often.
+  // If all digits are deleted, nothing was typed. A 0 does count: the code was read once too often.
   const type = (next: string) => queue.type(next && padText(typed?.text ?? '0', next));
   const amount = typed ? typed.text.replace('.', decimalMark()) : showNumber(read.amount);
   return (

@@ -103,7 +103,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
   const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
   const Bar = form.def.parts?.bar;
   const low = useLow();
-  // The settings can close this form together with all others: they ask first.
+  // The settings can close all open forms at once, and ask first if one of them has something to lose.
   useUnsaved(p.isUnsaved);
   const { isNew = form.isNew || form.copy } = p;
   useFirstField(() => (isNew ? firstToFill(form) : ''));
@@ -127,11 +127,12 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
     />
   );
   useEffect(() => {
-    // A browser has the pages of its lines by the time that the line may be bad.
+    // Loads the forms of the lines early: in a browser they come over the network, which may be bad when they are
+    // needed.
     for (const { form: screen } of form.def.tabs ?? [])
       void (screen && definitionOf(screen)?.catch(() => {}));
   }, [form]);
-  // What stands above the button needn't stand in the bar as well.
+  // The problem is shown above the button, so the message bar needn't show it as well.
   useEffect(() => infoPanel.takeBack(problem), [problem]);
   const others = viewOnly ? null : <Buttons form={form} onSave={onSave} />;
 
@@ -184,12 +185,15 @@ function firstToFill(form: FormModel): string {
   const first =
     empty.find(({ field, value }) => isMissing(field, value)) ??
     leads[0] ??
-    // An hour that may stay empty does.
+    // A time that needn't be filled isn't asked for.
     empty.find(({ field }) => field.widgettype !== 'time');
   return first?.name ?? '';
 }
 
-/** Why the last save failed. Once the user goes on, it is about how the form was, and no longer calls for him. */
+/**
+ * Why the last save failed. Once the user has changed something, the text is no longer red, as it is about the form
+ * as it was.
+ */
 function Problem({ form, text }: { form: FormModel; text: string }) {
   const [then] = useState(form.edited.get);
   const isOver = useCell(form.edited, now => now !== then);
@@ -298,7 +302,7 @@ const MAY_BE_SAVED =
   'Kayıt sürüyor ve tamamlanabilir. Aynısını yeniden girmeden önce listeyi kontrol edin. Çıkmak istiyor musunuz?';
 
 export function Saving({ children }: { children?: ReactNode }) {
-  // Whoever is told that it isn't saved enters it once more.
+  // If the user leaves now, we mustn't say that it isn't saved: he would enter it a second time.
   useLeaveWarning(async () => MAY_BE_SAVED);
   return (
     <View style={styles.saving} testID="form-saving">
@@ -343,7 +347,7 @@ const styles = StyleSheet.create({
   over: { color: colors.TEXTDARK },
   save: { flexGrow: 1, flexShrink: 1, minHeight: 52 },
   saveInBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
-  // They give way before the main one does.
+  // On a narrow screen these get smaller before the main button does.
   button: { minHeight: 52, flexShrink: 99 },
   waiting: {
     position: 'absolute',

@@ -3,20 +3,22 @@ import { isSame } from './template';
 import type { Form, Tie, Values } from './types';
 
 /**
- * Two laws say which value counts. What is newer stays: a rule's answer is as old as what the user did for it, so it gives way
- * to what he has done since (`isNewer` in model.ts). And of values that follow from one another the one that was given last
- * stays, while the form's tie computes the others from it (`follow`).
+ * Two rules say which value counts. First, the newer one: a rule's answer counts as old as what the user did to cause
+ * it, so it doesn't replace what he has done since (`isNewer` in model.ts). Second, of values that are tied to one
+ * another the one that was set last stays, and the tie computes the others from it (`follow`).
  */
 
-/** Who gave a value, when, and what it follows from. One without it stands as it was read, or as its form began. */
+/**
+ * Who set a value, when, and what it follows from. A value without an origin is as it was read, or as the form began.
+ */
 export interface Origin {
   by: 'user' | 'rule' | 'tie';
   /**
-   * Counts what the user does: what follows from a deed, however late, is as old as the deed. 0 is before all that, and
-   * below 0 an earlier visit.
+   * The number of the user's action that has caused the value, however late the value came. 0: before his first
+   * action; below 0: at an earlier visit.
    */
   at: number;
-  /** What the user did for it: the field, tab or button. Of a tie the value that it was computed from. */
+  /** What the user did to cause it: the field, tab or button. For a tie: the value that it was computed from. */
   from?: string;
 }
 export type Origins = Map<string, Origin>;
@@ -26,8 +28,8 @@ export const timeIn = (origins: Origins, name: string): number => origins.get(na
 const membersOf = ({ of, by = [] }: Tie): string[] => [...of, ...by];
 
 /**
- * Values of a tie that somebody has given, the latest first. What it has computed itself is none, but what another tie has
- * computed counts: an amount that came out of lira leads on to the customer's.
+ * The values of a tie that were set and not computed by this same tie, the latest first. Those that another tie has
+ * computed count as set: an amount that was computed from lira leads on to the customer's amount.
  */
 function givenIn(tie: Tie, { record }: Form, origins: Origins): string[] {
   const { of, stands = [] } = tie;
@@ -44,13 +46,16 @@ function givenIn(tie: Tie, { record }: Form, origins: Origins): string[] {
 interface Following {
   ties?: readonly Tie[];
   origins: Origins;
-  /** A record is opened: that alone computes nothing. */
+  /** The record is just being opened: that alone computes nothing. */
   opens?: boolean;
-  /** The user is about to say it himself. */
+  /** Whether the user is typing in this field: then it isn't computed. */
   isHeld?(name: string): boolean;
 }
 
-/** Computes at once what follows from changed values, in the form's own. One tie can lead to the next. */
+/**
+ * Computes the values that are tied to the changed ones, and puts them into the form. One tie can lead to the next.
+ * Answers the names of what has changed.
+ */
 export function follow(
   f: Form,
   changed: readonly string[],
@@ -67,7 +72,7 @@ export function follow(
     for (const [name, value] of Object.entries(tie.follow(f, given) ?? {})) {
       if (isHeld?.(name) || isSame(f.v[name], value)) continue;
       f.v[name] = value;
-      // It is as old as what it follows from, and that may have stood there all along.
+      // The computed value is as old as the one that it follows from, which may be as it was read.
       origins.set(name, { by: 'tie', at: timeIn(origins, from) || -1, from });
       moved.add(name);
     }
@@ -75,7 +80,10 @@ export function follow(
   return [...moved];
 }
 
-/** What a line remembers of the values that follow from one another, for whoever opens it again: that is before all he does. */
+/**
+ * What a line keeps of its origins, for the next time it is opened: there they count as older than all that the user
+ * does.
+ */
 export function remembered(
   origins: Origins,
   ties: readonly Tie[] = [],
@@ -114,7 +122,7 @@ function translated(
   );
 }
 
-/** What a copy on the device says. */
+/** The origins that a copy on the device has kept. */
 export const keptOrigins = (
   left: { origins?: Record<string, Origin> } | Earlier,
   ties: readonly Tie[] = [],

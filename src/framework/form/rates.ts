@@ -74,9 +74,9 @@ export const sharesCurrency = ({ v }: Form): boolean => {
 export const isConverted = (f: Form): boolean => f.mode !== 'View' && !sharesCurrency(f);
 
 /**
- * What moves, and what that is for the account behind it: the same in one currency, else converted at both rates. Then
- * the account's side can also be corrected on its own; that is over when an account in another currency is chosen.
- * `main`: the field that has the amount in the main currency already, to the kuruş.
+ * The amount that is paid, and the same in the currency of the account: equal if they share one, else converted at
+ * both rates. Then the account's amount can also be corrected by itself, until an account in another currency is
+ * chosen. `main`: the field that has the amount in the main currency already, to the kuruş.
  */
 export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main?: string): Tie => ({
   of: [own, theirs, '_key_sis_doviz', ACCOUNT],
@@ -97,7 +97,7 @@ export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main
   },
 });
 
-/** Both sides in the main currency, for lines that don't show them. */
+/** Debit and credit in the main currency, for lines that don't show them. */
 export const localSides: Tie = {
   of: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   by: ['dovizkuru'],
@@ -108,8 +108,8 @@ export const localSides: Tie = {
 };
 
 /**
- * What other rates, or an account in another currency, make of a line, as its own form would: what was given last stays.
- * @param ties all that its form has
+ * Computes a line with other rates, or for an account in another currency, as the line's own form would: the amount
+ * that was set last stays.
  */
 export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie[]): Values {
   const v = { ...line, ...rates };
@@ -137,13 +137,13 @@ export const atPar = (f: Form, currency = '_key_sis_doviz', rate = 'dovizkuru'):
   isMain(f, currency) || Math.trunc(Number(f.v[`$${rate}`])) === 1;
 
 interface RateOptions {
-  /** The day whose rate it is; one that has still to be asked for is waited for. */
+  /** The day whose rate counts. It can be a promise. */
   day?: (f: Form, io: Io) => unknown;
   /** Company parameter that chooses among a day's rates. */
   parameter?: string;
   /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
   by?: Rule['by'];
-  /** The form has the day itself: another one brings another rate too. */
+  /** The form has the day as a field of its own: when it changes, the rate is fetched again. */
   dated?: true;
 }
 
@@ -160,9 +160,9 @@ const UNKNOWN = 'Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.';
 const ACCOUNT_UNKNOWN = 'Cari dövizinin kuru bulunamadı. Cari tutarını kendiniz yazın.';
 
 /**
- * The rate of a currency. The one before belongs to another currency or day: it is gone at once, and a save waits for the
- * new one, or for one that the user types. `stays`: until then the stored rate counts. `anew`: the currency is another one,
- * and whatever was typed beside the old one is no rate of it.
+ * Fetches the rate of a currency. The old rate belongs to another currency or day, so it is removed at once, and a
+ * save waits for the new one or for one that the user types. `stays`: the stored rate counts until the new one is
+ * there. `anew`: the currency has changed, so even a rate that the user has typed is replaced.
  */
 function fetched(
   f: Form,
@@ -185,7 +185,7 @@ function fetched(
   return stays ? { later } : { ...to(null), anew, later };
 }
 
-/** A currency that is chosen, or that another rule sets, brings its rate. A stored rate stays. */
+/** Fetches the rate when a currency is chosen, or set by another rule. A stored rate stays. */
 export const rateOf = (
   currency: string,
   rate: string,

@@ -119,7 +119,7 @@ const PERIOD = 'donem';
 /** What scanners type: only digits, and more of them than other numbers have. */
 const CODE = /^\d{8,}$/;
 
-/** One open list (or one tab of it): its query, its rows and the only road on which pages arrive. */
+/** One open list (or one tab of it): its query and its rows. All pages of rows come in through it. */
 export class ListModel {
   /** Whoever shows the list follows this. */
   readonly shown: Cell<ListState>;

@@ -2,7 +2,10 @@ import { useCell } from '@/core/cell';
 import { Overdue } from '../form/FormScreen';
 import type { EditingSession } from './editingSession';
 
-/** A call that is on its way to a session can't be left alone: what comes next would count on its answer. */
+/**
+ * Says that the server hasn't answered yet. The user can't stop waiting here: the next call would build on the
+ * missing answer.
+ */
 export const SessionOverdue = ({ session }: { session: EditingSession }) => (
   <Overdue waits={useCell(session.shown, state => state.busy > 0)} />
 );

@@ -8,8 +8,9 @@ const RATE = 'dovizkuru';
 const FREE = ['text', 'note', 'txe', 'keyedit'];
 
 /**
- * Fields whose values the server holds. They show what it has made of all that was entered, but for a field whose own change
- * is still on its way: that one keeps what was typed, however long the answers take and in whatever order they come.
+ * Fields whose values the server holds. They show what the server has made of all that was entered. Only a field
+ * whose own change is still on its way keeps what was typed, however long the answers take and in whatever order they
+ * come.
  */
 export class LiveFields {
   /** The last change of each field, on its way or done. */
@@ -31,11 +32,12 @@ export class LiveFields {
         set: Object.fromEntries(Object.entries(this.read()).filter(([name]) => !this.isOwn(name))),
       }),
     },
-    // Another currency has another rate. Whoever knows it needn't wait for the server's.
+    // The old rate doesn't fit a new currency. It is removed at once, so that the user can type one without waiting
+    // for the server's.
     { on: CURRENCY, run: ({ v }) => (RATE in v ? { set: { [RATE]: null } } : undefined) },
   ];
 
-  /** The server hasn't heard yet what the user wants there. */
+  /** Whether the user has changed the field and the server doesn't know it yet. */
   private isOwn = (name: string): boolean =>
     !!this.form()?.unheard.get().includes(name) || !!this.form()?.soughtIn(name);
 
@@ -48,8 +50,9 @@ export class LiveFields {
   }
 
   /**
-   * The server may make much of a record, such as an account with its currency. So what was changed after a code was typed
-   * waits until its record has gone out, as it would have on a good network.
+   * When a record is chosen by its code, the server may set other fields from it, such as the currency from an
+   * account. So changes that the user has made after typing a code wait until its record was sent; else they would be
+   * replaced.
    */
   private turnOf(field: string): Promise<unknown> | undefined {
     const since = this.form()?.timeOf(field) ?? 0;
@@ -64,8 +67,9 @@ export class LiveFields {
   }
 
   /**
-   * What goes out again for want of an answer must not come after something newer, and replace it: a typed rate would give way
-   * to that of its currency, an amount to its price. Only a text makes nothing of the others.
+   * Changes are sent one after the other. If one were repeated for want of an answer after a newer one was sent, it
+   * could replace that: a typed rate by that of its currency, an amount by that of its price. Only texts affect no
+   * other field, and need not wait.
    */
   private inOrder(field: string, work: () => Promise<unknown>): Promise<unknown> {
     const lane = FREE.includes(this.form()?.widget(field) ?? '') ? field : '';

@@ -73,7 +73,7 @@ export class OpenItem {
           run: (_form, _io, { field, value }) =>
             this.live.send(field, async () => {
               const isNumber = this.form.widget(field) === 'numeric';
-              // An emptied number means nothing to the server: the old one comes back.
+              // The server takes no empty number: the old one comes back.
               if (isNumber && (value === null || value === '' || value === undefined)) return;
               this.isChanged = true;
               await beforeChange?.(field, value, edit.item ?? {});
