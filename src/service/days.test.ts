@@ -431,5 +431,5 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...log, ...new Set(wrong)].join('\n'));
 }
 
-// On the last one the app was closed over the message that a new form had arrived.
-walkDays('each form has its own signature once', walk, 24, [4052]);
+// The app was closed over the message that a new form had arrived, and while that was opened to be changed.
+walkDays('each form has its own signature once', walk, 24, [4052, 21014]);

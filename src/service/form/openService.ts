@@ -412,14 +412,20 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.io.say(SINCE, 'Warning');
     this.sent = undefined;
     if (this.signed) this.signed = { ...this.signed, stays: 1 };
-    await this.draft?.forget();
+    // What an earlier visit has left stays until it stands in the stored form.
+    const { draft } = this;
+    this.draft = undefined;
     this.props = { ...this.props, mod: 'Modify', isDataCopy: false, data: record };
     await this.load(now => ({
       ...this.about(),
       waiting: [],
       form: sinceThen(form, shownRecord(now), { ...sent, at: 0 }),
     }));
-    if (this.form) await this.store(this.form);
+    if (!this.form) draft?.release();
+    else {
+      await draft?.forget();
+      await this.store(this.form);
+    }
     return true;
   }
 
