@@ -1,8 +1,8 @@
 import { documentKinds } from '@/core/documentKinds';
 
 /**
- * The kinds of cash slips, by the code that a slip carries as `turu`. Whatever a company's cashier finds missing or too
- * much in a slip is put right here and nowhere else.
+ * The kinds of cash slips, by the code that a slip carries as `turu`. Which fields a kind of slip has stands
+ * here; what depends on what is typed, in `look` of Scf3101.ts.
  */
 export interface SlipKind {
   name: string;
