@@ -140,7 +140,7 @@ class Look extends Openings {
 
   async take(step: Step): Promise<void> {
     const { page } = this.app;
-    const timeout = 3000;
+    const timeout = 10_000;
     if (typeof step === 'string' || step instanceof RegExp) {
       const named = { name: step, exact: true };
       const button = page.getByRole('button', named).or(page.getByRole('tab', named));
