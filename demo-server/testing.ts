@@ -73,12 +73,14 @@ export function walkDays(
 }
 
 const now = Date.now.bind(Date);
-let minutes = 0;
-/** What got lost before doesn't arrive any more. A server whose clock stands still has to be moved on as well. */
-export function aMinutePasses(): void {
-  minutes++;
-  jest.spyOn(Date, 'now').mockImplementation(() => now() + minutes * 60_000);
+let passed = 0;
+/** A server whose clock stands still has to be moved on as well. */
+export function secondsPass(seconds: number): void {
+  passed += seconds;
+  jest.spyOn(Date, 'now').mockImplementation(() => now() + passed * 1000);
 }
+/** What got lost before doesn't arrive any more. */
+export const aMinutePasses = (): void => secondsPass(60);
 
 const never = new Promise<never>(() => {});
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));

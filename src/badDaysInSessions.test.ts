@@ -1,5 +1,5 @@
 import { navigation } from '@/core/navigation';
-import type { Call, Outcome } from '@/core/webservice';
+import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
 import { valueName } from '@/framework/form/template';
@@ -10,7 +10,7 @@ import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenService } from '@/service/form/openService';
 import type { Fault } from '../demo-server/switches.ts';
-import { aMinutePasses, company, savingDays } from '../demo-server/testing.ts';
+import { aMinutePasses, company, savingDays, secondsPass } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
 // A killed app holds no names.
@@ -262,6 +262,27 @@ describe.each(kinds)('$name', kind => {
     aMinutePasses();
     serial = there.later();
     for (let others = 0; others < 30; others++) await (await begun(kind)).record.save();
+    const before = rows(kind).length;
+    await record.save();
+    expect([closed(), rows(kind).length - before]).toEqual([true, 0]);
+  });
+
+  test('one without an answer is found in a minute in which colleagues store more than a page of others', async () => {
+    const { today, send } = moody(kind);
+    const { record, closed } = await begun(kind, send);
+    today.kind = 'cut';
+    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    await record.save();
+    const [{ _key, _cdate }] = rows(kind) as [Values];
+    secondsPass(20);
+    there.at(`${_cdate.slice(0, 16)}:20`);
+    const colleague = there.another();
+    const { names } = record.session;
+    for (let others = 0; others < 55; others++) {
+      const copy = { ...kind.fresh.parameters, [names.openKey]: _key, copy_mode: true };
+      const { _key: session } = resultOf<Values>(colleague(names.open, copy))!;
+      colleague(names.end, { [names.key]: session, islem_tipi: names.save });
+    }
     const before = rows(kind).length;
     await record.save();
     expect([closed(), rows(kind).length - before]).toEqual([true, 0]);
