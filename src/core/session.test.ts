@@ -132,25 +132,57 @@ describe('the way in', () => {
     expect(data.firma_adi).toBe('Ege');
   });
 
-  test('who asks for the login again isn’t kept out by the first one, whose answer comes late', async () => {
-    let open = 0;
-    const answer = async (method: string): Promise<object> => {
-      if (method === methods.logout) open--;
+  /** A server that lets a user in once; what it says of it takes `ms`. */
+  function lettingInOnce(ms: number) {
+    const server = { open: '' };
+    let serial = 0;
+    const answer = async (method: string, session_id: unknown): Promise<unknown> => {
+      if (method === methods.logout && session_id === server.open) server.open = '';
       if (method !== 'login') return replies[method] ?? { code: 200, msg: 'server', result: [] };
-      if (open) return { code: 401, msg: 'ALREADY_CONNECTED' };
-      open++;
-      await new Promise(resolve => setTimeout(resolve, 3000));
-      return replies.login as object;
+      if (server.open) return { code: 401, msg: 'ALREADY_CONNECTED' };
+      const msg = `S${++serial}`;
+      server.open = msg;
+      await new Promise(resolve => setTimeout(resolve, ms));
+      return { code: 200, msg };
     };
     global.fetch = jest.fn(async (_url: string, init?: { body?: string }) => {
       if (!init?.body) return {};
-      const reply = await answer(Object.keys(parseJson(init.body) as object)[0]!);
+      const asked = parseJson(init.body) as Record<string, { session_id?: string }>;
+      const [method, args] = Object.entries(asked)[0]!;
+      const reply = await answer(method, args.session_id);
       return { status: 200, text: async () => toJson(reply) };
     }) as never;
+    return server;
+  }
+
+  test('who asks for the login again isn’t kept out by the first one, whose answer comes late', async () => {
+    const server = lettingInOnce(3000);
     expect(await enter(1000)).toBe('waits');
     cancelLogin();
     expect(await enter(10_000)).toBe('menu');
-    expect(open).toBe(1);
+    expect(server.open).toBe(data.session_id);
+  });
+
+  test('who was killed is let in again without a question, unless a colleague has his login', async () => {
+    const server = lettingInOnce(0);
+    const killed = () => data.setLogoutDefaultObject();
+    expect(await enter(1000)).toBe('menu');
+    killed();
+    expect(await enter(1000)).toBe('menu');
+    expect(server.open).toBe(data.session_id);
+    killed();
+    server.open = 'colleague';
+    expect(await enter(1000)).toBe('connected');
+    expect(server.open).toBe('colleague');
+  });
+
+  test('who asks again for what belongs to his session isn’t logged in anew', async () => {
+    answering({ [methods.firmaDonem]: undefined });
+    expect(await enter(10_000)).toBe('waits');
+    const heard = answeringIn(100);
+    expect(await enter(1000)).toBe('menu');
+    expect(heard).not.toContain('login');
+    expect(heard).not.toContain(methods.logout);
   });
 
   /** What the server hears, each answered after `ms`. */

@@ -16,6 +16,7 @@ import { methods } from './methods';
 import { anythingUnsaved, navigation } from './navigation';
 import { type Dictionary, translate } from './translate';
 import {
+  beginSession,
   mayBeDone,
   noteFailure,
   type Outcome,
@@ -70,8 +71,8 @@ const LOGOUT_MS = 5000;
 
 /** Counts the attempts to log in: an answer to an earlier one is nobody's any more. */
 let attempt = 0;
-/** An attempt has opened a session and is still loading what belongs to it. */
-let entering = false;
+/** What the server said to an attempt that has opened a session and is still loading what belongs to it. */
+let entering: WsReply | undefined;
 
 /** Whether the member code leads to a server, before any password is sent there. However late, an answer counts. */
 async function serverAnswers(uye_kodu: string): Promise<boolean> {
@@ -100,17 +101,28 @@ async function othersClosed(): Promise<void> {
   while (underWay.size && Date.now() < until) await new Promise(resolve => setTimeout(resolve, 100));
 }
 
-/** An attempt that was given up may be answered only now: its session is no reason to keep the user out. */
+/** Who was killed couldn't close his session. Another's, of the same name, stays. */
+async function closeKilled(): Promise<void> {
+  const [server, id] = (await credentials.session.get())?.split(' ') ?? [];
+  if (id && server === serverUrl(data.uye_kodu)) endSession(id);
+}
+
+/** A session of this app that nobody uses is no reason to keep the user out: one given up may be opened only now. */
 async function openDoor(endOther: boolean, mine: number): Promise<Outcome> {
   await left;
   const outcome = await track(sendLogin(endOther));
   const isConnected = outcome.state === 'refused' && outcome.reply.msg === 'ALREADY_CONNECTED';
-  if (!isConnected || !underWay.size) return outcome;
+  if (!isConnected || mine !== attempt) return outcome;
+  await closeKilled();
+  if (!underWay.size) return outcome;
   await othersClosed();
   return mine === attempt ? track(sendLogin(endOther)) : outcome;
 }
 
-/** @param onAnswer hears of each answer on the way: the server is there, though more has to come */
+/**
+ * Asked again while it waits, it goes on with the session that is open already.
+ * @param onAnswer hears of each answer on the way: the server is there, though more has to come
+ */
 export async function login(form: LoginForm, onAnswer: () => void = () => {}): Promise<LoginStep> {
   const mine = ++attempt;
   /** Asked after each answer. */
@@ -118,6 +130,23 @@ export async function login(form: LoginForm, onAnswer: () => void = () => {}): P
     if (mine === attempt) onAnswer();
     return mine !== attempt;
   };
+  const refusal = entering ? undefined : await connect(form, mine, isGivenUp);
+  if (refusal) return refusal;
+
+  onAnswer();
+  const step = await readable(() => enter(form, entering!, isGivenUp), 'failed');
+  if (mine !== attempt) return 'failed';
+  if (step === 'failed') cancelLogin();
+  entering = undefined;
+  return step;
+}
+
+/** Opens a session, or tells why the login leads no further. */
+async function connect(
+  form: LoginForm,
+  mine: number,
+  isGivenUp: () => boolean,
+): Promise<LoginStep | undefined> {
   if (!(await webservice.networkState())) return 'failed';
   const answers = await serverAnswers(form.uye_kodu);
   if (isGivenUp()) return 'failed';
@@ -137,16 +166,9 @@ export async function login(form: LoginForm, onAnswer: () => void = () => {}): P
   const outcome = await openDoor(form.disconnect || Boolean(form.endOther), mine);
   const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
-
-  const { reply } = outcome as { reply: WsReply };
-  data.session_id = String(reply.msg);
-  entering = true;
-  onAnswer();
-  const step = await readable(() => enter(form, reply, isGivenUp), 'failed');
-  if (mine !== attempt) return 'failed';
-  if (step === 'failed') cancelLogin();
-  entering = false;
-  return step;
+  entering = (outcome as { reply: WsReply }).reply;
+  beginSession(entering);
+  return undefined;
 }
 
 /** An answer of the wrong kind ends the step: the user hears of it and can try again. */
@@ -206,7 +228,7 @@ async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean):
 export function cancelLogin(): void {
   attempt++;
   if (!entering) return;
-  entering = false;
+  entering = undefined;
   endSession(data.session_id);
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
@@ -233,7 +255,7 @@ export async function loginDemo(endOther = false): Promise<LoginStep> {
   const refusal = refusalOf(outcome, mine);
   if (refusal) return refusal;
   const { reply } = outcome as { reply: WsReply };
-  data.session_id = String(reply.msg);
+  beginSession(reply);
   infoPanel.removeLogs();
   infoPanel.updatePanel('Demo sisteme giriş yapıldı.', 'Success');
   await updateApp(reply);

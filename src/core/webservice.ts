@@ -1,3 +1,4 @@
+import { credentials } from '@/platform/credentials';
 import { causeOf, isHasNetwork } from '@/platform/network';
 import { appinfo } from './appinfo';
 import { connection } from './connection';
@@ -496,6 +497,12 @@ export const sendLogin = (
   );
 };
 
+/** The session that a login has opened. The device notes it with its server: who is killed can't close it any more. */
+export function beginSession({ msg }: WsReply): void {
+  data.session_id = String(msg);
+  void credentials.session.set(`${serverUrl(data.uye_kodu)} ${msg}`).catch(() => {});
+}
+
 async function renew(): Promise<void> {
   connection.change({ connectionLostFlag: false });
   const outcome = await sendLogin(takesBack, { silent: true });
@@ -503,7 +510,7 @@ async function renew(): Promise<void> {
   if (outcome.state === 'unknown') takesBack ||= !outcome.unsent;
   else if (outcome.state === 'done') {
     takesBack = false;
-    data.session_id = String(outcome.reply.msg);
+    beginSession(outcome.reply);
     data.sessionSerial++;
     await webservice.getFirmaDonem();
   } else if (isCode(outcome.reply, 401) && outcome.reply.msg !== 'ALREADY_CONNECTED') {

@@ -5,6 +5,7 @@ import { uuid } from 'expo';
 import * as SecureStore from 'expo-secure-store';
 
 const PASSWORD = 'nuv.password';
+const SESSION = 'nuv.session';
 const SECRET = 'nuv.device';
 
 let secret: Promise<string> | undefined;
@@ -30,6 +31,16 @@ export const credentials = {
   },
   set: (password: string): Promise<void> => SecureStore.setItemAsync(PASSWORD, password),
   remove: (): Promise<void> => SecureStore.deleteItemAsync(PASSWORD),
+
+  /** The latest session, for the app that is started after this one was killed. */
+  session: {
+    get: (): Promise<string | undefined> =>
+      SecureStore.getItemAsync(SESSION).then(
+        text => text ?? undefined,
+        () => undefined,
+      ),
+    set: (text: string): Promise<void> => SecureStore.setItemAsync(SESSION, text),
+  },
 
   /** A key for a purpose: always the same on this device, and another one on every other. Rejects when it can't be had now. */
   async keyFor(purpose: string): Promise<Uint8Array> {

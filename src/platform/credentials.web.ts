@@ -4,6 +4,7 @@ import { utf8ToBytes } from '@noble/hashes/utils.js';
 import { inDatabase } from './database';
 
 const SECRET = 'secret';
+const SESSION = 'session';
 
 /** One that can be used and not read, where the browser has such: pages without a secure address get plain bytes. */
 type Secret = CryptoKey | Uint8Array<ArrayBuffer>;
@@ -36,6 +37,12 @@ export const credentials = {
   get: async (): Promise<string | undefined> => undefined,
   set: async (_password: string): Promise<void> => {},
   remove: async (): Promise<void> => {},
+
+  /** Outlives a reload, and is gone with its tab: another tab's session may be in use. */
+  session: {
+    get: async (): Promise<string | undefined> => sessionStorage.getItem(SESSION) ?? undefined,
+    set: async (text: string): Promise<void> => sessionStorage.setItem(SESSION, text),
+  },
 
   async keyFor(purpose: string): Promise<Uint8Array> {
     secret ??= readSecret().catch(error => {

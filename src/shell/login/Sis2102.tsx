@@ -91,10 +91,7 @@ export function Sis2102() {
 
   async function run(attempt: (onAnswer: () => void) => Promise<LoginStep>) {
     const mine = ++attempts.current;
-    again.current = () => {
-      cancelLogin();
-      void run(attempt);
-    };
+    again.current = () => void run(attempt);
     Keyboard.dismiss();
     setProblem('');
     setWaits(1);
