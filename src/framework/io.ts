@@ -4,6 +4,7 @@ import type { AlertType } from '@/core/enums';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { latestDay } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type Call, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -13,6 +14,8 @@ import { lookupsSettled } from '@/ui/lookup/lookup';
 /** Defaults of the company and the user. */
 export interface My {
   today: string;
+  /** What new slips are dated: today, or the last day of books that are over. */
+  day: string;
   /** The user as a lookup value. */
   user?: Record<string, any>;
   branch: unknown;
@@ -81,6 +84,7 @@ const session = (): Session => ({
   par: key => zxcommon.getScreenParameterValue(key.split('.')[0]!, key),
   my: {
     today: today(),
+    day: latestDay(),
     user: data.kullaniciDict,
     branch: data.ontanimli_sube_key,
     salesPerson: data.ontanimli__key_scf_satiselemani,
@@ -122,11 +126,15 @@ export const outside: Io = {
 };
 
 /** The same for another period than the session's: what a list of last year opens belongs to last year. */
-export const inPeriod = <W extends Pick<Io, 'call' | 'open'>>(io: W, donem_kodu?: number): W =>
+export const inPeriod = <W extends Pick<Io, 'call' | 'open' | 'session'>>(io: W, donem_kodu?: number): W =>
   donem_kodu === undefined
     ? io
     : {
         ...io,
+        session() {
+          const session = io.session();
+          return { ...session, my: { ...session.my, day: latestDay(session.my.today, donem_kodu) } };
+        },
         call: (method, args, options) => io.call(method, { donem_kodu, ...args }, options),
         open: (screen, props) => io.open(screen, { donem_kodu, ...props }),
       };

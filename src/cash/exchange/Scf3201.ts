@@ -1,4 +1,3 @@
-import { latestDay } from '@/core/period';
 import { defineForm } from '@/framework/form/define';
 import { headRate, isMain, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form } from '@/framework/form/types';
@@ -18,7 +17,7 @@ export const Scf3201 = defineForm({
   template: ['scf3201', 'SHS'],
   api: 'scf_doviz_islem',
   clears: ['fisno', 'belgeno'],
-  first: f => ({ tarih: latestDay(f.my.today), aciklama: 'Döviz İşlemi' }),
+  first: f => ({ tarih: f.my.day, aciklama: 'Döviz İşlemi' }),
   look: f => ({
     ...each('tarih saat', { clear: false }),
     ...each('_key_scf_kasa _key_scf_carikart', { must: true }),

@@ -1,4 +1,5 @@
 import { changes } from '@/core/changes';
+import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -124,6 +125,18 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   await kept(false);
   await document.leave();
   expect(ask).not.toHaveBeenCalled();
+});
+
+test.each<[string, Partial<DocumentProps>]>([
+  ['entered', { mod: 'New' }],
+  ['copied', { mod: 'Modify', isDataCopy: true, data: there.find('scf_fatura', 'turu', '3') }],
+])('an invoice that is %s in last year’s books is of their last day', async (_, props) => {
+  const { donem_bitis_tarihi } = data;
+  data.donem_bitis_tarihi = '2025-12-31';
+  const { document } = await open({ ...props, parameters: { sifType: 'FAT', sifTur: '3' } });
+  data.donem_bitis_tarihi = donem_bitis_tarihi;
+  expect([document.session.document!.tarih, document.isTouched]).toEqual(['2025-12-31', false]);
+  await document.leave();
 });
 
 test('of what goes back no more than was sold is taken, also after the app was closed', async () => {

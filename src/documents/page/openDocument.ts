@@ -182,6 +182,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** What a new document starts with, beside the server's own defaults. */
   protected async preset(): Promise<boolean> {
     const { of, session, road } = this;
+    const { day } = road.io.session().my;
+    // The server dates it today, also in books that are over.
+    if (isUnsaved(of) && String(session.document!.tarih).slice(0, 10) > day)
+      await steady(road, () => session.change('tarih', day, {}, undefined, true));
     if (of.mode !== 'New') return true;
     const { parameters } = of;
     const codes = data.ontanimliyetkikodlari;

@@ -1,4 +1,5 @@
 import { keyOf } from '@/core/keys';
+import { latestDay } from '@/core/period';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';
@@ -40,6 +41,7 @@ const isOutcome = (value: any): value is Outcome => ['done', 'refused', 'unknown
 const answerOf = (given: unknown, args: unknown) => (typeof given === 'function' ? given(args) : given);
 
 export function testIo(around: Surroundings = {}): Io & Told {
+  const today = '2026-03-01';
   const told: Told = { calls: [], said: [], asked: [] };
   return {
     ...told,
@@ -47,7 +49,8 @@ export function testIo(around: Surroundings = {}): Io & Told {
       may: right => !around.rights || around.rights.includes(right),
       par: key => around.parameters?.[key],
       my: {
-        today: '2026-03-01',
+        today,
+        day: latestDay(today),
         user: { _key: 1 },
         branch: 0,
         salesPerson: 0,

@@ -1,7 +1,6 @@
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
-import { latestDay } from '@/core/period';
 import { isRegistered } from '@/core/registry';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
@@ -187,13 +186,13 @@ export const startSalesPerson = (parameter?: string): Rule => ({
 
 /** An opening voucher stands at the year's first moment. */
 export const openingMoment = (f: Form): Values => ({
-  tarih: `${latestDay(f.my.today).slice(0, 4)}-01-01`,
+  tarih: `${f.my.day.slice(0, 4)}-01-01`,
   saat: '00:00:00',
 });
 
 /** The day and the user's defaults for a new voucher. `group` names the kind of its authority codes. */
 export const firsts = (f: Form, group?: number): Values => ({
-  tarih: latestDay(f.my.today),
+  tarih: f.my.day,
   _key_sis_seviyekodu: group === undefined ? undefined : f.my.authority(group),
   _key_sis_ust_islem_turu: f.my.operation,
 });
