@@ -111,7 +111,7 @@ export async function draw(
   const png = await sign(about);
   if (!png) return false;
   Object.assign(signed, { about, total, png, sent: undefined, stays: undefined });
-  await settle(io, old, 0);
+  await leaveOnServer(io, old, 0);
   return true;
 }
 
@@ -155,10 +155,15 @@ export async function store(
 }
 
 /**
- * It is clear how many of it belong on the server, however often it was sent. What can't be taken back now, or can still arrive,
- * is left to the next visit.
+ * Takes back all of this signature that the server has, or all but one, however often it was sent. What can't be taken back
+ * now, or can still arrive, is left to the next visit.
  */
-export async function settle(io: Io, signed: Signed, wanted: 0 | 1, draft = startDraft()): Promise<void> {
+export async function leaveOnServer(
+  io: Io,
+  signed: Signed,
+  wanted: 0 | 1,
+  draft = startDraft(),
+): Promise<void> {
   const { sent, stays = wanted } = signed;
   if (!sent) return draft.forget();
   await keeper(signed, draft)({ stays });
@@ -216,13 +221,13 @@ async function lackOf(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>):
   const fate = await bring(io, sign, signed, keep);
   if (fate?.state === 'refused') {
     io.say([...fate.reasons], 'Error');
-    await settle(io, { ...signed }, 0);
+    await leaveOnServer(io, { ...signed }, 0);
     await keep({ png: undefined, sent: undefined });
   }
   if (fate?.state === 'refused' || fate?.state === 'stopped') return 'unsigned';
   if (fate && fate.state !== 'stored') return 'unsent';
   if (fate?.reply.msg) io.say(fate.reply.msg, 'Success');
-  void settle(io, signed, fate ? 1 : 0, draft);
+  void leaveOnServer(io, signed, fate ? 1 : 0, draft);
   return undefined;
 }
 
@@ -286,8 +291,8 @@ export async function finishSigning(io: Io, sign: Sign): Promise<void> {
   for (const { draft } of await Draft.find('service signature loose')) await draft.forget();
   for (const { draft, head, state } of await Draft.find<Signed>(KIND)) {
     if (state === 'damaged') await draft.forget();
-    else if (head.stays !== undefined) await settle(io, head, head.stays, draft);
-    else if (hasKey(head.from)) await settleAhead(io, head, draft);
+    else if (head.stays !== undefined) await leaveOnServer(io, head, head.stays, draft);
+    else if (hasKey(head.from)) await endAhead(io, head, draft);
     else await goOn(io, sign, head, draft);
   }
 }
@@ -297,20 +302,20 @@ export async function dropEarlier(io: Io, row: Row): Promise<void> {
   for (const { draft, head } of await Draft.find<Signed>(KIND)) {
     const isBehind =
       hasKey(head.from) && sameKey(head.from, keyOf(row[STEP])) && sameKey(head.form, row._key);
-    if (isBehind) await settle(io, head, 0, draft);
+    if (isBehind) await leaveOnServer(io, head, 0, draft);
     else draft.release();
   }
 }
 
 /** A signature that went ahead of its form: whether that has followed. */
-async function settleAhead(io: Io, signed: Signed, draft: Draft<Signed>): Promise<void> {
+async function endAhead(io: Io, signed: Signed, draft: Draft<Signed>): Promise<void> {
   const find = async () => {
     const row = await rowNow(io, signed.form, { silent: true });
     return row === undefined ? undefined : { own: row && sameKey(row[STEP], signed.from) ? [] : [{}] };
   };
   const { state } = await whatBecame(signed.sent ?? { at: 0 }, { find });
   if (state === 'unknown') return draft.release();
-  await settle(io, signed, state === 'stored' ? 1 : 0, draft);
+  await leaveOnServer(io, signed, state === 'stored' ? 1 : 0, draft);
   const text = `${signed.about}\n${translate._('Süreç değişmedi, imzası geri alındı.')}`;
   if (state === 'missing') await io.ask(TITLE, text, ['Tamam'], 'Warning');
 }

@@ -44,10 +44,10 @@ import { rowNow } from '../row';
 import {
   draw,
   dropEarlier,
+  leaveOnServer,
   overGlass,
   type Sign,
   type Signed,
-  settle,
   signLater,
   signStored,
   store,
@@ -328,7 +328,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   /** One that may have been stored keeps its signature. */
   protected override async declined({ signed }: KeptMore, isUnsure: boolean): Promise<void> {
-    if (signed && !isUnsure) await settle(this.road.io, this.leftOf(signed), 0);
+    if (signed && !isUnsure) await leaveOnServer(this.road.io, this.leftOf(signed), 0);
   }
 
   // ---- while it is open ---------------------------------------------------------------------------
@@ -440,7 +440,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async finished(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { io } = this.road;
     const signedStep = this.signedStep();
-    if (this.signed) void settle(io, this.signed, 1);
+    if (this.signed) void leaveOnServer(io, this.signed, 1);
     void dropEarlier(io, { ...this.session.opened, _key: this.storedKey });
     this.signed = undefined;
     sayWarnings(io, reply);
@@ -530,7 +530,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.keep();
     // Who comes back to the form must not use it.
     await this.draft?.settled();
-    await settle(this.road.io, signed, 0);
+    await leaveOnServer(this.road.io, signed, 0);
   }
 
   /** Without a login no signature can be taken back: the next visit does it. */

@@ -14,10 +14,10 @@ import {
   draw,
   dropEarlier,
   keeper,
+  leaveOnServer,
   overGlass,
   type Sign,
   type Signed,
-  settle,
   startDraft,
 } from '../signature';
 import type { Work } from './askWork';
@@ -162,7 +162,7 @@ export async function changeProcess(
     await keep({ sent });
   }
   const isMoved = fate.state === 'stored';
-  const settled = settle(io, signed, isMoved ? 1 : 0, draft);
+  const settled = leaveOnServer(io, signed, isMoved ? 1 : 0, draft);
   if (isMoved) return true;
   await settled;
   const reasons = fate.state === 'refused' ? fate.reasons : [];
