@@ -4,7 +4,9 @@
  */
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
-import { type FormCase, saveInTest } from '@/framework/form/testing';
+import { data } from '@/core/data';
+import { OpenForm } from '@/framework/form/open';
+import { type FormCase, saveInTest, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
@@ -45,3 +47,14 @@ test.each(cases.map(one => [one.form, one.does, one] as const))('%s: %s', async 
   expect(open.problem.get()).toBe('');
   expect({ ...body, ...one.body }).toEqual(body);
 });
+
+test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(
+  '%s: in last year’s books a new slip is of their last day',
+  async name => {
+    const year = jest.replaceProperty(data, 'donem_bitis_tarihi', '2025-12-31');
+    const open = new OpenForm(forms.get(name)!, { mod: 'New' }, testIo({ server }), () => {});
+    await open.load();
+    year.restore();
+    expect(open.form!.v.tarih).toBe('2025-12-31');
+  },
+);
