@@ -6,8 +6,12 @@ import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
 import { track } from '@/ui/lookup/lookup';
+import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { type DocumentProps, OpenDocument } from './openDocument';
+
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 test('all that a document of last year asks the server is about last year', async () => {
   const call = jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'unknown' });
@@ -47,9 +51,13 @@ describe('an order that becomes an invoice', () => {
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
   const invoice = () => open({ mod: 'New', data: order, parameters });
 
-  test('is taken over again when the login drops meanwhile', async () => {
-    there.fault({ kind: 'lost', method: 'tsifm_fis_aktar' });
-    const { document } = await invoice();
+  test.each<[string, Fault['kind']]>([
+    ['is taken over again when the login drops meanwhile', 'lost'],
+    ['is taken over once when the browser asks for it twice', 'closed'],
+  ])('%s', async (_, kind) => {
+    there.fault({ kind, method: 'tsifm_fis_aktar' });
+    const { document, ask } = await invoice();
+    expect(ask).not.toHaveBeenCalled();
     expect(document.session.lines).toHaveLength(order.kalemsayisi);
     expect(document.session.document!._key_scf_carikart.carikartkodu).toBe(order.__carikartkodu);
     await document.leave();

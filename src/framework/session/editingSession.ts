@@ -4,6 +4,7 @@ import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { type Call, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
+import { sendsAgain } from '@/platform/network';
 import { same } from '../delivery/same';
 import { alignLines, markOf, reserveIds } from './align';
 import { ItemEdit, type PushVerb } from './itemEdit';
@@ -552,7 +553,15 @@ export class EditingSession {
    * up to date when the call has its turn.
    */
   run = (method: string, fields: Row, takes: Takes, before?: Map<LineId, Row>): Promise<Outcome<any>> =>
-    this.bringIn(before, () => this.send({ method, fields, takes }));
+    this.bringIn(before, async () => {
+      const step = { method, fields, takes };
+      const outcome = await this.send(step);
+      if (outcome.state !== 'refused' || !sendsAgain) return outcome;
+      // Browsers can send a call twice: then the second is refused because the first has brought it in.
+      this.doubt ??= { step, document: this.document, outcome };
+      await this.ready();
+      return this.wasDone(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
+    });
 
   addLines = (list: Row[], before?: Map<LineId, Row>) =>
     this.bringIn(before, () =>
