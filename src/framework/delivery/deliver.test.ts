@@ -55,12 +55,24 @@ test.each<[string, Traces | undefined, string, number]>([
   expect([(await deliver(of)).state, sent.mock.calls.length]).toEqual([state, times]);
 });
 
-test('a save that meets a lost login isn’t stored, and the try before it is still looked for', async () => {
-  const before = { at: Date.now() - 1000 };
-  const { of, marks } = delivery([dropped], async () => ({ own: [] }), { before });
-  expect(await deliver(of)).toMatchObject({ state: 'refused', reasons: ['Oturum'] });
-  expect(marks.at(-1)).toEqual(before);
-});
+test.each<[string, Outcome]>([
+  ['meets a lost login', dropped],
+  ['is refused', { state: 'refused', reply: { code: 202 }, reasons: ['Oturum'] }],
+  ['finds no connection', { state: 'unknown', unsent: true }],
+])(
+  'a save that %s isn’t stored, and the try before it is looked for as long as it can arrive',
+  async (_, answer) => {
+    for (const [until, left] of [
+      [Date.now() + 20_000, 'still looked for'],
+      [Date.now() - 500, 'over'],
+    ] as const) {
+      const before = { at: Date.now() - 1000, until };
+      const { of, marks } = delivery([answer], async () => ({ own: [] }), { before });
+      expect((await deliver(of)).state).toBe(answer.state === 'unknown' ? 'unsent' : 'refused');
+      expect(marks.at(-1)).toEqual(left === 'over' ? undefined : before);
+    }
+  },
+);
 
 test('an earlier try that comes in after the next one is told as soon as its time is over', async () => {
   const stored = [{ _key: 1 }];

@@ -160,6 +160,8 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
   const { before, now, mark, send, renew, list, ask, twins, doubles = () => true } = delivery;
   /** Whether the server can get it twice: browsers repeat calls by themselves, and an earlier try can arrive late. */
   const canBeTwo = sendsAgain || !!before;
+  /** The earlier try, if it can arrive even after we have looked for it. */
+  const early = before && !isOver(before) ? before : undefined;
 
   if (before) {
     const traces = await look(delivery, before);
@@ -180,33 +182,29 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
       return { state: 'stored', reply: outcome.reply };
     }
     if (outcome.state === 'unknown' && outcome.unsent) {
-      await mark(before);
+      await mark(early);
       return { state: 'unsent' };
     }
-    const isRefused = outcome.state === 'refused';
-    if (isRefused && outcome.dropped && !renew) {
-      // Nothing was carried out, and without a login nobody can look.
-      await mark(before);
-      return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };
-    }
-    const gone = isRefused ? sent : { ...sent, until: Date.now() + TRAVELS_MS };
-    if (!isRefused) await mark(gone);
+    const refusal = outcome.state === 'refused' ? outcome : undefined;
+    const gone = refusal ? sent : { ...sent, until: Date.now() + TRAVELS_MS };
+    if (!refusal) await mark(gone);
     // If the server can get it twice, it can be stored although this call was refused: the first one was stored, and
-    // the second was refused because of that.
-    const traces = isRefused && !canBeTwo ? { own: [] } : await look(delivery, gone);
+    // the second was refused because of that. Without a login nobody can look.
+    const isFinal = refusal && (!canBeTwo || (refusal.dropped && !renew));
+    const traces = isFinal ? { own: [] } : await look(delivery, gone);
     const [own] = traces?.own ?? [];
-    if (own) return { ...found(own), ...(isRefused && { refused: outcome.reasons }) };
-    // If the second call has met a dropped login, the first may still have been stored. Where only the user could
-    // tell, we don't know that it is missing.
-    const isNotThere = traces && !(isRefused && outcome.dropped ? traces.like : traces.like?.length);
-    if (isRefused && isNotThere && outcome.dropped && renew && logins++ < LOGINS) {
-      await mark(before);
-      if (!(await renew())) return { state: 'stopped' };
-      continue;
-    }
-    if (isRefused && (isNotThere || !outcome.dropped)) {
-      if (isNotThere) await mark();
-      return { state: 'refused', reply: outcome.reply, reasons: outcome.reasons };
+    if (own) return { ...found(own), ...(refusal && { refused: refusal.reasons }) };
+    if (refusal) {
+      // If the second call has met a dropped login, the first may still have been stored. Where only the user could
+      // tell, we don't know that it is missing.
+      const isMissing = traces && !(refusal.dropped ? traces.like : traces.like?.length);
+      if (isMissing) await mark(early);
+      if (isMissing && refusal.dropped && renew && logins++ < LOGINS) {
+        if (await renew()) continue;
+        return { state: 'stopped' };
+      }
+      if (isMissing || !refusal.dropped)
+        return { state: 'refused', reply: refusal.reply, reasons: refusal.reasons };
     }
     // Without a record to show him we don't ask: the user has to look for it himself first.
     const its = traces?.like?.length ? await ask(traces.like) : undefined;
