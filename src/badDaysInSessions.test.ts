@@ -434,4 +434,14 @@ describe.each(kinds)('$name', kind => {
       expect(one.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(2);
     }
   });
+
+  test('whoever changes one that a colleague has deleted reads that it is gone', async () => {
+    await (await begun(kind)).record.save();
+    const { record, closed, own, ...of } = await changing();
+    await type(of, own, 'yeni');
+    there.result(`${kind.table}_sil`, { key: rows(kind)[0]!._key });
+    await record.save();
+    expect([closed(), record.problem.get()]).toEqual([false, expect.stringMatching(/bulunamadı|silinmiş/)]);
+    await record.leave();
+  });
 });

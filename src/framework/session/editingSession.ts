@@ -500,12 +500,13 @@ export class EditingSession {
   }
 
   /** A stored record of this kind as a new session would open it; if not given, what has become of this one. */
-  async peek(key?: unknown): Promise<Doc | undefined> {
+  async peek(key?: unknown): Promise<Outcome<Doc>> {
     const other = new EditingSession(this.names, this.call);
     const { opening } = this.journal;
-    await other.open(key ? { ...opening, copy_mode: undefined, [this.names.openKey]: key } : opening);
+    const fields = key ? { ...opening, copy_mode: undefined, [this.names.openKey]: key } : opening;
+    const outcome = await other.open(fields);
     void other.forget();
-    return other.document;
+    return outcome;
   }
 
   /** Whether the session that was open then has ended, also when another one has taken its place. */

@@ -6,7 +6,7 @@ import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Call, type Outcome, resultOf, type WsReply } from '@/core/webservice';
+import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
 import { searched } from '@/ui/lookup/lookup';
 import { type Scan, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
@@ -625,8 +625,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly isUpToDate = async (): Promise<boolean> => {
     const { session } = this;
     while (this.storedKey) {
-      const now = await session.peek();
-      if (!now) this.problem.set(translate._(OLD));
+      const read = await session.peek();
+      const now = resultOf(read);
+      // Somebody may have deleted it.
+      if (!now) this.problem.set(reasonOf(read, OLD));
       if (!now) return false;
       if (this.stampOf(now) === this.stampOf(session.opened!)) return this.clashesDecided();
       // A colleague can change it again while the user reads that, so we look once more.
@@ -642,9 +644,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (await session.refresh()) return { own: [] };
       if (!session.state.ended) return undefined;
     }
-    const table = { list: this.listed, get: ({ _key }: Row) => session.peek(_key) };
+    const table = { list: this.listed, get: async ({ _key }: Row) => resultOf(await session.peek(_key)) };
     if (sent.stamp === undefined) return tracesOf(this.road.io.call, table, sent);
-    const now = await session.peek();
+    const now = resultOf(await session.peek());
     if (!now || this.stampOf(now) === sent.stamp) return now && { own: [] };
     const record = { ...now, _key: this.storedKey };
     const isWhole = Object.entries(sent.body).every(

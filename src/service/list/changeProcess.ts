@@ -2,6 +2,7 @@ import { data } from '@/core/data';
 import { whileSending } from '@/core/info';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
 import { deliver, type Fate, type Sent } from '@/framework/delivery/deliver';
 import { isLike } from '@/framework/delivery/same';
 import type { Io } from '@/framework/io';
@@ -177,7 +178,7 @@ export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: s
   // The list doesn't show it. The same work can have been done before.
   const session = new EditingSession(serviceSession, io.call);
   const count = async () => {
-    const lines: Row[] | undefined = (await session.peek(row._key))?.m_yapilanislemler;
+    const lines: Row[] | undefined = resultOf(await session.peek(row._key))?.m_yapilanislemler;
     return lines?.filter(one => isLike(line, one)).length;
   };
   const before = await whileSending(count());
