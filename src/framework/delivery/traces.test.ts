@@ -89,6 +89,8 @@ test('what is stored is read back only where it isn’t alone', async () => {
   expect((await find([one], unread, true))?.own).toHaveLength(1);
   const twins = [row(), row()];
   expect((await find(twins, undefined, true))?.own).toHaveLength(2);
+  // An equal coffee that is refused afterwards isn't one of these.
+  expect(await find(twins)).toEqual({ own: [] });
 });
 
 test.each<[string, Outcome, unknown]>([

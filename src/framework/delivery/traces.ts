@@ -132,6 +132,6 @@ export async function tracesOf(
     const isSure = record && isMine(row) && row._cdate && isLike(body, record, free);
     (isSure ? own : like).push({ ...row, ...record, _key: row._key });
   }
-  if (!isStored) for (const { _key } of own) claim(list, _key, { at });
+  for (const { _key } of own) claim(list, _key, { at });
   return own.length || !like.length ? { own } : { own, like };
 }
