@@ -182,6 +182,23 @@ test.each([
   },
 );
 
+test('a new table’s order without an answer went to another table with its guests, where the waiter has served them since: it is still found', async () => {
+  const waiter = await device(0);
+  const { order } = await take(waiter, '10', ['Çay']);
+  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
+  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
+  expect(await order.send()).toBe(false);
+  const [from, to] = [await tableOf(waiter, '10'), await tableOf(waiter, '11')];
+  await commands(waiter.io).moveTable(from.table._key, to.table._key);
+  await (await take(waiter, '11', ['Ayran'])).order.send();
+  aMinutePasses();
+  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  await order.look();
+  // It may be this tea or a colleague's: the waiter is asked before it is sent again.
+  expect(order.state.get()).toBe('unknown');
+  await until(async () => (await pay(waiter, '11')).save());
+});
+
 test.each<[string, string[], (on: Device) => Promise<unknown>, number]>([
   ['pays the table', ['Su'], async on => until(async () => (await pay(on, '14')).save()), 1],
   [

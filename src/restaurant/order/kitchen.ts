@@ -39,7 +39,10 @@ function arrived(io: Io, order: SentOrder, there: readonly Row[], isJoined = fal
   return traces;
 }
 
-/** Orders that were answered, for each phone: an order that we still look for is none of these. */
+/**
+ * Orders that were begun here and answered, for each phone: an order that we still look for is none of these. One that
+ * a dish was only added to can be the one that we look for.
+ */
 const placed = new WeakMap<Io, unknown[]>();
 const isPlaced = (io: Io, order: Key): boolean => !!placed.get(io)?.some(key => sameKey(key, order));
 
@@ -121,7 +124,8 @@ export class Kitchen {
     };
     const method = isUnpayable ? 'rst_odenmez_siparis_ekle' : 'rst_masa_siparis_ekle';
     const outcome = await this.io.call(method, { kart }, { ...PATIENCE, tells: true });
-    if (outcome.state === 'done') placed.set(this.io, [...(placed.get(this.io) ?? []), outcome.reply.key]);
+    if (outcome.state === 'done' && !hasKey(this.order))
+      placed.set(this.io, [...(placed.get(this.io) ?? []), outcome.reply.key]);
     return outcome;
   }
 
