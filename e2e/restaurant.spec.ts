@@ -273,11 +273,11 @@ test('an order survives the app with its guests and its notes; a tea after the b
   await expect(table(1)).toContainText('495,00');
 });
 
-test('what a browser sends twice is told: a cover that is charged, and a drink that comes back', async ({
+test('what a browser sends twice is told: covers that are charged, drinks that come back or go on another bill', async ({
   app,
 }) => {
   const { page, server } = app;
-  const { tap, total } = await atTables(app);
+  const { tap, table, total } = await atTables(app);
   const isTold = async (text: string) => {
     await expect(page.getByRole('dialog')).toContainText(text);
     await tap('Tamam');
@@ -296,8 +296,23 @@ test('what a browser sends twice is told: a cover that is charged, and a drink t
   server.set({ fault: { kind: 'closed', method: 'rst_satir_iade' } });
   await tap('Kola: İade', 'Tamam');
   await page.getByText('Çok bekledi').click();
-  await isTold('Kola: masada beklenenden az kaldı');
+  await isTold('Kola: hesapta beklenenden az kaldı');
   await expect(total()).toHaveText('₺ 265,00');
+
+  await tap('Hesabı Böl');
+  await page.getByText('Kola', { exact: true }).click();
+  await tap('Hesap 2', '1');
+  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir' } });
+  await tap('Tamam');
+  await isTold('Kola: hesapta beklenenden az kaldı');
+  await tap('Geri');
+  await page.getByRole('tab', { name: 'Salon' }).click();
+  await table(3).click({ delay: 800 });
+  await page.getByText('Küver', { exact: true }).click();
+  await tap('9');
+  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir' } });
+  await tap('Tamam');
+  await isTold('Küver masada iki kez görünüyor');
 });
 
 test('a note about a table leaves the account there that a colleague has written meanwhile', async ({

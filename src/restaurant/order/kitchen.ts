@@ -7,7 +7,7 @@ import { isOwn, noneOf, onServer } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
 import { ALL, prints } from '../house/house';
-import type { Row, TableLine } from '../house/types';
+import type { Row, Table, TableLine } from '../house/types';
 import { readHouseLines, readTable } from '../table/read';
 import type { Choices, OrderOpening } from './dishes';
 import { arrivedOf, type OrderLine, sent, totalOf } from './lines';
@@ -47,6 +47,17 @@ const placed = new WeakMap<Io, unknown[]>();
 const isPlaced = (io: Io, order: Key): boolean => !!placed.get(io)?.some(key => sameKey(key, order));
 
 const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
+
+/**
+ * Counts the cover charges on a table, and warns the waiter if there are two. There can be one although its answer was
+ * lost.
+ */
+export async function countCovers(io: Io, { _key, masano }: Table): Promise<number> {
+  const { length } = ((await readTable(io, _key)) ?? []).filter(line => line.kalemturu === 'K');
+  const place = `${translate._('Masa')} ${masano}`;
+  if (length > 1) void io.ask('Uyarı!', `${place}: ${translate._(TWO_COVERS)}`, ['Tamam'], 'Warning');
+  return length;
+}
 
 const BEHIND: CallOptions = { silent: true, ms: 20_000 };
 /** How old the board can be when it shows a table as free. */
@@ -191,17 +202,6 @@ export class Kitchen {
   }
 
   /**
-   * Counts the cover charges on the table, and warns the waiter if there are two. There can be one although its
-   * answer was lost.
-   */
-  private async countCovers(): Promise<number> {
-    const { length } = ((await this.look()) ?? []).filter(line => line.kalemturu === 'K');
-    const place = `${translate._('Masa')} ${this.opening().table!.masano}`;
-    if (length > 1) void this.io.ask('Uyarı!', `${place}: ${translate._(TWO_COVERS)}`, ['Tamam'], 'Warning');
-    return length;
-  }
-
-  /**
    * After the first order of a new table: stores the table's information and charges the cover. Answers what failed.
    * `count`: how many lines this order has. If the table has more, a colleague was there too, and only the one who
    * began the order does this.
@@ -219,7 +219,7 @@ export class Kitchen {
     if (cover && !there?.some(line => line.kalemturu === 'K')) {
       const args = { _key_rst_masa: table!._key, _key_rst_garson: keyNumber(waiter), kisisayisi };
       const charged = await charge({ ...cover, ...args });
-      const covers = this.countCovers();
+      const covers = countCovers(this.io, table!);
       if (charged.state !== 'done' && !(await covers)) failed.push('küver');
     }
     return failed.join(' ve ');

@@ -3,7 +3,7 @@ import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { resultOf } from '@/core/webservice';
+import { type Outcome, resultOf } from '@/core/webservice';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { alone } from '../house/alone';
@@ -11,7 +11,7 @@ import { askReason } from '../house/askReason';
 import { commands, PATIENCE } from '../house/commands';
 import { may, needs, prints } from '../house/house';
 import { money, sumOf } from '../house/numbers';
-import type { TableLine } from '../house/types';
+import type { Row, TableLine } from '../house/types';
 import { tills } from '../payment/tills';
 import { isTaken } from '../tables/tables';
 import { askPrice } from './askPrice';
@@ -51,14 +51,34 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
 }
 
 const MORE =
-  'masada beklenenden az kaldı. Ağ iadeyi iki kez iletmiş ya da başkası da iade etmiş olabilir, kontrol edin.';
+  'hesapta beklenenden az kaldı. Ağ işlemi iki kez iletmiş ya da başkası da aynısını yapmış olabilir, kontrol edin.';
 
-/** So many of a dish stand on the table. */
-const countOf = (open: OpenTable, { stokadi }: TableLine) =>
+/** How many of a dish stand on a person's bill. */
+const countOf = (lines: readonly TableLine[], { stokadi, kisino }: TableLine) =>
   total(
-    open.all.get().filter(one => one.stokadi === stokadi),
+    lines.filter(one => one.stokadi === stokadi && String(one.kisino) === String(kisino)),
     'miktar',
   );
+
+interface Move {
+  eskikalem: Row;
+  aktarilanmiktar: unknown;
+}
+
+/** Takes dishes off their bill. When more are gone than were meant to, the waiter is told. */
+async function takeOff(open: OpenTable, moves: readonly Move[], send: () => Promise<Outcome>): Promise<void> {
+  const before = open.all.get();
+  const dishes = moves.flatMap(({ eskikalem, aktarilanmiktar }) =>
+    before
+      .filter(line => sameKey(line._key, eskikalem._key))
+      .map(line => ({ ...line, miktar: String(aktarilanmiktar) })),
+  );
+  if (!(await open.change(send))) return;
+  const isShort = (dish: TableLine) =>
+    countOf(open.all.get(), dish).lt(countOf(before, dish).minus(countOf(dishes, dish)));
+  const short = new Set(dishes.filter(isShort).map(dish => dish.stokadi));
+  if (short.size) await warn(`${[...short].join(', ')}: ${translate._(MORE)}`);
+}
 
 export async function returnLine(open: OpenTable, line: TableLine): Promise<void> {
   const { house, opening, io } = open;
@@ -76,9 +96,8 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
     _key_rst_salon: opening.hall._key,
     ...prints(house),
   });
-  const left = countOf(open, line).minus(amount(quantity));
-  const isDone = await open.change(() => io.call('rst_satir_iade', { params }, PATIENCE));
-  if (isDone && countOf(open, line).lt(left)) await warn(`${line.stokadi}: ${translate._(MORE)}`);
+  const moves = [{ eskikalem: line, aktarilanmiktar: quantity }];
+  await takeOff(open, moves, () => io.call('rst_satir_iade', { params }, PATIENCE));
 }
 
 export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
@@ -169,7 +188,7 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
     open.io.say(why, 'Warning');
     return open.picked.set(undefined);
   }
-  const moves: { eskikalem: object; aktarilanmiktar: number }[] = [];
+  const moves: { eskikalem: Row; aktarilanmiktar: number }[] = [];
   for (const line of lines) {
     const all = amount(line.miktar).toFixed();
     const count = amount(all).gt(1)
@@ -180,7 +199,8 @@ export async function moveToPerson(open: OpenTable, person: number): Promise<voi
       moves.push({ eskikalem: forMove(line, nowText()), aktarilanmiktar: Number(count) });
   }
   open.picked.set(undefined);
-  if (moves.length) await open.change(() => commands(open.io).linesToPerson(open.order._key, person, moves));
+  if (moves.length)
+    await takeOff(open, moves, () => commands(open.io).linesToPerson(open.order._key, person, moves));
 }
 
 export async function moveToTable(open: OpenTable): Promise<void> {
@@ -194,7 +214,8 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   // They come on its first bill.
   if (!hall || isTaken(order, 1)) return open.io.say(hall ? TAKEN : UNREAD, 'Warning');
   open.picked.set(undefined);
-  await open.change(() => commands(open.io).linesToTable(open.order._key, target.to, target.moves));
+  const { moves } = target;
+  await takeOff(open, moves, () => commands(open.io).linesToTable(open.order._key, to, moves));
 }
 
 /** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */

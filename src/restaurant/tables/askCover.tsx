@@ -10,6 +10,7 @@ import { mayBeDone } from '@/core/webservice';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { commands, UNANSWERED } from '../house/commands';
 import type { Table } from '../house/types';
+import { countCovers } from '../order/kitchen';
 import { Choice } from '../order/LineActions';
 import type { Board } from './board';
 import { coverTotal } from './tables';
@@ -65,6 +66,7 @@ export async function askCover(board: Board, table: Table): Promise<void> {
   );
   if (outcome.state === 'done')
     board.io.say(`${translate._('Masa')} ${table.masano}: ${translate._('Küver eklendi.')}`, 'Success');
+  void countCovers(board.io, table);
   await board.refresh();
   if (mayBeDone(outcome)) board.io.say(UNANSWERED, 'Warning');
 }
