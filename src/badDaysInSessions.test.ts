@@ -1,3 +1,4 @@
+import { changes } from '@/core/changes';
 import { navigation } from '@/core/navigation';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import { OpenDocument } from '@/documents/page/openDocument';
@@ -435,13 +436,15 @@ describe.each(kinds)('$name', kind => {
     }
   });
 
-  test('whoever changes one that a colleague has deleted reads that it is gone', async () => {
+  test('whoever changes one that a colleague has deleted reads that it is gone, and so does the list', async () => {
     await (await begun(kind)).record.save();
     const { record, closed, own, ...of } = await changing();
     await type(of, own, 'yeni');
     there.result(`${kind.table}_sil`, { key: rows(kind)[0]!._key });
+    const listed = changes.count();
     await record.save();
     expect([closed(), record.problem.get()]).toEqual([false, expect.stringMatching(/bulunamadı|silinmiş/)]);
+    expect(changes.count()).toBeGreaterThan(listed);
     await record.leave();
   });
 });

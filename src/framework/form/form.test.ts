@@ -295,7 +295,7 @@ test.each([
 
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Kod kullanılıyor.'] };
 test.each<[string, Outcome, string, number]>([
-  ['refused', refused, 'Kod kullanılıyor.', 0],
+  ['refused', refused, 'Kod kullanılıyor.', 1],
   // It shows no change, but that can still arrive.
   ['unanswered', { state: 'unknown' }, 'yapılmış olabilir', 1],
   ['not even sent', { state: 'unknown', unsent: true }, 'gönderilmedi', 0],

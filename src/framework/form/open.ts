@@ -357,10 +357,9 @@ export class OpenForm {
     // Nothing was sent, and the user has been told why.
     if (fate.state === 'stopped') return;
     this.problem.set(whyNot(fate));
-    if (fate.state !== 'unknown') return;
-    // It may be stored, so lists read their rows again.
-    changes.note();
-    this.doubt.set(this.listOf(form));
+    // It may be stored, or was refused for what a colleague has done: lists read their rows again.
+    if (fate.state !== 'unsent') changes.note();
+    if (fate.state === 'unknown') this.doubt.set(this.listOf(form));
   }
 
   private body: Values = {};
@@ -415,6 +414,8 @@ export class OpenForm {
     const outcome = await this.readRecord(latest);
     const read = resultOf(outcome) as Values | undefined;
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
+    // Somebody may have deleted it.
+    if (outcome.state === 'refused') changes.note();
     if (!read) this.problem.set(isUnsent ? whyNot({ state: 'unsent' }) : reasonOf(outcome, OLD));
     const now = read && def.fit ? await def.fit(read, io) : read;
     const theirs = now && (await askWhoseCounts(io, form, now));

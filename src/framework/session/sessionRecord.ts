@@ -569,10 +569,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       return goesOn ? undefined : this.finish(form, fate.reply, fate.unheard);
     }
     this.problem.set(whyNot(fate));
+    // It may be stored, or was refused for what a colleague has done: lists read their rows again.
+    if (fate.state !== 'unsent') changes.note();
     if (fate.state === 'refused') await this.refused(fate.reply, fate.reasons);
-    if (fate.state !== 'unknown') return;
-    changes.note();
-    this.doubt.set(!!this.list);
+    if (fate.state === 'unknown') this.doubt.set(!!this.list);
   }
 
   private deliver(form: FormModel): Promise<Fate> {
@@ -628,6 +628,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const read = await session.peek();
       const now = resultOf(read);
       // Somebody may have deleted it.
+      if (read.state === 'refused') changes.note();
       if (!now) this.problem.set(reasonOf(read, OLD));
       if (!now) return false;
       if (this.stampOf(now) === this.stampOf(session.opened!)) return this.clashesDecided();
