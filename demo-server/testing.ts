@@ -72,6 +72,20 @@ export function walkDays(
   test.each([...(DAY ? [] : known), ...all])(`on day %i ${says}`, walk);
 }
 
+/**
+ * An app goes on after a save: half a minute later it still looks whether the network has doubled it. On this clock, which runs
+ * like the real one, that ends with the tests.
+ */
+export const clockOfTests = (): void => {
+  beforeAll(() => {
+    jest.useFakeTimers({
+      advanceTimers: 1,
+      doNotFake: ['Date', 'nextTick', 'setImmediate', 'queueMicrotask'],
+    });
+  });
+  afterAll(() => jest.useRealTimers());
+};
+
 const now = Date.now.bind(Date);
 let passed = 0;
 /** A server whose clock stands still has to be moved on as well. */

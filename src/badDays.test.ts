@@ -10,7 +10,7 @@ import { testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { declaredScreens } from '../demo-server/declared.ts';
-import { company, savingDays } from '../demo-server/testing.ts';
+import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
@@ -26,6 +26,7 @@ const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, Kin
   return Array.isArray(def?.template) && typeof def.api === 'string' ? [[name, def]] : [];
 });
 
+clockOfTests();
 const there = company();
 there.enter();
 let serial = 0;

@@ -18,7 +18,7 @@ import { Collection } from '@/restaurant/payment/collection';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
 import { OpenCount } from '@/warehouse/counts/openCount';
-import { company, savingDays } from '../demo-server/testing.ts';
+import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
@@ -28,6 +28,7 @@ jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/netwo
 // Its colours last a while.
 jest.spyOn(infoPanel, 'updatePanel').mockReturnValue();
 
+clockOfTests();
 const there = company();
 there.enter();
 let serial = 0;

@@ -11,7 +11,7 @@ import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenService } from '@/service/form/openService';
 import type { Fault } from '../demo-server/switches.ts';
-import { aMinutePasses, company, savingDays, secondsPass } from '../demo-server/testing.ts';
+import { aMinutePasses, clockOfTests, company, savingDays, secondsPass } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
 // A killed app holds no names.
@@ -19,6 +19,7 @@ jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release:
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
+clockOfTests();
 const there = company();
 there.enter();
 let serial = 0;
