@@ -17,7 +17,8 @@ jest.mock('expo-notifications', () => ({}));
 
 const { send: server, result: read } = company();
 
-const forms = new Map(formsOf(declaredScreens(require)));
+const screens = declaredScreens(require);
+const forms = new Map(formsOf(screens));
 const listed = (def: FormDef): Values[] =>
   read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
 const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row, {}) : row._key);
@@ -52,7 +53,7 @@ test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(
   '%s: in last year’s books a new slip is of their last day',
   async name => {
     const year = jest.replaceProperty(data, 'donem_bitis_tarihi', '2025-12-31');
-    const open = new OpenForm(forms.get(name)!, { mod: 'New' }, testIo({ server }), () => {});
+    const open = new OpenForm(screens.get(name)!().def, { mod: 'New' }, testIo({ server }), () => {});
     await open.load();
     year.restore();
     expect(open.form!.v.tarih).toBe('2025-12-31');
