@@ -136,31 +136,55 @@ describe.each(forms)('%s', (_, def) => {
     expect(await storage.keys()).toEqual([]);
   });
 
-  test('what is typed after a save that nobody answered goes into the same record', async () => {
-    const before = all(def);
-    const { open, form, closed } = await newOf(def);
-    there.fault({ kind: 'cut', method: `${def.api}_ekle` });
-    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
-    await open.save();
-    expect([closed(), open.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
-    const [text] = textsOf(form);
-    if (text) form.choose(text, `S${serial}`);
-    const tag = form.tags.find(one => form.lines(one).length);
-    const lines = tag ? form.lines(tag).length : 0;
-    const own = tag && form.linePage(tag)!.alanlar.find(field => field.widgettype === 'text')?.fieldname;
-    const name = own && valueName(own);
-    if (name) form.tabLines(tag).changeEach((_, at) => (at ? undefined : { [name]: `S${serial}` }));
-    await open.save();
-    const made = all(def).filter(row => !before.some(one => sameKey(one._key, row._key)));
-    expect(made).toHaveLength(1);
-    // What is closed with its first save says that it is.
-    if (open.form!.viewOnly.get()) return expect(open.problem.get()).toContain('içinde değil');
-    expect(closed()).toBe(true);
-    const stored = there.result(`${def.api}_getir`, { key: made[0]!._key });
-    if (text) expect(stored[text]).toBe(`S${serial}`);
-    if (tag) expect(stored[tag]).toHaveLength(lines);
-    if (name) expect(stored[tag].map((line: Values) => line[name])).toContain(`S${serial}`);
-  });
+  test.each(['at once', 'after the form was left', 'though it can’t be read at first'])(
+    'what is typed after a save that nobody answered goes into the same record, %s',
+    async how => {
+      const before = all(def);
+      const madeNow = () => all(def).filter(row => !before.some(one => sameKey(one._key, row._key)));
+      let isOpening: (() => boolean) | undefined;
+      const first = await newOf(def, (method, args) =>
+        isOpening?.() ? { state: 'unknown' } : there.send(method, args),
+      );
+      let { open, closed } = first;
+      const { form } = first;
+      there.fault({ kind: 'cut', method: `${def.api}_ekle` });
+      there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+      await open.save();
+      expect([closed(), open.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
+      const [text] = textsOf(form);
+      if (text) form.choose(text, `S${serial}`);
+      const tag = form.tags.find(one => form.lines(one).length);
+      const lines = tag ? form.lines(tag).length : 0;
+      const own = tag && form.linePage(tag)!.alanlar.find(field => field.widgettype === 'text')?.fieldname;
+      const name = own && valueName(own);
+      if (name) form.tabLines(tag).changeEach((_, at) => (at ? undefined : { [name]: `S${serial}` }));
+      if (how !== 'at once' && !text) return;
+      await kept();
+      if (how === 'though it can’t be read at first') {
+        isOpening = () => first.open.stage.get().at === 'loading';
+        await open.save();
+        expect(open.stage.get().at).toBe('failed');
+      }
+      if (how !== 'at once') {
+        await open.leave();
+        const isThere = how !== 'after the form was left';
+        ({ open, closed } = await visit(def, isThere ? { mod: 'Modify', data: madeNow()[0]! } : first.props));
+      }
+      await open.save();
+      const made = madeNow();
+      expect(made).toHaveLength(1);
+      // What is closed with its first save says that it is.
+      if (open.form!.viewOnly.get()) {
+        if (how === 'at once') expect(open.problem.get()).toContain('içinde değil');
+        return;
+      }
+      expect(closed()).toBe(true);
+      const stored = there.result(`${def.api}_getir`, { key: made[0]!._key });
+      if (text) expect(stored[text]).toBe(`S${serial}`);
+      if (tag) expect(stored[tag]).toHaveLength(lines);
+      if (name) expect(stored[tag].map((line: Values) => line[name])).toContain(`S${serial}`);
+    },
+  );
 
   test('who leaves while nobody knows whether it is stored hears of it the next time', async () => {
     const before = all(def).length;

@@ -166,7 +166,7 @@ export class OpenForm {
     const mine = ++this.loads;
     this.since = since;
     this.stage.set({ at: 'loading' });
-    void this.draft?.forget();
+    if (!since) void this.draft?.forget();
     const { io } = this;
     if (this.props.isAuthView === false && this.mode === 'Modify') {
       const text = `${translate._('Yetki ya da yetkileriniz yok, ')}${translate._(this.title)}`;
@@ -194,7 +194,7 @@ export class OpenForm {
           })
         : undefined;
     if (left === 'left') return this.close();
-    this.keepIn(left?.draft);
+    this.keepIn(since ? this.draft : left?.draft);
     this.sent = left?.head.sent;
     this.isUnsure = !!this.sent;
     this.pages = template.reply.result as Page[];
@@ -252,7 +252,13 @@ export class OpenForm {
 
   private keep = (): void => {
     const { form } = this;
-    if (form) this.draft?.keep(() => (this.sent || form.isTouched ? stateOf(form, this.sent) : undefined));
+    if (!form) return;
+    this.draft?.keep(() => {
+      const { sent } = this;
+      if (!sent) return form.isTouched ? stateOf(form) : undefined;
+      const { head, list } = stateOf(form, sent);
+      return { head: { ...head, isAhead: !isAsSent(form, sent) }, list };
+    });
   };
 
   /**
@@ -434,10 +440,15 @@ export class OpenForm {
   private async addTo(form: FormModel, record: Values, pressed?: string): Promise<void> {
     this.io.say(SINCE, 'Warning');
     const since = sinceThen(form, record, this.sent!);
-    await this.draft?.forget();
+    const { draft } = this;
     this.row = record;
     this.mode = 'Modify';
     this.copy = false;
+    // If the record can't be read now, these changes are offered when it is opened again.
+    this.keepIn();
+    this.draft?.keep(() => since);
+    await this.draft?.settled();
+    await draft?.forget();
     await this.load(since);
     if (this.form?.viewOnly.get()) this.problem.set(translate._(CLOSED));
     else if (this.form) await this.store(this.form, false, pressed);

@@ -21,6 +21,8 @@ export interface About {
   about: string;
   /** Set if the record was sent and no answer had come. */
   sent?: Sent;
+  /** More was typed since then: what is found on the server isn't all of it. */
+  isAhead?: boolean;
 }
 
 interface Offered<H> {
@@ -60,7 +62,8 @@ export async function offerKept<H extends About>(
       else draft.release();
       continue;
     }
-    const became = head.sent && find && (await whatBecame(head.sent, { find }));
+    const sent = head.isAhead ? undefined : head.sent;
+    const became = sent && find && (await whatBecame(sent, { find }));
     if (became?.state === 'stored') {
       changes.note();
       await tell?.(became.unheard!, head);
