@@ -11,10 +11,6 @@ async function draw(app: App) {
   await page.mouse.move(x + 200, y + 60, { steps: 6 });
   await page.mouse.up();
 }
-async function sign(app: App) {
-  await draw(app);
-  await app.press('Kaydet');
-}
 
 async function typeCode({ page }: App, field: string, code: string) {
   const input = page.getByRole('textbox', { name: field, exact: true }).filter({ visible: true });
@@ -22,7 +18,7 @@ async function typeCode({ page }: App, field: string, code: string) {
   await input.press('Enter');
 }
 
-test('a boiler is mended and handed back, and the connection is lost at the signature', async ({
+test('a boiler is mended and handed back in a dead spot, however the phone is turned and the signature gets lost', async ({
   app,
   server,
 }) => {
@@ -38,33 +34,9 @@ test('a boiler is mended and handed back, and the connection is lost at the sign
   await typeCode(app, 'Çözüm Kodu', 'C002');
   await app.press('Kaydet');
   await expect(page.getByText('Conta yenilendi')).toBeVisible();
-
-  server.set({ fault: { kind: 'html', method: 'shy_servisformu_imza_ekle' } });
-  await app.press('Kaydet');
-  await app.press('Tamam');
-  await sign(app);
-  await expect(page.getByText('ve imza duruyor', { exact: false })).toBeVisible();
-  // This time it is stored, but the answer is lost: the server is asked for it, not the user.
-  server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
-  await app.press('Kaydet', 'Tamam');
-  await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
-  const signed = server.calls('shy_servisformu_imza_ekle').map(call => String(call.code));
-  expect(signed).toEqual(['html', 'cut']);
-});
-
-test('in a dead spot lines are entered and the customer signs, however the phone is turned', async ({
-  app,
-  server,
-}) => {
-  const { page } = app;
-  await app.login('teknisyen');
-  await page.getByText('Servis', { exact: true }).click();
-  await page.getByText('Servis Formları').click();
-  await page.getByTestId('SRV000010').click();
-  await page.getByRole('combobox', { name: 'Süreç' }).click();
-  await page.getByText('Müşteriye Teslim').last().click();
   await expect.poll(() => server.calls('shy_degistir').length).toBeGreaterThan(1);
   await page.waitForLoadState('networkidle');
+
   await page.context().setOffline(true);
   await page.getByRole('tab', { name: 'Bildirimler' }).click();
   await app.press('YENİ EKLE');
@@ -87,10 +59,17 @@ test('in a dead spot lines are entered and the customer signs, however the phone
   }
   await app.press('Kaydet');
   await expect(page.getByText('Girdikleriniz ve imza duruyor', { exact: false })).toBeVisible();
+
   await page.context().setOffline(false);
+  const signed = () => server.calls('shy_servisformu_imza_ekle').map(call => String(call.code));
+  server.set({ fault: { kind: 'html', method: 'shy_servisformu_imza_ekle' } });
+  await app.press('Kaydet', 'Tamam');
+  await expect.poll(signed).toEqual(['html']);
+  // This time it is stored, but the answer is lost: the server is asked for it, not the user.
+  server.set({ fault: { kind: 'cut', method: 'shy_servisformu_imza_ekle' } });
   await app.press('Kaydet', 'Tamam');
   await expect(page.getByTestId('SRV000010')).toContainText('Müşteriye Teslim');
-  expect(server.calls('shy_servisformu_imza_ekle')).toHaveLength(1);
+  expect(signed()).toEqual(['html', 'cut']);
 });
 
 test('what was done is entered when a form moves on, and without moving it', async ({ app, server }) => {
