@@ -29,6 +29,8 @@ export async function rowNow(
 export const totalText = (total: unknown): string =>
   total === undefined ? translate._('okunamadı') : `${showNumber(total, 2)} ${data.anadovizadi}`;
 
+export const totalLine = (total: unknown): string => `${translate._('Toplam')}: ${totalText(total)}`;
+
 /** What stands over a signature: number, customer, and what it comes to. */
 export const signedFor = ({ fisno, cariunvan, nettutar }: Partial<ServiceRow>): string =>
-  [fisno, cariunvan, `${translate._('Toplam')}: ${totalText(nettutar)}`].filter(Boolean).join('\n');
+  [fisno, cariunvan, totalLine(nettutar)].filter(Boolean).join('\n');

@@ -531,12 +531,13 @@ test.each([
   expect(world.asked).toEqual(['Mobil İmza']);
 });
 
-test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown]>([
+test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown, string[]?]>([
   [
-    'is gone',
+    'is gone, and he reads it',
     'silent',
     0,
     (shop, { _key }) => shop.answer('shy_servisformu_sil', { key: String(_key), params: '' }),
+    ['Mobil İmza'],
   ],
   [
     'was moved on: what was drawn goes to the step that it was given for',
@@ -548,13 +549,14 @@ test.each<[string, Fault, number, (shop: Workshop, row: Values) => unknown]>([
     },
   ],
   ['has its signature, unheard', 'cut', 1, () => {}],
-])('nobody is asked to sign a form that %s', async (_, fault, signatures, happens) => {
+])('nobody is asked to sign a form that %s', async (_, fault, signatures, happens, told = []) => {
   const faults = { shy_servisformu_imza_ekle: [fault], shy_servisformu_imza_listele: ['silent' as const] };
   const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });
   happens(shop, row!);
   const world = testIo({ server: shop.answer });
-  await finishSigning(world, async () => PNG);
-  expect([world.asked, signaturesIn(shop)]).toEqual([[], signatures]);
+  const sign = jest.fn();
+  await finishSigning(world, sign);
+  expect([sign.mock.calls, world.asked, signaturesIn(shop)]).toEqual([[], told, signatures]);
 });
 
 test.each([

@@ -198,7 +198,8 @@ export async function bring(
     const verdict = verdictOn(signed, row && hasKey(from) ? { ...row, [STEP]: process } : row, all);
     if (verdict === 'goes') return store(io, signed, keep);
     if (verdict === 'over') {
-      if (signed.png) io.say(`${signed.about}\n${translate._(row ? SIGNED : GONE)}`, 'Warning');
+      const text = `${signed.about}\n${translate._(row ? SIGNED : GONE)}`;
+      if (signed.png) await io.ask(TITLE, text, ['Tamam'], 'Warning');
       return undefined;
     }
     if (!(await draw(io, sign, signed, overGlass(row!)))) return { state: 'stopped' };

@@ -40,7 +40,7 @@ import {
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { rowNow } from '../row';
+import { rowNow, totalLine } from '../row';
 import {
   draw,
   dropEarlier,
@@ -361,6 +361,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   // ---- save and signature -------------------------------------------------------------------------
+
+  protected override facts = async (): Promise<string[]> => {
+    const { cariunvan, nettutar } = this.rowOf(this.form!);
+    return [cariunvan, nettutar && totalLine(nettutar)].filter(Boolean);
+  };
 
   /** The step that it takes, if somebody signs it. */
   private signedStep(values = this.form!.v): Process | undefined {

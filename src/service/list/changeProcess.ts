@@ -31,7 +31,8 @@ export interface Hands {
 
 const STEP = '_key_shy_servisformu_tipi_sureci';
 const AGAIN = 'Tekrar Dene';
-const UNSIGNED = 'İmza sunucuya ulaşmadı. İmza duruyor, yeniden gönderilebilir.';
+const UNSIGNED =
+  'İmza sunucuya ulaşmadı, süreç değişmedi. Bağlantı gelince tekrar deneyin; uygulama kapanırsa imza yeniden alınır.';
 const LOST = 'Sunucudan yanıt alınamadı, değişikliğin yapıldığı kesin değil.';
 
 const TWICE =
