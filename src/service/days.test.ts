@@ -100,8 +100,8 @@ async function walk(seed: number): Promise<void> {
   let isBad = true;
   let silences = 0;
 
-  /** The server does its work, and it is written down what came of it. */
-  function work(method: string, args: Values, sentAt = at): Outcome {
+  /** The server does its work, and it is written down what came of it. `sentAt`: the app has given the call up since. */
+  function work(method: string, args: Values, sentAt?: number): Outcome {
     const before = method === `${FORM}_imza_sil` ? signatures() : [];
     const outcome = there.send(method, args);
     const sent = args.kart ?? {};
@@ -110,8 +110,9 @@ async function walk(seed: number): Promise<void> {
       for (const row of outcome.reply.result as any[]) read.set(text(row), app.row.signedFor(row));
     const its = (png: string) => drawn.find(each => each.png === png)!;
     const signed = method === `${FORM}_imza_ekle` && rowOf(sent._key_shy_servisformu);
-    // One that is being changed gets its signature first.
-    if (signed && text(signed[STEP]) === text(sent[STEP]) && text(signed) !== changing) {
+    // One that is being changed gets its signature first. What arrives too late is taken back at the next visit.
+    const isOnTime = sentAt === undefined;
+    if (isOnTime && signed && text(signed[STEP]) === text(sent[STEP]) && text(signed) !== changing) {
       const { about } = its(sent.data);
       const now = read.get(text(signed));
       if (about !== now && !about.includes('okunamadı')) wrong.push(`signs ${about}, it is ${now}`);
@@ -130,7 +131,8 @@ async function walk(seed: number): Promise<void> {
       const row = rowOf(isSave ? outcome.reply.result : sent)!;
       // Sent again by the network or the user it is the same.
       const isSame = (one: Stored) => one.form === text(row) && one.process === text(row[STEP]);
-      if (stored.some(one => one.time === Date.now() || (one.at > sentAt && isSame(one)))) return outcome;
+      if (stored.some(one => one.time === Date.now() || (!isOnTime && one.at > sentAt && isSame(one))))
+        return outcome;
       stored.push({
         time: Date.now(),
         at: ++at,
