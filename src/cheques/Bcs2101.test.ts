@@ -149,6 +149,11 @@ test('a dollar customer who is found only while his first cheque is typed', asyn
   ]);
 });
 
+test('a cheque that is taken without its bank names none', async () => {
+  const { sent } = await enter(received, [{ tutar: '5' }]);
+  expect(sent.m_ceksenet).toMatchObject([{ bankaadi: '' }]);
+});
+
 test('without cheques nothing is sent', async () => {
   const { sent, problem } = await enter(received, []);
   expect([sent, problem]).toEqual([undefined, 'Tüm kayıtların tutarı girilmelidir!']);

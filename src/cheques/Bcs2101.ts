@@ -207,7 +207,13 @@ export const Bcs2101 = defineForm({
   ],
   send(body, f) {
     const { turu, kalemturu } = kindOf(f);
-    return { ...body, turu, [LINES]: body[LINES].map((line: Values) => ({ ...line, turu: kalemturu })) };
+    const lines = body[LINES].map((line: Values) => ({
+      ...line,
+      // Looked up, but stored by its name: without a bank that is empty, not the key 0.
+      ...(line.bankaadi === 0 && { bankaadi: '' }),
+      turu: kalemturu,
+    }));
+    return { ...body, turu, [LINES]: lines };
   },
 });
 
