@@ -6,7 +6,7 @@ import { company } from '../../../demo-server/testing.ts';
 import { Bcs1101, Bcs1101Kalemler } from './Bcs1101';
 import { isComplete } from './kinds';
 
-const [LIRA, DOLLAR] = [1, 1835];
+const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 const all = (table: string, kinds: Record<string, string>) =>
   Object.entries(kinds).flatMap(([kind, names]) =>
     names
@@ -137,6 +137,32 @@ test.each<[string, string, Values[], string]>([
 ])('%s', async (_, turu, lines, said) => {
   const { open } = await opened({ ...stored, turu }, lines);
   expect(open.problem.get()).toBe(said);
+});
+
+test.each([
+  ['as many as they are worth', '1000', '856.55', true],
+  ['a million', '1234567.89', '1057468.61', true],
+  ['ten cents too many', '1000', '856.65', false],
+])('dollars become euros: %s', async (_, alacak, borc, isStored) => {
+  const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
+  const { line, open, save } = await openSlowly(Bcs1101.def, props, around);
+  const enter = (currency: number, side: string, value: string, rate: string) =>
+    line(
+      Bcs1101Kalemler.line,
+      'm_kalemler',
+      undefined,
+      ['_key_bcs_bankahesabi', account(currency, currency)],
+      [side, value],
+      ['rate', [currency, rate]],
+    );
+  await enter(DOLLAR, 'alacak', alacak, '41.2498');
+  await enter(EURO, 'borc', borc, '48.1581');
+  const sent = await save();
+  expect(open.problem.get()).toBe(isStored ? '' : 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!');
+  if (!isStored) return;
+  const [dollars, euros] = sent!.m_kalemler;
+  expect([dollars.alacak, euros.borc]).toEqual([alacak, borc]);
+  expect(euros.yerelborc).toBe(dollars.yerelalacak);
 });
 
 test('an opening slip stands before everything else of its year', async () => {

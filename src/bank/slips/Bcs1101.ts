@@ -1,10 +1,11 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { amount, over, showNumber } from '@/core/numbers';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import {
   accountRate,
   atPar,
+  atRates,
   forAccount,
   isConverted,
   isMain,
@@ -25,7 +26,9 @@ import {
   redate,
   salesPerson,
   secretAmounts,
+  totals,
   unbalanced,
+  worth,
 } from '@/framework/form/vouchers';
 import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { currencyBeside } from '@/framework/records/currencies';
@@ -58,6 +61,29 @@ const transfer = (side: Side): Tie => ({
   when: f => sideOf(kindOf(f)) === side,
 });
 const ties = [transfer('borc'), transfer('alacak'), localSides];
+
+/**
+ * Dollars that become euros are hardly ever worth the same to the kuruş at rates as a bank names them. What is left over goes
+ * into one of the rates, behind the places that anybody sees.
+ */
+const evened: Rule = {
+  on: LINES,
+  by: 'form',
+  run(f) {
+    if (kindOf(f) !== 'VRM' || !unbalanced(f, LINES)) return undefined;
+    const { borc, alacak } = totals(f.lines(LINES), worth);
+    const places = Number(f.par('sis.ondalik.doviz') ?? 4);
+    const change = (line: Values) => {
+      const rate = amount(line.dovizkuru);
+      const rest = over(borc.minus(alacak), amount(line.borc).minus(amount(line.alacak)));
+      const dovizkuru = rate.minus(rest).round(10);
+      const isSeen = rest.eq(0) || rate.eq(1) || !dovizkuru.round(places).eq(rate.round(places));
+      return isSeen ? undefined : atRates(f, line, { dovizkuru: dovizkuru.toFixed() }, ties);
+    };
+    const at = f.lines(LINES).findIndex(change);
+    return { lines: { [LINES]: (line, i) => (i === at ? change(line) : undefined) } };
+  },
+};
 
 /** So many lines are checked at a glance. */
 const MOST = 3;
@@ -119,6 +145,7 @@ export const Bcs1101 = defineForm({
   rules: [
     projectTo(LINES),
     redate(LINES, { title: 'Döviz Kur Değişikliği!', ties, reports: true }),
+    evened,
     {
       on: 'open',
       async run(f, io) {

@@ -22,7 +22,8 @@ export const secretAmounts = (f: Form, right: string, names: string[]): Looks =>
 /** A voucher's day and hour are facts for the books. */
 export const DATE_RIGHT = 'gen.scf.scf22010';
 
-const worth = (line: Values, name: string): Big => amount(line[name]).times(amount(line.dovizkuru));
+/** A line's debit or credit in the main currency, with all its places. */
+export const worth = (line: Values, name: string): Big => amount(line[name]).times(amount(line.dovizkuru));
 /** As the books have it: in whole kuruş. */
 const booked = (line: Values, name: string): Big =>
   (toBig(line[`yerel${name}`]) ?? worth(line, name)).round(2, Big.roundHalfUp);
