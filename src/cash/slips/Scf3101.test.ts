@@ -66,6 +66,7 @@ test('an expense is entered by what was paid', async () => {
 
 test.each<[string, Values, Values, Surroundings, string]>([
   ['money from nobody', { fisTuru: 'TAH' }, { borc: '100' }, {}, '_key_scf_carikart'],
+  ['no money', { fisTuru: 'TAH', cariData: visited }, { borc: '0' }, {}, 'Tutar'],
   [
     'a currency whose rate nobody knows',
     { fisTuru: 'VRBO' },

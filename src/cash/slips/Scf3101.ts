@@ -40,7 +40,8 @@ function ownLooks(f: Form): Looks {
   const looks = each(ownFields.join(' '), { show: false });
   for (const entry of kindOf(f).has.split(' ')) {
     const [, mark, name] = /^([*!]?)(.+)$/.exec(entry)!;
-    looks[name!] = { ...(mark === '*' && { must: true }), ...(mark === '!' && { lock: true }) };
+    const must = /^(borc|alacak)$/.test(name!) ? 'amount' : true;
+    looks[name!] = { ...(mark === '*' && { must }), ...(mark === '!' && { lock: true }) };
   }
   return looks;
 }
