@@ -25,8 +25,9 @@ const comesIn = (turu: string) => ['TAH', 'CEK', 'ACBO', 'VRBO', 'KFBO', 'OTAH']
 
 function seed(db: Db) {
   let n = 0;
-  const slip = (box: Row, turu: string, day: number, amount: number, aciklama: string, more: Row = {}) =>
-    db.add('scf_kasaislemleri', {
+  const slip = (box: Row, turu: string, day: number, amount: number, aciklama: string, more: Row = {}) => {
+    const sides = [decimal(comesIn(turu) ? amount : 0), decimal(comesIn(turu) ? 0 : amount)];
+    return db.add('scf_kasaislemleri', {
       fisno: `KS${String(++n).padStart(6, '0')}`,
       belgeno: turu === 'ACBO' ? '' : String(4100 + n),
       turu,
@@ -44,8 +45,11 @@ function seed(db: Db) {
       _key_sis_ust_islem_turu: 0n,
       _key_sis_doviz_raporlama: 1835n,
       raporlamadovizkuru: rateOf(db, 1835n, db.day(day)),
-      borc: decimal(comesIn(turu) ? amount : 0),
-      alacak: decimal(comesIn(turu) ? 0 : amount),
+      borc: sides[0],
+      alacak: sides[1],
+      _key_sis_doviz_cari: box._key_sis_doviz,
+      borc_cari: sides[0],
+      alacak_cari: sides[1],
       aciklama,
       kilitli: 'f',
       _key_scf_fatura: 0n,
@@ -56,6 +60,7 @@ function seed(db: Db) {
       m_restoranodeme_baglantilari: [],
       ...more,
     });
+  };
   const costs: [string, string][] = [
     ['Kargo ücreti', 'TEM'],
     ['Çay ve şeker', 'TEM'],

@@ -75,6 +75,12 @@ export const detailBookings = (db: Db, list: 'm_seriler' | 'm_varyantlar'): Row[
     })),
   );
 
+/** As it is booked: to the kuruş, whatever the currency. */
+const inLira = (value: unknown, rate: unknown): Big =>
+  big(value)
+    .times(big(rate || 1))
+    .round(2, Big.roundHalfUp);
+
 /** What invoices put on accounts, what was paid with them, and what still waits for its invoice or delivery. */
 export function accountBookings(db: Db): Row[] {
   const carried = carriedOn(db);
@@ -97,7 +103,7 @@ export function accountBookings(db: Db): Row[] {
           kasa: doc.kasa ?? '-',
           ...more,
         });
-      book(big(doc.net).times(big(doc.dovizkuru || 1)), owes, {
+      book(inLira(doc.net, doc.dovizkuru), owes, {
         tip: { FAT: 'FATURA', IRS: 'IRSALIYE', SIP: 'SIPARIS' }[kind.type as 'FAT'],
         ...(waits && { bekleyen: kind.type }),
       });
@@ -113,7 +119,7 @@ function cashOf(doc: Row): { amount: Big; paid: Row }[] {
   const rows: Row[] = doc.m_odemeler?.length
     ? doc.m_odemeler.filter((paid: Row) => !paid.open)
     : [{ tutar: doc.net, kur: doc.dovizkuru, _key_sis_doviz: doc._key_sis_doviz }];
-  return rows.map(paid => ({ paid, amount: big(paid.tutar).times(big(paid.kur || 1)) }));
+  return rows.map(paid => ({ paid, amount: inLira(paid.tutar, paid.kur) }));
 }
 
 export const cashBookings = (db: Db): Row[] =>
