@@ -103,3 +103,22 @@ test('a record that is only looked at begins with whom and how much, and has no 
   await expect(page.getByRole('main').getByRole('textbox')).toHaveCount(0);
   await expect(page.getByText('Belge No', { exact: true })).toHaveCount(0);
 });
+
+test('a name that comes late moves nothing under the finger', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  for (const method of ['scf_kasakart_getir', 'scf_carikart_listele'])
+    server.set({ fault: { kind: 'slow', method, ms: 800 } });
+  await app.open('Scf3101', { mod: 'New' });
+  const amount = page.getByRole('textbox', { name: 'Tutar', exact: true });
+  const top = async () => (await amount.boundingBox())!.y;
+  const account = page.getByRole('textbox', { name: 'Cari Kart' });
+  await account.pressSequentially('120.046');
+  const before = await top();
+  await expect(page.getByText('Merkez Kasa')).toBeHidden();
+  await expect(page.getByText('Merkez Kasa')).toBeVisible();
+  expect(await top()).toBe(before);
+  await account.press('Tab');
+  await expect(page.getByText('Işıl Taşılgaz')).toBeVisible();
+  expect(await top()).toBe(before);
+});

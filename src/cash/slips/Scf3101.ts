@@ -177,6 +177,7 @@ export const Scf3101 = defineForm({
     accountRate({ dated: true }),
     {
       on: 'open',
+      fills: ['_key_scf_kasa'],
       async run(f, io) {
         const key = data.ontanimli__key_scf_kasakart;
         if (f.mode !== 'New' || !hasKey(key) || hasKey(keyOf(f.v._key_scf_kasa))) return;

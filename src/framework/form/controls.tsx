@@ -1,5 +1,6 @@
 import type { ComponentType } from 'react';
 import { StyleSheet, Text } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
@@ -105,6 +106,7 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
   <NuvLookup
     {...p}
     {...targetOf(field)}
+    isComing={useCell(p.form.coming, names => names.includes(valueName(field.fieldname)))}
     autoFocus={field.autoFocus}
     sought={() => p.form.soughtIn(field.fieldname)}
     onSeek={sought => p.form.seek(field.fieldname, sought)}

@@ -58,6 +58,8 @@ export class FormModel extends RecordForm implements LiveForm {
   readonly wish = new Cell<{ close?: true; load?: Values } | undefined>(undefined);
   /** The field to bring into view. */
   readonly target = new Cell<string | undefined>(undefined);
+  /** Lookups that are about to be filled, by rules that still wait for an answer. */
+  readonly coming = new Cell<readonly string[]>([]);
   /** How many answers of the server the form waits for. */
   readonly waiting = new Cell(0);
   /** The line that is open in a form of its own; without an id it is a new one. */
@@ -348,7 +350,14 @@ export class FormModel extends RecordForm implements LiveForm {
     const before = this.allLines();
     try {
       const answer = rule.run(this, this.io, change);
-      return answer instanceof Promise ? awaits(answer, before) : done(answer, before);
+      if (!(answer instanceof Promise)) return done(answer, before);
+      const work = awaits(answer, before);
+      const { fills } = rule;
+      if (fills) {
+        this.coming.set([...this.coming.get(), ...fills]);
+        void work.finally(() => this.coming.set(this.coming.get().filter(name => !fills.includes(name))));
+      }
+      return work;
     } catch (error) {
       this.failed(error);
     }

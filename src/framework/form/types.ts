@@ -128,6 +128,8 @@ export interface Rule {
   on: string | string[];
   /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
   by?: By;
+  /** Lookups that its answer fills: their names have their place before they come. */
+  fills?: string[];
   run(form: Form, io: Io, change: Change): Maybe<Patch> | Promise<Maybe<Patch>>;
 }
 

@@ -178,6 +178,7 @@ export const ownSalesPerson = async (
 /** A new record belongs to the user's own salesperson, unless it has one by then. */
 export const startSalesPerson = (parameter?: string): Rule => ({
   on: 'open',
+  fills: ['_key_scf_satiselemani'],
   async run(f, io) {
     const has = () => hasKey(keyOf(f.v._key_scf_satiselemani));
     const person = has() ? undefined : await ownSalesPerson(f, io, parameter);

@@ -118,7 +118,9 @@ const guestDates: Rule = {
 };
 
 const DEFAULTS =
-  '_key_sis_uyruk _key_ote_oda_tipi konaklamatipi kontenjantipi _key_ote_pansiyon gelissaati ayrilissaati';
+  '_key_sis_uyruk _key_ote_oda_tipi konaklamatipi kontenjantipi _key_ote_pansiyon gelissaati ayrilissaati'.split(
+    ' ',
+  );
 
 /** A new reservation starts as the hotel usually has them; a copy in the state that was asked for. */
 const beginning: Rule[] = [
@@ -126,12 +128,13 @@ const beginning: Rule[] = [
   beginsOnDay('gelistarihi', 'ayrilistarihi'),
   {
     on: 'open',
+    fills: DEFAULTS,
     async run(f, io) {
       if (f.copy) return { set: { durum: f.opener.selectedMenuItem } };
       if (f.mode !== 'New') return;
       const usual: Values | undefined = resultOf(await io.call('ote_otelparametre_getir'));
       if (!usual) return;
-      const given = DEFAULTS.split(' ').filter(name => usual[name] !== undefined);
+      const given = DEFAULTS.filter(name => usual[name] !== undefined);
       return { set: Object.fromEntries(given.map(name => [name, usual[name]])) };
     },
   },

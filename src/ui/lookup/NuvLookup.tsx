@@ -45,6 +45,8 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   onSeek?: (sought?: Sought) => void;
   /** A typed code that is no record yet, because nobody answered or several fit; undefined when that is over. */
   onUnresolved?: (typed?: string) => void;
+  /** A record is about to be filled in. */
+  isComing?: boolean;
   order?: number;
   autoFocus?: boolean;
   onFocus?: () => void;
@@ -187,14 +189,22 @@ export function NuvLookup(p: NuvLookupProps) {
       hasShortcut: true,
     });
 
-  const info = text && !own ? p.infofields?.map(name => record?.[name]).filter(Boolean) : [];
+  const info =
+    text && !own
+      ? p.infofields
+          ?.map(name => record?.[name])
+          .filter(Boolean)
+          .join('\n')
+      : '';
+  // The line is there before the name: nothing moves under the finger that is about to tap the next field.
+  const isNamedSoon = own ? text && !own.problem : p.isComing || (record && !code);
   return (
     <NuvTextInput
       {...p}
       upper={false}
       value={text}
       error={p.error ?? own?.problem}
-      detail={info?.join('\n')}
+      detail={info || (isNamedSoon && p.infofields?.length ? ' ' : undefined)}
       actions={actions}
       onChange={typed => {
         turn.current++;
