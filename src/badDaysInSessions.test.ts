@@ -217,29 +217,34 @@ describe.each(kinds)('$name', kind => {
   });
 
   test.each([
-    ['list', 'sis_sistem_zamani_getir'],
-    ['session', kind.reads],
-  ])(
-    'what is typed after a save that nobody answered isn’t lost, when its %s can’t be read',
-    async (_, reads) => {
-      const before = rows(kind).length;
-      const { today, send } = moody(kind);
-      const { record, form, closed, said } = await begun(kind, send);
-      const [name] = textsOf(form) as [string];
-      today.kind = 'cut';
-      there.fault({ kind: 'silent', method: reads, times: 0 });
-      await record.save();
-      there.well();
-      expect([closed(), record.problem.get()]).toEqual([false, expect.stringContaining('yapılmış olabilir')]);
-      form.choose(name, 'sonradan');
-      await form.settle();
-      const isTold = said.some(text => text.includes('Önce') || text.includes('önce'));
-      await record.save();
-      expect([closed(), rows(kind).length - before]).toEqual([true, 1]);
-      // It goes into the same record, or isn't taken as long as nobody knows.
-      expect((await stored(kind))[name] === 'sonradan' || isTold).toBe(true);
-    },
-  );
+    ['when its list can’t be read', 'sis_sistem_zamani_getir'],
+    ['when its session can’t be read', kind.reads],
+    ['when the screen is left', 'sis_sistem_zamani_getir'],
+  ])('what is typed after a save that nobody answered isn’t lost, %s', async (how, reads) => {
+    const before = rows(kind).length;
+    const { today, send } = moody(kind);
+    const first = await begun(kind, send);
+    const { form, said } = first;
+    const [name] = textsOf(form) as [string];
+    today.kind = 'cut';
+    there.fault({ kind: 'silent', method: reads, times: 0 });
+    await first.record.save();
+    there.well();
+    expect([first.closed(), first.record.problem.get()]).toEqual([
+      false,
+      expect.stringContaining('yapılmış olabilir'),
+    ]);
+    form.choose(name, 'sonradan');
+    await form.settle();
+    const isTold = said.some(text => text.includes('Önce') || text.includes('önce'));
+    const isLeft = how === 'when the screen is left';
+    if (isLeft) await first.record.leave();
+    const { record, closed } = isLeft ? await visit(kind) : first;
+    await record.save();
+    expect([isLeft || closed(), rows(kind).length - before]).toEqual([true, 1]);
+    // It goes into the same record, or isn't taken as long as nobody knows.
+    expect((await stored(kind))[name] === 'sonradan' || isTold).toBe(true);
+  });
 
   test('who leaves while nobody knows whether it is stored hears of it the next time', async () => {
     const before = rows(kind).length;

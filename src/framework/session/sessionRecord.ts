@@ -16,7 +16,7 @@ import { isItThere, whoseCounts } from '../form/doubts';
 import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formSteps';
 import type { FormModel } from '../form/model';
 import type { Stage } from '../form/open';
-import type { SentForm } from '../form/sent';
+import { isAsSent, type SentForm } from '../form/sent';
 import type { Page } from '../form/template';
 import type { Values } from '../form/types';
 import { type Io, inPeriod } from '../io';
@@ -329,17 +329,18 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { journal } = before ?? session;
     this.draft?.keep(() => {
       // If the user has taken back all that he did, no copy is kept.
-      const { collected } = this;
-      const halfTyped = this.form?.halfTyped ?? {};
+      const { collected, form, sent } = this;
+      const halfTyped = form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
       const { halfLine } = this;
-      const holds = this.sent || collected || isHalf || halfLine || scans.scans.get().length;
+      const holds = sent || collected || isHalf || halfLine || scans.scans.get().length;
       if (!holds && !(before ? before.isWorthKeeping : this.isWorthKeeping)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
       const codes = waiting.map(({ kind, entry }) => [kind, entry]);
       const half = { ...(isHalf && { halfTyped }), halfLine };
-      const more = { source: this.source, sent: this.sent, collected, ...half, waiting: codes };
+      const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
+      const more = { source: this.source, sent, isAhead, collected, ...half, waiting: codes };
       return {
         head: { ...(before?.about ?? this.about()), ...more } as unknown as H,
         list: entriesOf(journal),
