@@ -93,7 +93,9 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
   await expect.poll(() => new Set(printed()).size).toBe(2);
 });
 
-test('goods that are read while a slip with documents is starting are booked on it', async ({ app }) => {
+test('goods read while a slip is starting are booked on it; closed by a colleague, it makes no second invoice', async ({
+  app,
+}) => {
   const { page, server } = app;
   await app.login('depo');
   await app.open('Scf7100');
@@ -107,20 +109,6 @@ test('goods that are read while a slip with documents is starting are booked on 
   await page.keyboard.type(`${barcode(21)}\nB-02-01\nB-02-01\n`);
   await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible({ timeout: 15_000 });
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toHaveLength(1);
-});
-
-test('a slip that a colleague has closed makes no second invoice', async ({ app }) => {
-  const { page, server } = app;
-  await app.login('depo');
-  await app.open('Scf7100');
-  await add(app, 'Raf Çıkış Fişi');
-  await expect(page.getByTestId('belge-input')).toBeFocused();
-  await page.keyboard.type('IR000001\n');
-  await expect(page.getByText('IR000001')).toBeVisible();
-  await page.getByTestId('baslat').click();
-  await expect(page.getByText('Toplanacak kalem: 1')).toBeVisible();
-  await page.keyboard.type(`${barcode(21)}\nB-02-01\nB-02-01\n`);
-  await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible();
   // On another device.
   await app.open('Scf7100');
   await page.getByTestId('RF000003').last().click();

@@ -7,6 +7,8 @@ import type { Row, Slip } from './slip';
 
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+// A browser: its network can send a call twice.
+jest.mock('@/platform/network', () => ({ sendsAgain: true }));
 
 const slip: Slip = {
   _key: 1n,
@@ -246,6 +248,18 @@ test.each([
     if (code === 'x') work.drop();
     else await read(code);
   expect(booked.map(one => `${one._key_scf_rafyeri} ${one._key_scf_rafyeri_dest}`)).toEqual(moved);
+});
+
+test('what a colleague has taken in the same moment isn’t called booked: the user is asked', async () => {
+  const { work, read, booked } = hall(shelfSlips.entry, kart => {
+    // His came first, and nothing is left for this one.
+    booked.push(kart);
+    return refused;
+  });
+  await read('u1', 'A', 'A');
+  expect(work.movement.get()?.sent).toBe('unheard');
+  expect(await work.findOut()).toBeUndefined();
+  expect(work.movement.get()?.code).toBe('u1');
 });
 
 test('without an answer no shelf that is read sends it again, or changes it', async () => {

@@ -447,8 +447,10 @@ export class ShelfWork {
       send: () => this.calls.ask(methods.rafYeriFisiGuncelle, { kart }),
     });
     if (outcome.state === 'done') return this.booked(outcome.reply.key);
-    if (isIn) return this.booked();
-    const unsure = mayBeDone(outcome) && isIn === undefined;
+    if (isIn && outcome.state === 'unknown') return this.booked();
+    // Refused although as much is there: by the first of two calls, or by a colleague who took the last of it.
+    if (isIn) this.sums.isShared = true;
+    const unsure = isIn ?? mayBeDone(outcome);
     const lost = mayBeDone(outcome) && (unsure ? NO_ANSWER : NOT_BOOKED);
     this.stop(lost ? translate._(lost) : reasonOf(outcome), { sent: unsure ? 'unheard' : undefined });
   }
@@ -507,7 +509,7 @@ export class ShelfWork {
     this.scans.remark(
       this.titles.get(name)!,
       `${showNumber(sent)} ${translate._('gönderildi')}, ` +
-        `${showNumber(sent.plus(more))} ${translate._('işlendi. Ağ aynı işlemi iki kez göndermiş ya da başkası da işlemiş olabilir; işlemlere bakın.')}`,
+        `${showNumber(sent.plus(more))} ${translate._('işlendi. Başkası işlemediyse işlemlere bakın.')}`,
     );
   }
 

@@ -159,6 +159,30 @@ test('what was read into a line that is removed can’t be corrected any more', 
   expect(log()).toEqual(['12 Koli Çay']);
 });
 
+test('what a colleague has taken out of the count isn’t taken from it once more', async () => {
+  let there = 0;
+  const count = new OpenCount(
+    { _key: 7n },
+    {
+      pause: async () => {},
+      async send(method, { kart }) {
+        if (method === 'scf_barkod_okut') return done([readings.piece]);
+        const line = { _key_scf_stokkart: 10n, _key_scf_stokkart_birimleri: 1n, sayimmiktari: String(there) };
+        if (method === 'scf_sayimfisi_kalemi_listele') return done(there ? [line] : []);
+        there += Number(kart.sayimmiktari);
+        return done();
+      },
+    },
+  );
+  count.scans.add('multi_barcode', readCode('5 piece'));
+  await count.scans.settled();
+  there = 0;
+  count.correct(count.scans.reads.get()[0]!, '2');
+  await count.scans.settled();
+  expect(there).toBe(0);
+  expect(count.scans.failed).toMatchObject([{ reason: expect.stringContaining('silinmiş') }]);
+});
+
 test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
   ['a tap', (count, amount) => count.correct(count.scans.reads.get()[0]!, amount)],
   [

@@ -38,6 +38,8 @@ interface Collected {
   miktar: string;
 }
 
+const GONE = 'Kalem bu arada silinmiş ya da azaltılmış. Kalemler sekmesine bakın.';
+
 const kindOf = (count: unknown) => `count ${keyText(count)}`;
 
 /** Whether this device has codes for a count that haven't got in. */
@@ -234,6 +236,10 @@ export class OpenCount {
     const [step, ...left] = job.todo as [Step, ...Step[]];
     const sum = await this.contents.sumOf(step);
     if (this.interrupted.delete(entry)) return next(job, { state: 'unknown' }, await this.isIn(step));
+    if (job.corrects && sum?.amount.lt(0)) {
+      const there = (await this.contents.sums([sum.name]))?.get(sum.name);
+      if (there?.plus(sum.amount).lt(0)) return { ...job, reason: GONE };
+    }
     let { todo } = job;
     const mark = async (was?: Big) => {
       todo = [{ ...step, was: was?.toFixed() }, ...left];
@@ -287,7 +293,7 @@ export class OpenCount {
     this.scans.remark(
       this.titles.get(name) ?? '',
       `${showNumber(sent)} ${translate._('okuttunuz')}, ` +
-        `${showNumber(sent.plus(more))} ${translate._('eklendi. Ağ aynı okutmayı iki kez göndermiş ya da başkası da saymış olabilir; kaleme bakın.')}`,
+        `${showNumber(sent.plus(more))} ${translate._('eklendi. Başkası saymadıysa kaleme bakın.')}`,
     );
   }
 
