@@ -1,5 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -97,6 +98,24 @@ test('what is made from another document is offered again where it was begun, an
     expect(ask.mock.calls[0]![1]).toMatch(/Kaydedilmemiş veriler getirilsin mi/);
     expect(document.session.document!.aciklama).toBe('Yarım kaldı');
     expect(document.session.lines).toHaveLength(road.data!.kalemsayisi);
+    await document.leave();
+    await kept(false);
+  }
+});
+
+test('what was begun for one customer is offered for him and in the list, not at the next customer', async () => {
+  const [one, other] = ['120.003', '120.004'].map(code => there.find('scf_carikart', 'carikartkodu', code));
+  const order = (cariData?: Row) =>
+    open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2', cariData } });
+  for (const place of [one, undefined]) {
+    await (await order(one)).document.session.change('aciklama', 'Yarım kaldı');
+    await kept(true);
+    const next = await order(other);
+    expect(next.ask).not.toHaveBeenCalled();
+    await next.document.leave();
+    const { document, ask } = await order(place);
+    expect(ask.mock.calls[0]![1]).toMatch(/Kaydedilmemiş veriler getirilsin mi/);
+    expect(document.session.document!._key_scf_carikart.carikartkodu).toBe('120.003');
     await document.leave();
     await kept(false);
   }

@@ -133,6 +133,17 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return copy || parameters.aktarType ? refText(row) || refText(parameters.dataScreen) : undefined;
   }
 
+  /** The customer that a visit or a list of customers opens it for. */
+  private get given(): Row | undefined {
+    const { cariData, potansiyelData } = this.of.parameters;
+    return cariData ?? potansiyelData;
+  }
+  /** Whoever is at one customer isn't offered what he has begun for another one. */
+  protected override isHere(head: KeptMore): boolean {
+    const { given } = this;
+    return super.isHere(head) && (!given || refText(given) === head.account);
+  }
+
   // ---- opening ------------------------------------------------------------------------------------
 
   protected async open(): Promise<Opened> {
@@ -199,8 +210,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     for (const [field, key] of first)
       if (hasKey(key) && key && field in session.document!)
         await steady(road, () => session.change(field, key, {}, undefined, true));
-    const account = parameters.cariData ?? parameters.potansiyelData;
-    if (hasKey(refText(account))) await headerChanged(road, '_key_scf_carikart', account, account);
+    const { given } = this;
+    if (hasKey(refText(given))) await headerChanged(road, '_key_scf_carikart', given, given);
     if (parameters.aktarType && of.row._key) {
       if (!(await takeSource(road, refText(of.row), parameters.fisTur))) return false;
       await askForTransferredRates(road);
@@ -380,7 +391,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   protected about() {
     const doc = this.session.document ?? ({} as Row);
     const { returned } = this;
-    return { totals: totalsOf(doc), about: aboutDocument(doc), ...(returned.length && { returned }) };
+    const account = refText(doc._key_scf_carikart);
+    return {
+      totals: totalsOf(doc),
+      about: aboutDocument(doc),
+      account,
+      ...(returned.length && { returned }),
+    };
   }
 
   protected async differs(missing: Missing, { totals }: KeptMore, isOthers: boolean): Promise<boolean> {

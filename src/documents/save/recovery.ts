@@ -84,6 +84,8 @@ export function differences(
 /** What goes to the device beside the journal, for the user to know the document by. */
 export interface KeptMore extends KeptRecord {
   totals: Totals;
+  /** Key of its customer. */
+  account?: string;
   /** What was sold, of the lines that go back. */
   returned?: Row[];
 }

@@ -222,6 +222,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected get source(): string | undefined {
     return undefined;
   }
+  /** Whether a copy was begun in this place. */
+  protected isHere({ source }: H): boolean {
+    return source === this.source;
+  }
   /** The user doesn't want what an earlier visit has left; `isUnsure`: it may be stored. */
   protected async declined(_left: H, _isUnsure: boolean): Promise<void> {}
   /** The user has given it up. */
@@ -258,12 +262,12 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       since || this.isViewed
         ? undefined
         : await offerKept<H>(this.io, this.kind, {
-            isHere: ({ source }) => source === this.source,
+            isHere: head => this.isHere(head),
             find: this.find,
-            tell: async (found, { sent }) => {
-              await this.tellFound(found, sent!);
+            tell: async (found, head) => {
+              await this.tellFound(found, head.sent!);
               await this.foundLater(found);
-              this.props.onFound?.(found._key);
+              if (this.isHere(head)) this.props.onFound?.(found._key);
             },
             declined: (head, isUnsure) => this.declined(head, isUnsure),
           });
