@@ -8,6 +8,7 @@ import { resultOf } from '@/core/webservice';
 import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
+import { OpenItem } from '@/framework/session/openItem';
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
@@ -139,6 +140,26 @@ test('what stands over the signature is what is stored, with the material that c
     expect(Number(nettutar)).toBeGreaterThan(0);
     expect(sign.mock.calls).toEqual([[signedFor({ fisno, cariunvan, nettutar })]]);
   }
+});
+
+test('once a line is changed the customer reads what it comes to, though the network is gone', async () => {
+  const { service, sign, shop } = await handedBack({});
+  const { session, linePage } = service;
+  const item = new OpenItem('line', {
+    document: service,
+    edit: session.editLine(session.state.ids[1]!),
+    pages: [{ ...linePage!, tagname: undefined }],
+    locked: false,
+    look: () => ({}),
+  });
+  await item.begin();
+  item.form.choose('miktar', '2');
+  await item.form.settle();
+  await item.accept();
+  await session.settled();
+  shop.faults.shy_getir = Array(9).fill('silent');
+  await service.save();
+  expect(sign).toHaveBeenCalledWith(expect.stringContaining('1 345,00'));
 });
 
 const stepAt = (key: number, nettutar?: string) => ({ [PROCESS]: key, nettutar });

@@ -280,9 +280,13 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped, unsent };
     for (const one of touched) this.scans.tell(readOf(one));
     this.marked.set(touched.at(-1)!.id);
-    // The customer may sign where there is no network.
-    if (!this.scans.scans.get().some(({ state }) => state === 'waiting')) void session.sum();
+    this.showHeader();
     return true;
+  }
+
+  /** What it comes to is read after each change of the material: the customer may sign where there is no network. */
+  override showHeader(): void {
+    if (!this.scans.scans.get().some(({ state }) => state === 'waiting')) void this.session.sum();
   }
 
   /** Cards chosen in the stock or service list. */
