@@ -197,8 +197,9 @@ test('two people change a timesheet', () =>
 test.each(['New', 'Copy'])('a timesheet that is entered: %s', mod =>
   walk(async (die, told) => {
     const { _key: source, ...line } = storeSheet();
-    const seen = new Set([payOf(line)]);
     const worker = new Worker(Per2001.def, { mod, data: { _key: source } }, die, die.chance(0.6), told);
+    // Nobody takes over what was paid last month without seeing it.
+    const seen = new Set(worker.seesWages ? [payOf(line)] : []);
     await worker.begin();
     let wage: string | undefined;
     let whose = person!;

@@ -121,7 +121,7 @@ export abstract class RecordForm extends ShownForm implements Form {
       const given = new Map<Values, string[]>();
       if (this.copy)
         lines = lines.map((line, i) => {
-          const own = tab?.copy?.(line, i) ?? {};
+          const own = tab?.copy?.(line, i, this) ?? {};
           const all = Object.entries({ ...(tab?.keepKeys ? line : asNew(line)), ...own });
           const copied = Object.fromEntries(all.filter(([, value]) => value !== undefined));
           given.set(copied, Object.keys(own));

@@ -229,7 +229,7 @@ export interface Tab {
   /** Lines that aren't sent. */
   skip?(line: Values): boolean;
   /** What a copied line has other than its source; `undefined` leaves a value behind. */
-  copy?(line: Values, index: number): Values;
+  copy?(line: Values, index: number, form: Form): Values;
   /** The lines of a copy name those of the source by their keys. */
   keepKeys?: true;
   /** The line's card until the user designs one, or just its fields in reading order; else the first ones shown. */

@@ -66,6 +66,10 @@ function look(f: Form): Looks {
   };
 }
 
+/** Of an earning: what is paid for it follows from these. */
+const TIME = ['gun', 'saat'];
+const isPaidByTime = (line: Values) => TIME.some(name => !amount(line[name]).eq(0));
+
 const cardOf = (tag: Tag) => {
   const { card } = KINDS[tag];
   const head = [`${card}.kodu+${card}.aciklama #FF6D00 14 bold left 3`, 'tutar black 14 right 2 para'];
@@ -83,6 +87,8 @@ const tab = (tag: Tag, form: string): Tab => ({
   hidden: { [CARDS]: ['tutar'] },
   removed: false,
   keepKeys: true,
+  // What was paid for last month's overtime isn't taken over by somebody who doesn't see it.
+  copy: (line, _, f) => (isPaidByTime(line) && !f.may(CARDS) ? { tutar: null } : {}),
   keep: (_, line, f) =>
     f.mode === 'Modify' && !f.copy && hasKey(line._key) ? 'Kayıtlı satır buradan silinemez.' : undefined,
 });
@@ -136,9 +142,9 @@ const line = (code: string, more?: Partial<LineDef>) =>
 
 /** Whoever changes the time and doesn't see what was paid for it leaves the pay to those who do, as in a new line. */
 const paidByTime: Rule = {
-  on: ['gun', 'saat'],
+  on: TIME,
   run(f) {
-    const isAsRead = ['gun', 'saat'].every(name => amount(f.v[name]).eq(amount(f.record[name])));
+    const isAsRead = TIME.every(name => amount(f.v[name]).eq(amount(f.record[name])));
     return 'tutar' in secret(f) ? { set: { tutar: isAsRead ? f.record.tutar : null } } : undefined;
   },
 };

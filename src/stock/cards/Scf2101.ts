@@ -33,7 +33,7 @@ const tabs: Tab[] = [
     ...unitsTab,
     first: f => [mainUnit(f)],
     // A barcode belongs to one card.
-    copy: (unit, i) => ({ ...unitsTab.copy(unit, i), m_barkodlar: [] }),
+    copy: (unit, i, f) => ({ ...unitsTab.copy(unit, i, f), m_barkodlar: [] }),
   },
   { tag: 'm_tedarikciler', form: 'Scf2101Tedarikciler', gone: 'Tedarikçi silindi.' },
   { tag: 'm_alternatifler', form: 'Scf2101Alternatifler', gone: 'Alternatif silindi.' },
