@@ -310,6 +310,7 @@ export class OpenForm {
     if (goesOn) await form.begin().then(() => bringBack(form, left));
     form.revision.watch(this.keep);
     form.edited.watch(this.keep);
+    if (def.leave === 'asks' && form.isNew) form.touch();
     this.stage.set({ at: 'ready', form });
     if (goesOn) void goOn(io, form, left, this.page);
     if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');

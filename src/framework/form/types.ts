@@ -331,8 +331,8 @@ export interface FormDef extends Sheet {
    * found later.
    */
   left?(kept: Values): Maybe<string>;
-  /** 'free' closes without a question. */
-  leave?: 'free';
+  /** 'free' closes without a question. 'asks': also where nothing was typed, as what it records has happened. */
+  leave?: 'free' | 'asks';
   /** Before the save; false asks nothing. */
   question?: false | [title: string, text: string] | ((form: Form) => false | undefined);
   /** What the user checks there; if not given what people look the record up for, or what was typed. */

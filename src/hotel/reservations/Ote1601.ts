@@ -9,6 +9,7 @@ export const Ote1601 = defineForm({
   template: ['ote1601', 'SHS'],
   api: 'ote_odadegisim',
   list: 'Ote1000',
+  leave: 'asks',
   first: ({ opener, v, my }) => ({
     tarih: v.tarih || my.today,
     saat: v.saat || timeOf(clock()),

@@ -10,6 +10,7 @@ import { balancesOf, movementsOf, remaining } from './checkOut';
 import { tellUnbooked } from './leaving';
 import { Ote1000 } from './Ote1000';
 import { Ote1000Cout } from './Ote1000Cout';
+import { Ote1601 } from './Ote1601';
 import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
 
 jest.mock('react-native-maps', () => ({}));
@@ -23,6 +24,17 @@ beforeEach(() => {
   there.well();
   there.reset();
   there.enter();
+});
+
+test('a guest has moved: the record of it, though all in it came by itself, isn’t left without a question', async () => {
+  const { _key, _key_ote_oda } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const parameters = { misafirAdiSoyadi: { _key }, yeniOdaNo: { _key: _key_ote_oda } };
+  const io = testIo({ server: there.send, answers: { 'Değişiklik Kaydedilmedi': 'Vazgeç' } });
+  const close = jest.fn();
+  const open = new OpenForm(Ote1601.def, { mod: 'New', parameters }, io, close);
+  await open.load();
+  await open.leave();
+  expect([io.asked, close.mock.calls]).toEqual([['Değişiklik Kaydedilmedi'], []]);
 });
 
 test('a number finds whoever is in that room, before all whose reservation has it in its number', async () => {
