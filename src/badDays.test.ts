@@ -4,7 +4,7 @@ import { sameKey } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import { bodyOf } from '@/framework/form/body';
 import type { FormModel } from '@/framework/form/model';
-import { type FormOpenProps, OpenForm, type Saved } from '@/framework/form/open';
+import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
@@ -62,12 +62,12 @@ interface Visit {
 /** Opens a form as the app does; `send` in place of the company's server. */
 async function visit(def: Kind, props: FormOpenProps, send = there.send, answers = {}): Promise<Visit> {
   const io = testIo({ server: send, answers });
-  let answer: Saved | undefined;
-  const open = new OpenForm(def, props, io, given => {
-    answer = given;
+  let isClosed = false;
+  const open = new OpenForm(def, props, io, () => {
+    isClosed = true;
   });
   await open.load();
-  return { props, open, form: open.form!, asked: io.asked, said: io.said, closed: () => !!answer };
+  return { props, open, form: open.form!, asked: io.asked, said: io.said, closed: () => isClosed };
 }
 
 /** Two fields that take any text. */

@@ -93,16 +93,23 @@ test('nobody has agreed to the copy of an approved leave', async () => {
 
 const short = { baslangictarihi: '2026-05-04', bitistarihi: '2026-05-06', izinligunsayisi: '2.0000' };
 const long = { baslangictarihi: '2026-05-04', bitistarihi: '2026-05-14', izinligunsayisi: '10.0000' };
-test.each<[string, Values, string, Values]>([
-  ['another start', { baslangictarihi: '2026-05-05' }, 'Sunucudaki Kalsın', { ...long, onaydurumu: 'B' }],
+test.each<[string, Values, string, Values | undefined]>([
+  ['another start', { baslangictarihi: '2026-05-05' }, 'Sunucudaki Kalsın', undefined],
   [
     'another start',
     { baslangictarihi: '2026-05-05' },
     'Benimki Kalsın',
     { ...short, baslangictarihi: '2026-05-05', izinligunsayisi: '1.0000' },
   ],
-  ['an approval', { onaydurumu: 'O' }, 'Sunucudaki Kalsın', { ...long, onaydurumu: 'B' }],
+  ['an approval', { onaydurumu: 'O' }, 'Sunucudaki Kalsın', undefined],
   ['an approval', { onaydurumu: 'O' }, 'Benimki Kalsın', { ...short, onaydurumu: 'O' }],
+  // The rest of what he did is saved, and he reads that this doesn't approve the leave.
+  [
+    'an approval with a note',
+    { onaydurumu: 'O', aciklama: 'Düğün' },
+    'Sunucudaki Kalsın',
+    { ...long, onaydurumu: 'B', aciklama: 'Düğün' },
+  ],
 ])('%s for a leave that has grown meanwhile: it is asked about, and stays whole', async (...row) => {
   const [, edits, answer, expected] = row;
   const stored = {
@@ -117,7 +124,7 @@ test.each<[string, Values, string, Values]>([
     { mod: 'Modify', data: { _key: 1 } },
     {
       replies: {
-        sis_dinamik_ekran_getir: form('baslangictarihi bitistarihi izinligunsayisi onaydurumu'),
+        sis_dinamik_ekran_getir: form('baslangictarihi bitistarihi izinligunsayisi onaydurumu aciklama'),
         per_izinler_getir: () => now,
         per_izinler_guncelle: 'Güncellendi',
       },
@@ -126,8 +133,11 @@ test.each<[string, Values, string, Values]>([
   );
   await does(...Object.entries(edits));
   now = { ...stored, ...long };
-  expect(await save()).toMatchObject(expected);
+  const sent = await save();
   expect(io.asked).toContain('Bu Arada Değişmiş');
+  if (expected) return expect(sent).toMatchObject(expected);
+  // Whoever has let his approval go isn't asked whether to save, as if that were one.
+  expect([sent, io.asked]).toEqual([undefined, ['Kaydet', 'Bu Arada Değişmiş']]);
 });
 
 test.each([

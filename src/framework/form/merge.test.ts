@@ -66,8 +66,8 @@ async function together(
   user(open);
   now = { ...stored, ...colleague };
   await open.save();
-  const body: Values = io.calls.findLast(call => 'kart' in call.args)?.args.kart;
-  return { body, texts, open };
+  const body: Values | undefined = io.calls.findLast(call => 'kart' in call.args)?.args.kart;
+  return { body, after: { ...now, ...body } as Values, texts, open };
 }
 const amountTo = (tutar: string) => (open: OpenForm) => open.form!.choose('tutar', tutar);
 const lineTo =
@@ -106,9 +106,11 @@ test.each<[string, (open: OpenForm) => void, Values, string | null, number, Valu
     { tarih: '2026-03-01', vade: '2026-05-01', not: 'Acele' },
   ],
 ])('a colleague has changed %s', async (_, user, colleague, answer, asked, expected) => {
-  const { body, texts } = await together(user, colleague, answer);
+  const { after, body, texts } = await together(user, colleague, answer);
   expect(texts).toHaveLength(asked);
-  expect(body).toMatchObject(expected);
+  expect(after).toMatchObject(expected);
+  // Nothing is called saved where nothing of one's own is left to save.
+  expect(!body).toBe(answer === 'Sunucudaki Kalsın');
 });
 
 test.each([
@@ -117,11 +119,11 @@ test.each([
 ])('lines that were worked out from an amount go with it: %s', async (answer, tutar, amounts, gone) => {
   const worked = { tutar: '300', m_kalemler: [line(7, 'Çay', '3'), line(8, 'Su', '3')] };
   const whole = { ...def, whole: ['tutar m_kalemler'], tabs: [{ tag: 'm_kalemler', send: 'all' as const }] };
-  const { body, texts } = await together(lineTo(0, { miktar: '9' }), worked, answer, whole);
+  const { after, texts } = await together(lineTo(0, { miktar: '9' }), worked, answer, whole);
   expect(texts).toHaveLength(1);
-  expect(body.tutar).toBe(tutar);
-  expect(body.m_kalemler.map((one: Values) => one.miktar)).toEqual(amounts);
-  expect(body.m_silinecek_kalemler).toEqual(gone);
+  expect(after.tutar).toBe(tutar);
+  expect(after.m_kalemler.map((one: Values) => one.miktar)).toEqual(amounts);
+  expect(after.m_silinecek_kalemler ?? []).toEqual(gone);
 });
 
 test('both values are shown as the form shows them, and whoever leaves the question sends nothing', async () => {
@@ -218,10 +220,10 @@ test.each<[string, (open: OpenForm) => void, Values[], string, number, string[],
     [1],
   ],
 ])('lines: a colleague has %s', async (_, user, m_kalemler, answer, asked, names, removed) => {
-  const { texts, open, body } = await together(user, { m_kalemler }, answer);
+  const { texts, open, after } = await together(user, { m_kalemler }, answer);
   expect(texts).toHaveLength(asked);
   expect(open.form!.lines('m_kalemler').map(one => one.ad)).toEqual(names);
-  expect(body.m_silinecek_kalemler ?? []).toEqual(removed);
+  expect(after.m_silinecek_kalemler ?? []).toEqual(removed);
 });
 
 test.each<[string, Partial<FormDef>, string]>([

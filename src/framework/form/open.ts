@@ -58,6 +58,7 @@ const methodsOf = ({ api }: FormDef): Api =>
 const NO_SCREEN = 'Ekran açılamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
 const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
+const LET_GO = 'Değişikliğiniz kaydedilmedi, sunucudaki kaldı.';
 const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
 const FOUND = 'Yanıt gelmemişti, ama kayıt yapılmış:';
 const CLOSED =
@@ -428,6 +429,14 @@ export class OpenForm {
     const theirs = now && (await askWhoseCounts(io, form, now));
     if (!theirs) return undefined;
     const changed = form.rebase(now, theirs) ? 'some' : 'none';
+    // Asked again whether to save, he would take it for a yes to what he has just let go, such as an approval.
+    if (theirs.size && !form.isChanged) {
+      io.say(LET_GO, 'Warning');
+      await this.draft?.forget();
+      changes.note();
+      this.close();
+      return undefined;
+    }
     // Meanwhile the record may have become one that can't be changed, such as by being booked.
     const lock = this.lockOf(form);
     if (lock) this.problem.set(translate._(lock[2]));

@@ -229,6 +229,11 @@ export abstract class RecordForm extends ShownForm implements Form {
     return joined([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
   }
 
+  /** Whether saving it would store anything of the user's. */
+  get isChanged(): boolean {
+    return this.changes.length > 0;
+  }
+
   /** The same groups with only those names that the server knows, and without lines. */
   get groups(): string[][] {
     const groups = this.changes.map(group => group.filter(name => name in this.v && !name.startsWith('$')));

@@ -13,7 +13,7 @@ const approval = (f: Form) => f.par(setting('ontanimlionaydurumu'));
 
 export const Per1061 = defineForm({
   code: 'Per1061',
-  lead: ['_key_per_personel', 'izinligunsayisi'],
+  lead: ['_key_per_personel', 'izinligunsayisi', 'onaydurumu'],
   title: 'Personel İzni',
   template: ['per1061', ''],
   api: 'per_izinler',
