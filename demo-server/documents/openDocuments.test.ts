@@ -354,6 +354,31 @@ test('what an order leaves open goes on once, and no more than that', () => {
   expect(code(call('scf_siparis_sil', { key: order._key }))).toBe(202);
 });
 
+test.each([
+  ['all of it', 4, '90'],
+  ['half of it', 2, '45'],
+])('a discount on a whole order holds for the invoice that is made of %s', (_, goes, net) => {
+  const item = stock('KRT-004');
+  const order = open('SIP', '2');
+  order.set('_key_scf_carikart', account('120.002')._key);
+  order.scan({ no: item.barkodu, miktar: '4' });
+  order.line(0, 'birimfiyati', '25');
+  const { alt_index } = order.on('alt_islem', { alt_index: null, islem_tipi: 'push_line' }).result;
+  order.on('alt_degistir', { alt_index, veri_key: 'oran', deger: '10' });
+  const { key } = order.save();
+  const take = () => {
+    const next = open();
+    next.on('fis_aktar', { keyler: [String(key)], aktarim_tipi: 'siparisfisi' });
+    return next;
+  };
+  if (goes < 4) {
+    const first = take();
+    first.line(0, 'miktar', '2');
+    first.save();
+  }
+  expect(Number(take().now().net)).toBe(Number(net));
+});
+
 test('an invoice made from a dispatch note moves no stock again', () => {
   const [note] = call('scf_irsaliye_listele', {
     filters: [

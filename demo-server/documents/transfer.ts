@@ -3,7 +3,7 @@ import type Big from 'big.js';
 import { type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter, unitOf } from './cards.ts';
-import { unitFactor, written } from './compute.ts';
+import { big, unitFactor, written } from './compute.ts';
 import { newLine } from './documentLines.ts';
 import { type Kind, kinds, sub } from './kinds.ts';
 import { carriedOn, openAmount } from './ledger.ts';
@@ -125,6 +125,21 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
   return undefined;
 }
 
+/**
+ * What was agreed on the whole document goes on with it. A percentage holds for a part as well, an amount was meant for all
+ * of it.
+ */
+function carryFooters({ doc }: Session, { kind, doc: from }: Source): void {
+  const isAll = from.m_kalemler.every((line: Row) =>
+    doc.m_kalemler.some(
+      (row: Row) =>
+        row[`_key_${kind.tag}_kalemi`] === line._key && big(row.anamiktar).eq(big(line.anamiktar)),
+    ),
+  );
+  const items: Row[] = from.m_altlar.filter(({ turu }: Row) => isAll || String(turu).endsWith('Y'));
+  doc.m_altlar.push(...items.map(item => ({ ...item, _key: 0n })));
+}
+
 export function transfer(args: Row, ctx: Ctx): Reply {
   const session = findSession(args, ctx);
   const { kind, turu } = session;
@@ -132,12 +147,15 @@ export function transfer(args: Row, ctx: Ctx): Reply {
   if (sub(kind, turu)?.priceDifference) throw refuse('Fiyat farkı faturalarına belge aktarılamaz.');
   const byNumber = type === 'siparisbarkod';
   const errors: string[] = [];
+  // In a document made from several it would hold for the others' lines as well.
+  const isOnly = !session.doc.m_kalemler.length && args.keyler?.length === 1;
   for (const key of args.keyler ?? []) {
     const source = byNumber ? findOrder(ctx.db, String(key).trim()) : findSource(ctx.db, keyOf(key));
     const error = source
       ? take(session, source, byNumber, ctx)
       : `${byNumber ? key : 'Seçilen'} belge bulunamadı.`;
     if (error) errors.push(error);
+    else if (isOnly) carryFooters(session, source!);
   }
   total(session);
   if (errors.length === (args.keyler ?? []).length)
