@@ -54,7 +54,9 @@ test('the keyboard leads from the search to a new document of any kind', async (
   await expect(page.getByRole('heading', { name: 'Fatura - Alınan Hizmet' })).toBeVisible();
 });
 
-test('a table keeps its columns whatever its rows hold, and says what stands in them', async ({ app }) => {
+test('a table keeps its columns whatever its rows hold, and says once what stands in them', async ({
+  app,
+}) => {
   const { page } = app;
   await app.login();
   await app.open('Gts1000');
@@ -62,6 +64,7 @@ test('a table keeps its columns whatever its rows hold, and says what stands in 
   await expect(days.nth(5)).toBeVisible();
   const places = await days.evaluateAll(all => all.map(one => Math.round(one.getBoundingClientRect().left)));
   expect(new Set(places).size).toBe(1);
+  await expect(page.getByText('Gecikme')).toHaveText(['Gecikme']);
   await app.open('Scf2190');
   const leftOf = async (text: string) =>
     Math.round((await page.getByText(text, { exact: true }).last().boundingBox())!.x);

@@ -11,10 +11,11 @@ import {
 } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { columnWidth } from '@/ui/page/columns';
 import { textWidth } from '@/ui/page/textWidth';
-import { type CellStyle, linesOf, NONE, type RowDesign, type RowDesignCell, SLOTS } from './design';
+import { type CellStyle, LITERAL, linesOf, NONE, type RowDesign, type RowDesignCell, SLOTS } from './design';
 import type { FieldTypeMap } from './fields';
 import { shareOut } from './shares';
 import { type CellOptions, cellText, unbroken } from './text';
@@ -105,21 +106,33 @@ export function DesignedRow({
   );
 }
 
+/** "Fiş:" names the value behind it. "(B):" says more than that. */
+const NAME = /^([^(]*?)\s*:\s*$/;
+
+/** A cell of a table: what names its value stands above the column, once. */
+function withoutName(cell: RowDesignCell): RowDesignCell & { name?: string } {
+  const { field } = cell;
+  const name = field.labelOne === LITERAL && field.labelTwo !== NONE && NAME.exec(field.fieldOne)?.[1];
+  return name ? { ...cell, name, field: { ...field, labelOne: NONE, fieldOne: '' } } : cell;
+}
+
 /** Each line of a design shares out the same width; so do all together when they stand in one. */
-function sideBySide(lines: RowDesignCell[][]): RowDesignCell[] {
+function sideBySide(lines: RowDesignCell[][]): ReturnType<typeof withoutName>[] {
   return lines.flatMap(cells => {
     const shares = cells.map(({ style }) => Number(style.flex) || 1);
     const all = shares.reduce((sum, share) => sum + share, 0);
     return cells
       .map((cell, at) => ({ ...cell, style: { ...cell.style, flex: shares[at]! / all } }))
-      .filter(({ field }) => SLOTS.some(slot => field[`label${slot}`] !== NONE));
+      .filter(({ field }) => SLOTS.some(slot => field[`label${slot}`] !== NONE))
+      .map(withoutName);
   });
 }
 
 /** What stands in the columns of a table, by the titles of their fields. */
 export const headsOf = (design: RowDesign, titleOf: (field: string) => string): string[] =>
   sideBySide(linesOf(design)).map(
-    ({ field }) => SLOTS.map(slot => titleOf(field[`label${slot}`])).find(Boolean) ?? '',
+    ({ field, name = '' }) =>
+      SLOTS.map(slot => titleOf(field[`label${slot}`])).find(Boolean) ?? translate._(name),
   );
 
 /** Above a table. */
@@ -179,8 +192,12 @@ export function tableColumns(
   const rooms = rows.map(row =>
     roomFor(cells.map(item => ({ text: unbroken(textOf(item, row).trim()), style: textStyle(item.style) }))),
   );
+  // The name that the rows left to the head still has its room.
   const most = (kind: 'needs' | 'words') =>
-    cells.map((_, at) => Math.max(0, ...rooms.map(room => room[kind][at]!)));
+    cells.map(({ name }, at) => {
+      const room = Math.max(0, ...rooms.map(room => room[kind][at]!));
+      return room && Math.max(room, headWidth(name));
+    });
   const width = window - cells.length * APART - besides(hasPicture);
   // A title is shown whole where that takes no room from the rows.
   const needs = most('needs');
