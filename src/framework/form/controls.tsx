@@ -23,7 +23,7 @@ import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
 import { currencyBeside } from '../records/currencies';
 import type { FormModel } from './model';
-import { type FieldDefinition, flagLike, isSet, valueName } from './template';
+import { type FieldDefinition, flagLike, isSet, seriesOf, valueName } from './template';
 
 /** What every control is given. The whole row comes along from lookups. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {
@@ -152,29 +152,16 @@ const CheckControl = ({ field: _, ...p }: ControlProps) => {
 };
 
 /** Only a new record or a copy takes a number by itself: opening a stored one changes nothing. */
-function KeyEditControl({ field, form, ...p }: ControlProps) {
-  const point = field.fieldname.indexOf('.');
-  return (
-    <NuvKeyEdit
-      {...p}
-      onDrawn={number => form.receive(field.fieldname, number)}
-      widgetUpdate={field.widgetUpdate !== false}
-      getDataOnStart={(form.isNew || form.copy) && field.getDataOnStart !== false}
-      maxLength={Number(field.maxlen) || undefined}
-      series={{
-        table_name: field.fieldname.slice(0, Math.max(0, point)),
-        column_name: field.fieldname.slice(point + 1),
-        templateType: field.templateType,
-        statu: field.statu,
-        oneki: field.oneki,
-        filters: field.filters,
-        subekey: field.subekey,
-        depokey: field.depokey,
-        kategori: field.kategori,
-      }}
-    />
-  );
-}
+const KeyEditControl = ({ field, form, ...p }: ControlProps) => (
+  <NuvKeyEdit
+    {...p}
+    onDrawn={number => form.receive(field.fieldname, number)}
+    widgetUpdate={field.widgetUpdate !== false}
+    getDataOnStart={(form.isNew || form.copy) && field.getDataOnStart !== false}
+    maxLength={Number(field.maxlen) || undefined}
+    series={seriesOf(field)}
+  />
+);
 
 function CoordinateControl({ field, form, ...p }: ControlProps) {
   const { fieldname_x: x = '', fieldname_y: y = '' } = field;

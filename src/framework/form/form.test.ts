@@ -318,6 +318,19 @@ test.each<[string, Outcome, string, number]>([
   },
 );
 
+test.each<[string, (form: FormModel) => void, string, string]>([
+  ['drew', form => form.receive('x.fisno', 'F-1'), 'F-2', 'Kod kullanılıyor. Yeni numara: F-2'],
+  ['typed', form => form.choose('fisno', 'F-1'), 'F-1', 'Kod kullanılıyor.'],
+])('a colleague has used the number that the user %s', async (_, number, then, said) => {
+  const io = testIo({ replies: { xyz_kart_ekle: refused, sis_numara_getir: { kod: 'F-2' } } });
+  const template = [page('Genel', [own('x.fisno', 'Fiş No', 'keyedit')])];
+  const open = new OpenForm(def({ template, tabs: [] }), { mod: 'New' }, io, () => {});
+  await open.load();
+  number(open.form!);
+  await open.save();
+  expect([open.form!.v.fisno, open.problem.get()]).toEqual([then, said]);
+});
+
 test('a new record whose answer got lost is sent again only when the user says so', async () => {
   let reply: unknown = { state: 'unknown' };
   const around = { ...server({ xyz_kart_ekle: () => reply }), answers: { 'Uyarı!': 'Vazgeç' } };

@@ -8,6 +8,7 @@ import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, textsOf, type WsReply } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { deliver, type Fate, type Traces, whyNot } from '../delivery/deliver';
 import { Draft, type State } from '../kept/draft';
 import { leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
@@ -18,7 +19,7 @@ import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { FormModel } from './model';
 import { factsOf } from './said';
 import { doubles, findSent, isAsSent, type SentForm, sentOf, sinceThen, stemOf } from './sent';
-import type { Page } from './template';
+import { type Page, seriesOf, valueName } from './template';
 import type { Api, FormDef, Maybe, Opening, Values, Write } from './types';
 import { Waits } from './waits';
 
@@ -368,6 +369,24 @@ export class OpenForm {
     // It may be stored, or was refused for what a colleague has done: lists read their rows again.
     if (fate.state !== 'unsent') changes.note();
     if (fate.state === 'unknown') this.doubt.set(this.listOf(form));
+    if (fate.state === 'refused' && form.key === undefined) await this.drawAnew(form);
+  }
+
+  /**
+   * The number that was drawn when the form opened may be what is refused, because a colleague has used it since. One that the
+   * user has typed stays.
+   */
+  private async drawAnew(form: FormModel): Promise<void> {
+    const drawn = form.shownFields.filter(
+      ({ widgettype, fieldname }) =>
+        widgettype === 'keyedit' && form.v[valueName(fieldname)] && !form.typed(valueName(fieldname)),
+    );
+    for (const field of drawn) {
+      const number = await nextNumber(seriesOf(field), field.oneki, this.io.call);
+      if (!number || number === form.v[valueName(field.fieldname)]) continue;
+      form.receive(field.fieldname, number);
+      this.problem.set(`${this.problem.get()} ${translate._('Yeni numara')}: ${number}`);
+    }
   }
 
   private body: Values = {};

@@ -1,6 +1,7 @@
 import { keyOf, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { readOptions } from '@/ui/fields/options';
+import type { NumberSeries } from '@/ui/lookup/NuvKeyEdit';
 
 /** A field as the server's screen template describes it. */
 export interface FieldDefinition {
@@ -74,6 +75,22 @@ export const flagLike = (value: unknown, on: boolean): unknown =>
 
 export const choicesOf = ({ widgetinit }: FieldDefinition): any[][] =>
   readOptions(widgetinit) as unknown as any[][];
+
+/** What a number field is filled by. */
+export function seriesOf({ fieldname, ...field }: FieldDefinition): NumberSeries {
+  const point = fieldname.indexOf('.');
+  return {
+    table_name: fieldname.slice(0, Math.max(0, point)),
+    column_name: fieldname.slice(point + 1),
+    templateType: field.templateType,
+    statu: field.statu,
+    oneki: field.oneki,
+    filters: field.filters,
+    subekey: field.subekey,
+    depokey: field.depokey,
+    kategori: field.kategori,
+  };
+}
 
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
