@@ -329,6 +329,20 @@ describe.each(kinds)('$name', kind => {
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1]]);
   });
 
+  test('a code that the user does without stays out, also when it could go while he agrees to the rest', async () => {
+    const { record, closed } = await begun(kind, there.send, { 'Uyarı!': 'Onlarsız Kaydet' });
+    there.fault({ kind: 'refused', method: kind.scans });
+    scan(record, kind, second);
+    const { ask } = record.io;
+    record.io.ask = async (title, ...more) => {
+      if (title === 'Kaydet') record.scans.retryAll();
+      await record.scans.settled();
+      return ask(title, ...more);
+    };
+    await record.save();
+    expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1]]);
+  });
+
   test.each<[what: 'picks' | 'scans', day: Fault['kind'], failed: number]>([
     ['picks', 'silent', 0],
     ['picks', 'cut', 0],

@@ -528,11 +528,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (refused) return showStop(io, this, refused);
       if (await this.allScanned()) await this.store(form);
     });
+    if (!this.isClosed) this.scans.start();
   }
 
   /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
   private async allScanned(): Promise<boolean> {
     await this.scans.settled();
+    // With the connection they would go by themselves, into a record of which the user has read another total.
+    this.scans.stop();
     const { failed } = this.scans;
     if (!failed.length) return true;
     const goods = await Promise.all(failed.map(this.goodsOf));
