@@ -203,6 +203,29 @@ test('in a dead spot the customer signs at once; what the office has added since
   expect(shop.rows('shy_servisformu_imza').map(one => one.data)).toEqual([`${PNG}2`]);
 });
 
+test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
+  ['once, though the login was renewed meanwhile', 1, () => data.sessionSerial++],
+  [
+    'again when the office has added material meanwhile',
+    2,
+    async ({ shop, row }) => {
+      const office = await open(shop, { mod: 'Modify', data: row });
+      await office.service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+      await office.service.save();
+    },
+  ],
+])('who saves is asked %s', async (_, times, happens) => {
+  const opened = await handedBack({});
+  const { service, sign, world } = opened;
+  sign.mockImplementationOnce(async () => {
+    await happens(opened);
+    return PNG;
+  });
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect(world.asked.filter(title => title === 'Kaydet')).toHaveLength(times);
+});
+
 test('a save names the goods that it would leave out, and leaves them out only when it is told to', async () => {
   const answers: Surroundings['answers'] = {};
   const { service, shop, world } = await handedBack({ barkod: Array(9).fill('refused') }, answers);

@@ -385,8 +385,11 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     changes.note();
   }
 
-  protected async prepare(form: FormModel): Promise<Row | undefined> {
-    if (!(await this.isApproved()) || !(await this.isFilled())) return undefined;
+  /** `approved`: what the user has been asked about already. Only if others have changed that is he asked again. */
+  protected async prepare(form: FormModel, approved?: string): Promise<Row | undefined> {
+    const facts = (await this.facts()).join();
+    if (facts !== approved && !(await this.isApproved())) return undefined;
+    if (!(await this.isFilled())) return undefined;
     if (!this.signsLater && !(await this.isSigned())) return undefined;
     const { signed, session } = this;
     const { generation } = session;
@@ -399,7 +402,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     // What others have made of it, or came in without an answer, is asked about, and signed, as well.
     const isRead = !signed || (await this.isRead());
     const isOther = signed && isRead && verdictOn(signed, this.rowOf(form)) === 'again';
-    if (isOther || generation !== session.generation) return this.prepare(form);
+    if (isOther || generation !== session.generation) return this.prepare(form, facts);
     return !signed || (await this.isSent(signed, isRead)) ? this.values(form) : undefined;
   }
 
