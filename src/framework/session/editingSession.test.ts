@@ -52,7 +52,7 @@ function server(cards: number[]) {
       }
       log.push({ method, ...args });
       const at = args.kalem_index;
-      if (fault === 'twice' && args.islem_tipi === 'delete_line') doc.m_kalemler.splice(at, 1);
+      if (fault?.startsWith('twice') && args.islem_tipi === 'delete_line') doc.m_kalemler.splice(at, 1);
       let result: any = doc;
       if (method === 'kayit_kalem_islem') {
         if (args.islem_tipi === 'push_line') kept = deepCopy(doc.m_kalemler);
@@ -138,16 +138,23 @@ test('on a dead line one code is given up early; what makes the server compute h
   expect(code).toBeLessThan(45_000);
 });
 
-test('a line that a deletion took along is named, and no later change meets the wrong one', async () => {
-  const { there, session, ids } = await started([10, 20, 30, 40]);
-  const lost: string[][] = [];
-  session.onLoss = names => lost.push(names);
-  there.faults = ['twice'];
-  await session.deleteLine(ids[1]!);
-  await session.changeLine(ids[3]!, 'miktar', '5');
-  expect(lost).toEqual([['K30']]);
-  expect(quantities(there.doc().m_kalemler)).toEqual({ 10: '1', 40: '5' });
-});
+test.each([
+  ['the record is read', ['twice']],
+  ['reading the record got no answer', ['twice', 'off']],
+  ['the deletion got no answer', ['twice, then cut']],
+])(
+  'a line that a deletion took along is named, and no later change meets the wrong one: %s',
+  async (_, faults) => {
+    const { there, session, ids } = await started([10, 20, 30, 40]);
+    const lost: string[][] = [];
+    session.onLoss = names => lost.push(names);
+    there.faults = [...faults];
+    await session.deleteLine(ids[1]!);
+    await session.changeLine(ids[3]!, 'miktar', '5');
+    expect(lost).toEqual([['K30']]);
+    expect(quantities(there.doc().m_kalemler)).toEqual({ 10: '1', 40: '5' });
+  },
+);
 
 test.each(['twice', 'twice, then cut'])('a code that the network has sent %s is told of', async fault => {
   const { there, session } = await started([10]);

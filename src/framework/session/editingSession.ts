@@ -349,6 +349,10 @@ export class EditingSession {
     const before = this.standing();
     this.doubt = undefined;
     this.take(outcome.reply.result, 'document', -1);
+    if (doubt && (!doubt.step || doubt.step.takes === 'deleted')) {
+      const lost = [...before].filter(([id]) => this.indexOf(id) < 0 && id !== doubt.step?.line);
+      if (lost.length) this.onLoss?.(lost.map(([, line]) => cardName(line)));
+    }
     if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) {
       this.note(doubt.step, before);
       if (doubt.outcome) this.carriedOut.add(doubt.outcome);
@@ -596,15 +600,12 @@ export class EditingSession {
     const outcome = await this.onLine(id, this.names.line, { islem_tipi: 'delete_line' }, 'deleted');
     // The answer doesn't say which line was deleted. If the network has sent the call twice, the next line is gone
     // too, so the record is read again.
-    if (outcome.state === 'done') void this.inTurn(() => this.recount());
+    if (outcome.state === 'done')
+      void this.inTurn(() => {
+        this.doubt ??= {};
+        return this.ready();
+      });
     return outcome;
-  }
-  private async recount(): Promise<void> {
-    const { ids } = this.state;
-    const names = new Map(ids.map(id => [id, this.madeOf(id)[2]]));
-    if (this.state.ended || !(await this.reread())) return;
-    const lost = ids.filter(id => this.indexOf(id) < 0).map(id => names.get(id)!);
-    if (lost.length) this.onLoss?.(lost);
   }
 
   deleteFooter = (index: number) =>
