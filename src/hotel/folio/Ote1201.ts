@@ -100,7 +100,8 @@ async function rightDay(f: Form, io: Io): Promise<string | true | undefined> {
 
 export const Ote1201 = defineForm({
   code: 'Ote1201',
-  lead: ['borc', 'alacak'],
+  // Whose folio, how much, and whether the guest or his agency pays.
+  lead: ['_key_ote_rezervasyonkarti', 'misafirAciklama', 'borc', 'alacak', 'odemeturu'],
   title: PAGE,
   template: ['ote1201', 'SHS'],
   api: 'ote_folyoislem',

@@ -62,6 +62,7 @@ const { rate, ...lira } = inLira('tutar');
 export const Ote1071 = defineForm({
   ...lira,
   code: 'Ote1071',
+  lead: ['_key_ote_rezervasyonkarti', '_key_ote_depozito', 'tutar'],
   title,
   template: ['ote1071', 'SHS'],
   api: 'ote_depozito_fisi',

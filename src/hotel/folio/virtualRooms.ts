@@ -31,6 +31,7 @@ const { rate, ties, ...lira } = inLira('gunluktutar');
 export const Ote1081 = defineForm({
   ...lira,
   code: 'Ote1081',
+  lead: ['_key_ote_rezervasyonkarti', 'gunluktutar'],
   title,
   template: ['ote1081', 'SHS'],
   api: 'ote_sanalodafisi',
