@@ -20,9 +20,13 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   await app.login('onburo');
   await page.getByText('Otel', { exact: true }).click();
   await page.getByText('Rezervasyon Listesi').click();
-  await choose(app, '10023', 'Check-in Yap');
+  server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle', kind: 'cut', times: 1 } });
+  await choose(app, '10028', 'Check-in Yap');
   await app.press('Evet');
-  await expect(page.getByTestId('10023')).toBeHidden();
+  // Whoever checks him in reads the note about him.
+  await expect(page.getByText(/Geç giriş yapacak/)).toBeVisible();
+  await app.press('Tamam');
+  await expect(page.getByTestId('10028')).toBeHidden();
 
   await app.press('Geri');
   await page.getByText('Konaklama Listesi').click();
@@ -229,17 +233,6 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   await expect(page.getByText(/Oda 105 \(Ekstra\) → .*Oda 101/)).toBeVisible();
   await app.press('Vazgeç');
   expect(sent()).toEqual([]);
-});
-
-test('whoever checks a guest in reads the note about him, also when the answer is lost', async ({ app }) => {
-  const { page, server } = app;
-  await app.login('onburo');
-  await page.getByText('Otel', { exact: true }).click();
-  await page.getByText('Rezervasyon Listesi').click();
-  server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle', kind: 'cut', times: 1 } });
-  await choose(app, '10028', 'Check-in Yap');
-  await app.press('Evet');
-  await expect(page.getByText(/Geç giriş yapacak/)).toBeVisible();
 });
 
 test('a chart that is chosen before the hotel’s day is known stays', async ({ app }) => {
