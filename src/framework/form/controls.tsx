@@ -25,7 +25,7 @@ import { currencyBeside } from '../records/currencies';
 import type { FormModel } from './model';
 import { type FieldDefinition, flagLike, isSet, seriesOf, valueName } from './template';
 
-/** What every control is given. The whole row comes along from lookups. */
+/** What every control is given. A lookup calls `onDone` with the whole row that the user has chosen. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {
   field: FieldDefinition;
   form: FormModel;
@@ -151,7 +151,7 @@ const CheckControl = ({ field: _, ...p }: ControlProps) => {
   );
 };
 
-/** Only a new record or a copy takes a number by itself: opening a stored one changes nothing. */
+/** A new record or a copy draws its number when it is opened. A stored record keeps the one it has. */
 const KeyEditControl = ({ field, form, ...p }: ControlProps) => (
   <NuvKeyEdit
     {...p}
@@ -191,7 +191,7 @@ const ButtonControl = ({ field, form, ...p }: ControlProps) => (
   />
 );
 
-/** The server can be newer than the app: what it can't draw must not vanish silently. */
+/** Tells the user that a field is there which this app can't show, such as a new kind from a newer server. */
 const Unknown = ({ label }: ControlProps) => (
   <>
     <Text style={styles.label}>{translate._(label)}</Text>

@@ -7,13 +7,13 @@ import { getListDesign } from '../rows/stored';
 import { choicesOf, type FieldDefinition, type Page, valueName } from './template';
 import type { Tab } from './types';
 
-/** What the cards of a line tab can show. */
+/** The fields that the cards of a line tab can show. */
 export interface Columns {
   titles: Record<string, string>;
   types: FieldTypeMap;
 }
 
-/** A lookup's card shows its code: "_key_sis_doviz.adi". */
+/** How a card's design names a field. Of a lookup the card shows the record's code, as in "_key_sis_doviz.adi". */
 export const cardName = (field: FieldDefinition) =>
   field.widgettype === 'lookup' && field.targetresultkey
     ? `${valueName(field.fieldname)}.${field.targetresultkey}`
@@ -31,12 +31,13 @@ export function cardColumns(page: Page, words: Tab['words'] = {}): Columns {
   return { types, titles: Object.fromEntries(page.alanlar.map(one => [cardName(one), one.title ?? ''])) };
 }
 
-/** Asked once for each opened record, not at each change of tab. */
+/** The users' own designs, by opened record: the server is asked once for each, not at each change of tab. */
 const stored = new WeakMap<object, Record<string, ReturnType<typeof getListDesign>>>();
 
 /**
- * The cards of a line tab as the user has laid them out, until then as `standard` says; and the way to lay them out anew,
- * by the example of one line. `name`: under which the design is kept.
+ * Returns the design of a line tab's cards, and a function that opens the designer, where the user changes it and sees it on
+ * one line. `standard` is used until the user's own design has been read, and for those who have none.
+ * @param name the server keeps the design under it
  */
 export function useCards(record: object, name: string, standard: RowDesign, columns: Columns) {
   const [own, setOwn] = useState<RowDesign | null>(null);

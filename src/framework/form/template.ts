@@ -10,7 +10,7 @@ export interface FieldDefinition {
   title?: string;
   show?: boolean;
   mandatory?: boolean;
-  /** Of a mandatory number: 0 isn't one. */
+  /** A mandatory number counts as missing while it is 0. */
   nonzero?: boolean;
   readonly?: boolean;
   default?: any;
@@ -21,16 +21,16 @@ export interface FieldDefinition {
   filter?: any[];
   fieldname_x?: string;
   fieldname_y?: string;
-  /** Of a number: decimals that are always shown; those from there to its precision only where they aren't 0. */
+  /** How many decimals a number always shows. Further ones, up to `precision`, are shown where they aren't 0. */
   leastprecision?: number;
-  /** Of a button: changes nothing, and so is also there when the record is only looked at. */
+  /** The button changes nothing, so it also works while the record is only looked at. */
   views?: boolean;
   [more: string]: any;
 }
 
 export interface Page {
   pagename: string;
-  /** "Normal": fields. "Liste", "CardList": lines. */
+  /** A "Normal" page shows fields, a "Liste" or "CardList" page shows lines. */
   pagetype: string;
   tagname?: string;
   modelname?: string;
@@ -39,7 +39,7 @@ export interface Page {
   subpages?: Page[];
 }
 
-/** A page of one's own, for a form that the server doesn't describe. */
+/** Makes a page for a form that the server doesn't describe. */
 export const page = (pagename: string, alanlar: FieldDefinition[]): Page => ({
   pagename,
   pagetype: 'Normal',
@@ -53,7 +53,7 @@ export const field = (
   more: Partial<FieldDefinition> = {},
 ): FieldDefinition => ({ fieldname, title, widgettype, show: true, ...more });
 
-/** A value's name is what follows the first point of the field's name. */
+/** The field "scf_kasaislemleri.borc" holds the record's value "borc". */
 export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
 
 /** The server writes flags as booleans, numbers and letters. */
@@ -69,7 +69,7 @@ const FLAGS: [on: unknown, off: unknown][] = [
   ['true', 'false'],
 ];
 
-/** A flag turned on or off in the spelling that its record uses. */
+/** Writes on or off as the record spells its flags: 't' becomes 'f', and 1 becomes 0. */
 export const flagLike = (value: unknown, on: boolean): unknown =>
   (FLAGS.find(pair => pair.includes(value)) ?? FLAGS[0]!)[on ? 0 : 1];
 
@@ -98,7 +98,7 @@ const isRecord = (value: unknown): value is Record<string, unknown> =>
 const numberText = (value: unknown) =>
   typeof value === 'number' || typeof value === 'bigint' ? String(value) : value;
 
-/** A value as the server wants it back. What was read and not touched keeps its value. */
+/** Writes a field's value as the server expects it when the form is saved. */
 export function outgoing(widget: string | undefined, value: any): any {
   switch (widget) {
     case 'lookup': {
@@ -127,7 +127,7 @@ export function outgoing(widget: string | undefined, value: any): any {
     case 'txe':
     case 'keyedit':
       return value === undefined ? '' : value;
-    // A kind that this app doesn't know can't have been changed: what was read goes back, and nothing in place of nothing.
+    // The app can't show this kind of field, so nobody has changed it: it goes back as it was read.
     default:
       return value;
   }
@@ -138,18 +138,18 @@ const plainLine = (line: Record<string, unknown>) =>
 
 const hasContent = (value: unknown): boolean => value !== undefined && value !== null && value !== '';
 
-/** Nothing, "", an empty list and a lookup without key are empty; 0 isn't. */
+/** Whether the user has still to fill the field. A number of 0 is filled, a lookup without a key isn't. */
 export function isEmpty(widget: string | undefined, value: unknown): boolean {
   if (widget === 'lookup') return !keyText(keyOf(value));
   if (widget === 'coordinate' && isRecord(value)) return !hasContent(value.x) || !hasContent(value.y);
   return !hasContent(value) || (Array.isArray(value) && value.length === 0);
 }
 
-/** Nothing can be saved before it is filled. */
+/** Whether the form can't be saved until the user has filled this field. */
 export const isMissing = (field: FieldDefinition, value: unknown): boolean =>
   isSet(field.mandatory) && (isEmpty(field.widgettype, value) || (!!field.nonzero && amount(value).eq(0)));
 
-/** Whether a value that is set differs from the one that stands there. */
+/** Whether two values of a field mean the same: 5 and "5" do, and so do null and "". */
 export function isSame(a: unknown, b: unknown): boolean {
   if (a === b) return true;
   if (!hasContent(a) || !hasContent(b)) return !hasContent(a) && !hasContent(b);
