@@ -34,7 +34,7 @@ Cari Kart Listesi=Accounts|Fatura Listesi=Invoices|Sipariş Listesi=Orders|Kasa 
 Kasa Kart Listesi=Cash Boxes|Banka Hesapları Listesi=Bank Accounts|Banka Fişleri Listesi=Bank Slips|Personel Listesi=People|Görev Listesi=Tasks
 Servis Formu Listesi=Service Forms|Depo Sayım Listesi=Stock Counts|Muhasebe Fişleri Listesi=Vouchers|Proje Listesi=Projects|İrsaliye Listesi=Dispatch Notes
 Cari Hesap Hareketleri=Account Movements|Cari Hesap Durumu=Account Status|Cari Kart Bilgileri=Account|Stok Kart Bilgileri=Goods|Kasa Fişi=Cash Slip
-Ara=Search|Geri=Back|Sıralama=Sort|Filtreler=Filters|Diğer=More|Ekle=Add|Yeni=New|Kaydet=Save|Kapat=Close|Yeni Ekle=Add New
+Ara=Search|Geri=Back|Sıralama=Sort|Filtreler=Filters|Diğer=Other|Ekle=Add|Yeni=New|Kaydet=Save|Kapat=Close|Yeni Ekle=Add New
 Düzenle=Edit|İncele=View|Görüntüle=View|Kopyala=Copy|İşlemler=Actions|Uygula=Apply|Temizle=Clear|Numara Al=Next Number|Barkod Oku=Scan|Yazdır=Print
 Önizle=Preview|İndir=Download|E-Posta=E-Mail|Evet=Yes|Hayır=No|Bugün=Today|Yüklendi=That is all|Yükleniyor...=Loading...|Kaydediliyor=Saving
 Diğer işlemler için satıra basılı tutun.=Press and hold a row for more.|Liste Tasarımı=Row Design|Ek Dosyalar=Files|Haritada Göster=Show on Map
@@ -61,6 +61,20 @@ Görevi=Position|Cep Telefonu=Mobile|Oda=Room|Oda No=Room No|Misafir=Guest|Geli�
 Temiz=Clean|Kirli=Dirty|Arızalı=Out of Order|Tüm Gün=All Day|Not=Note|Konu=Subject|Başlangıç=Start|Bitiş=End|Açık=Open|Düşük=Low|Yüksek=High|Acil=Urgent
 Pts=Mon|Pzt=Mon|Sal=Tue|Çar=Wed|Per=Thu|Cum=Fri|Cmt=Sat|Paz=Sun|Ocak=January|Şubat=February|Mart=March|Nisan=April|Mayıs=May|Haziran=June|Temmuz=July
 Ağustos=August|Eylül=September|Ekim=October|Kasım=November|Aralık=December
+Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?=It is saved. Open the report?|Hızlı Yazdır=Quick Print|Rapor getirildi.=The report is here.
+Paylaş=Share|Tasarım=Design|Standart Tasarım=Standard|Başlangıç Tarihi=From|Bitiş Tarihi=To|Şubeler=Branches|Gruplama=Groups|E-Mail Gönder=Send E-Mail
+Kimden=From|Kime=To|Şablon=Template|Gönder=Send|Henüz satır yok.=No lines yet.|Kalem=Line|Fark=Difference|GG.AA.YYYY=DD.MM.YYYY|SS:DD=HH:MM
+Hizmet Kartı=Service|Toplam Tutar=Total|Matrah=Net|KDV Oranı=VAT %|KDV Tutarı=VAT|Tevkifat Oranı=Withheld VAT Rate|Tevkifat Tutarı=Withheld VAT
+Stopaj Oranı=Withheld Tax %|Stopaj Tutarı=Withheld Tax|Tutar (Cari)=Amount (Account)|Cari Dövizi=Account Currency|Cari Hesap=Account|Proje=Project
+Döviz İşlemi=Currency Exchange|Döviz İşlem Listesi=Currency Exchange|Alınan=Received|Verilen=Given|Alınan Tutar=Received|Verilen Tutar=Given
+Verilen Döviz=Given Currency|Verilen Kuru=Given Rate|Banka Fişi=Bank Slip|Banka Fişi (Banka)=Bank Slip|Virman=Transfer|Virman (Banka)=Transfer
+Gelen Havale=Incoming Transfer|Gelen Havale (Banka)=Incoming Transfer|Gönderilen Havale=Outgoing Transfer|Gönderilen Havale (Banka)=Outgoing Transfer
+Açılış Fişi=Opening|Açılış Fişi (Banka)=Opening|Banka Hesabı=Bank Account|Detay=Detail|Çek (Müşteri)=Cheque (Customer)|Çek (Kendi)=Cheque (Own)
+Senet (Müşteri)=Note (Customer)|Senet (Kendi)=Note (Own)|Çek Giriş=Cheques Received|Çek-Senet=Cheque or Note|Çek-Senetler=Cheques and Notes|adet=pcs
+Bordro=Batch|Bordro Tarihi=Date|Seri No=Serial No|Vade=Due|Borçlu=Debtor|Banka Adı=Bank|Şube Kodu=Branch Code|Hesap No=Account No|Cirolu=Endorsed
+Mahsup Fişi=Journal Voucher|Tahsil Fişi=Receipt Voucher|Tediye Fişi=Payment Voucher|Muhasebe Hesabı=Ledger Account|Borç (TL)=Debit (TL)|Alacak (TL)=Credit (TL)
+Yerel Borç=Local Debit|Yerel Alacak=Local Credit|Nakit Tahsilat=Cash Received|Nakit Ödeme=Cash Paid|Borç Dekontu=Debit Note|Alacak Dekontu=Credit Note
+Virman Fişi=Transfer|Kredi Kartı Fişi=Credit Card|Kredi Kartı İade Fişi=Credit Card Refund|Şirket Kredi Kartı Fişi=Company Credit Card
 `;
 
 /** Some captions are written in capitals. */
