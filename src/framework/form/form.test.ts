@@ -1,11 +1,14 @@
 import { changes } from '@/core/changes';
 import type { Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
+import { clockOfTests } from '../../../demo-server/testing.ts';
 import type { FormModel } from './model';
 import { done, type FormOpenProps, OpenForm } from './open';
 import { field as own, page } from './template';
 import { type Surroundings, saveInTest, slowIo, testIo } from './testing';
 import type { FormDef, Rule, Values } from './types';
+
+clockOfTests();
 
 const BIG = 9223365439785136625n;
 const field = (name: string, widgettype = 'text', more: Values = {}) => ({
