@@ -15,9 +15,10 @@ import {
   withoutCompany,
 } from './webservice';
 
+let mockIsOn = true;
 jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
-  isHasNetwork: async () => true,
+  isHasNetwork: async () => mockIsOn,
 }));
 
 type Reply = { status?: number; body: unknown } | 'cut';
@@ -316,4 +317,34 @@ test('that the user may not see the rates is no news: the app asked for them by 
   answer = () => ({ body: { code: 202, errors: ['Yetkiniz yok'] } });
   expect(await dailyRates.read()).toBe(true);
   expect(panel()).toBe('Kayıt eklendi.');
+});
+
+test('what waits for the connection while somebody else logs in isn’t sent in his name', async () => {
+  connection.change({ connectionLostFlag: true });
+  let ping = () => {};
+  answer = method =>
+    method === 'sis_ping'
+      ? new Promise(resolve => (ping = () => resolve({ body: { code: 200 } })))
+      : { body: { code: 200 } };
+  const waits = save();
+  while (!calls.length) await Promise.resolve();
+  data.setLogoutDefaultObject();
+  data.session_id = 'another';
+  ping();
+  expect(await waits).toEqual({ state: 'unknown', unsent: true });
+  expect(calls).toEqual(['sis_ping']);
+});
+
+test('without a network, what the app asks by itself leaves the bar to what the user has to read', async () => {
+  jest.useFakeTimers();
+  mockIsOn = false;
+  infoPanel.updatePanel('Tahsilat kaydedilmedi', 'Error');
+  expect(await webservice.call('scf_marka_listele', listArgs(), { silent: true })).toMatchObject({
+    unsent: true,
+  });
+  expect(panel()).toBe('Tahsilat kaydedilmedi');
+  await list();
+  expect(panel()).toContain('İnternet');
+  mockIsOn = true;
+  jest.useRealTimers();
 });

@@ -250,17 +250,19 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
     complain(text, type);
     if (method === 'login' || READS.test(method)) complaint.method = ANY;
   };
+  const serial = data.loginSerial;
   if (checkNetwork) {
     if (connection.get().connectionLostFlag && (silent || !(await connectionIsBack()))) {
       if (!silent) complainOfNetwork('Bağlantı yok!', 'Warning');
       return UNSENT;
     }
-    if (!(await webservice.networkState())) {
-      complain();
+    if (!(await (silent ? isHasNetwork() : webservice.networkState()))) {
+      if (!silent) complain();
       return UNSENT;
     }
+    // While it waited, its user has logged out: it isn't sent for the next one.
+    if (serial !== data.loginSerial) return UNSENT;
   }
-  const serial = data.loginSerial;
   const { session_id, firma_kodu, donem_kodu } = data;
   const given: Args = { session_id, firma_kodu, donem_kodu, ...args };
   const server = serverUrl(data.datalogin.uye_kodu);
