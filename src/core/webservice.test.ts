@@ -8,6 +8,7 @@ import { sending } from './post';
 import {
   classify,
   listArgs,
+  rowsOf,
   sendLogin,
   serverUrl,
   sessionEvents,
@@ -285,6 +286,13 @@ test('a refusal is no success and brings its reasons', async () => {
     state: 'refused',
     reasons: ['Marka kullanımda'],
   });
+});
+
+test('a list that says nothing of rows has none', async () => {
+  for (const result of ['', null, undefined, []]) {
+    answer = () => ({ body: { code: 200, result } });
+    expect(rowsOf(await list())).toEqual([]);
+  }
 });
 
 test('a reply that comes after the logout belongs to nobody', async () => {

@@ -213,11 +213,13 @@ function readReply(text: string): WsReply | undefined {
 /** Hands on what a delivery platform says: its reasons, or a record with the code of its refusal. */
 const PLATFORM_REASONS = 'rst_getiryemek_iptalnedeni_listele';
 
+const LISTS = /_listele(_|$)/;
+
 /** A success without what it is about would be taken for an empty list, or for a session. */
 function isWhole({ msg, result }: WsReply, method: string): boolean {
   if (method === 'login') return Boolean(msg);
   if (method === PLATFORM_REASONS) return Boolean(result);
-  return !/_listele(_|$)/.test(method) || !result || typeof result !== 'object' || Array.isArray(result);
+  return !LISTS.test(method) || !result || typeof result !== 'object' || Array.isArray(result);
 }
 
 interface Sent {
@@ -373,6 +375,8 @@ export const webservice = {
   async call<T = any>(method: string, args: Args = {}, options: CallOptions = {}): Promise<Outcome<T>> {
     const { reply, reasons, unsent, dropped } = await send(method, args, options);
     if (!reply) return { state: 'unknown', ...(unsent && { unsent }) };
+    // A list without rows can come as an empty text.
+    if (isCode(reply, 200) && LISTS.test(method) && !reply.result) reply.result = [] as T;
     if (isCode(reply, 200)) return { state: 'done', reply };
     const told = textsOf(reply.errors);
     const all = [told, reasons ?? [], textsOf(reply.msg), [translate._(UNREADABLE)]];

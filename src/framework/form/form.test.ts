@@ -663,3 +663,20 @@ test('who may change a record that is looked at can go on to that, and meets its
   await other.open.edit();
   expect([other.open.form!.viewOnly.get(), other.io.asked]).toEqual([true, ['Kilitli!']]);
 });
+
+test('a check that breaks is told of, and keeps nobody from saving again', async () => {
+  let isBroken = true;
+  const check = () => {
+    if (isBroken) throw new TypeError('kırık');
+    return undefined;
+  };
+  const { open, closed } = await saveInTest(def({ checks: [check] }), stored, server());
+  expect([closed, open.saving.get(), open.problem.get()]).toEqual([
+    undefined,
+    false,
+    expect.stringContaining('kırık'),
+  ]);
+  isBroken = false;
+  await open.save();
+  expect(open.problem.get()).toBe('');
+});

@@ -132,6 +132,10 @@ export async function duringSave(
     await open.form?.settle();
     if (open.waits?.isStopped) open.problem.set(translate._(STOPPED));
     else await save();
+  } catch (error) {
+    // Nobody hears of it otherwise: "Kaydet" would seem to do nothing.
+    console.error(error);
+    open.problem.set(`${translate._('Beklenmeyen hata:')} ${(error as Error).message}`);
   } finally {
     open.saving.set(false);
     open.waits?.goOn();

@@ -1,6 +1,9 @@
 import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import { type Outcome, webservice } from '@/core/webservice';
+import { clockOfTests } from '../../../demo-server/testing.ts';
 import { OpenSlip } from './openSlip';
+
+clockOfTests();
 
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result, key: 1n } });
 
