@@ -88,7 +88,7 @@ export function LotLines(p: Props) {
             value={row.miktar}
             decimals={decimals}
             locked={locked}
-            onDone={miktar => void change(row, at, { miktar })}
+            onDone={miktar => change(row, at, { miktar })}
           />
           <Pressable role="button" onPress={() => void menu(row, at)} style={styles.name}>
             <Text style={styles.text}>{numberOf(row)}</Text>
@@ -128,7 +128,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                 value={row.miktar}
                 decimals={decimals}
                 locked={locked}
-                onDone={miktar => void change(row, at, { miktar })}
+                onDone={miktar => change(row, at, { miktar })}
               />
               {prices === 'hidden' ? null : (
                 <Typed
@@ -137,7 +137,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                   value={row.birimfiyati}
                   decimals={decimals}
                   locked={locked || prices === 'locked'}
-                  onDone={birimfiyati => void change(row, at, { birimfiyati })}
+                  onDone={birimfiyati => change(row, at, { birimfiyati })}
                 />
               )}
             </View>
@@ -155,7 +155,8 @@ interface ValueProps {
   locked: boolean;
   /** Else a quantity. */
   price?: boolean;
-  onDone: (value: string) => void;
+  /** Is over when the server has answered. */
+  onDone: (value: string) => Promise<void>;
 }
 
 /** What is typed until it is sent; then, whatever came of it, what the server says. An empty field sends nothing. */
@@ -172,23 +173,31 @@ function Typed({ label, value, decimals, locked, price, onDone }: ValueProps) {
       onChange={setDraft}
       onDone={typed => {
         setDraft(undefined);
-        if (typed) onDone(typed);
+        if (typed) void onDone(typed);
       }}
       style={styles.input}
     />
   );
 }
 
-function Stepper(p: ValueProps) {
-  const now = toBig(p.value) ?? new Big(0);
+function Stepper({ onDone, ...p }: ValueProps) {
+  /** What was sent last, until its answer is there: the next tap counts from that. */
+  const [sent, setSent] = useState<{ value: string }>();
+  const value = sent?.value ?? p.value;
+  async function send(next: string) {
+    const mine = { value: next };
+    setSent(mine);
+    await onDone(next);
+    setSent(now => (now === mine ? undefined : now));
+  }
   const step = (by: number) => {
-    const next = now.plus(by);
-    p.onDone(next.lt(0) ? '0' : next.toFixed());
+    const next = (toBig(value) ?? new Big(0)).plus(by);
+    void send(next.lt(0) ? '0' : next.toFixed());
   };
   return (
     <View style={styles.stepper}>
       {p.locked ? null : <NuvButton icon="remove-circle" label={`${p.label} −1`} onPress={() => step(-1)} />}
-      <Typed {...p} />
+      <Typed {...p} value={value} onDone={send} />
       {p.locked ? null : <NuvButton icon="add-circle" label={`${p.label} +1`} onPress={() => step(1)} />}
     </View>
   );

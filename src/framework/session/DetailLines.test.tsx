@@ -1,0 +1,38 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { Cell } from '@/core/cell';
+import { LotLines } from './DetailLines';
+import type { SessionState } from './editingSession';
+
+test('three taps on a slow line are three pieces', async () => {
+  const lineWith = (miktar: string) => ({ m_seriler: [{ _key: 5, miktar, numarasi: 'L1' }] });
+  const shown = new Cell<SessionState>({
+    document: { _key: 1, m_kalemler: [lineWith('1')] },
+    ids: [7],
+    saved: false,
+    busy: 0,
+  });
+  const sent: string[] = [];
+  const answers: (() => void)[] = [];
+  const open: any = {
+    form: { viewOnly: new Cell(false), touch() {} },
+    show() {},
+    edit: {
+      detail: ({ detay_value }: any) =>
+        new Promise(resolve => {
+          sent.push(detay_value.miktar);
+          answers.push(() => {
+            shown.change({ document: { _key: 1, m_kalemler: [lineWith(detay_value.miktar)] } });
+            resolve({ state: 'done', reply: { code: 200 } });
+          });
+        }),
+    },
+  };
+  const document: any = { session: { shown, names: { lines: 'm_kalemler' } }, road: { io: {} } };
+  await render(<LotLines document={document} id={7} open={open} />);
+  const more = () => fireEvent.press(screen.getByLabelText('Miktar L1 +1'));
+  for (let tap = 0; tap < 3; tap++) await more();
+  for (const answer of answers) await act(async () => answer());
+  expect(sent.at(-1)).toBe('4');
+  await more();
+  expect(sent.at(-1)).toBe('5');
+});
