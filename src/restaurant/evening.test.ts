@@ -79,12 +79,16 @@ async function take(
   return { order, kept: () => kept! };
 }
 
-async function pay(on: Device, masano: string): Promise<Collection> {
+async function tillOf(on: Device, masano: string): Promise<Collection> {
   const { hall, table } = await tableOf(on, masano);
   const now = await commands(on.io).amounts(table.order!._key);
   const lines = now.state === 'done' ? now.reply.result!.__kalemler : [];
   const opening = { house: on.house, hall, table, order: table.order!, person: 0, lines };
-  const till = new Collection(opening, on.io, { ...nobody, amount: async (_, value) => value });
+  return new Collection(opening, on.io, { ...nobody, amount: async (_, value) => value });
+}
+
+async function pay(on: Device, masano: string): Promise<Collection> {
+  const till = await tillOf(on, masano);
   await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
   return till;
 }
@@ -426,6 +430,18 @@ test('a tea that a colleague adds while the till is open: nothing is paid before
   expect(cashier.io.calls.map(call => call.method)).not.toContain('rst_selfservis_ekle');
   await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
   expect(await till.save()).toBe(true);
+});
+
+test('a till that stands open tells the guest what he owes by now, until a colleague has taken it', async () => {
+  const [waiter, cashier] = await Promise.all([device(0), device(2)]);
+  await (await take(waiter, '15', ['Ayran'])).order.send();
+  const till = await tillOf(cashier, '15');
+  await (await take(waiter, '15', ['Çay'])).order.send();
+  await till.follow();
+  expect([till.bill.get().left, till.problem.get()]).toEqual(['85.00', '']);
+  await until(async () => (await pay(waiter, '15')).save());
+  await till.follow();
+  expect(till.problem.get()).toBe('Masada açık sipariş yok.');
 });
 
 test('all of a bill becomes a treat while the till is open: the money goes back, and the table closes', async () => {

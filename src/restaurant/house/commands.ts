@@ -78,10 +78,10 @@ export const commands = (io: Io) => {
       send({ [restaurantBills.take]: true, _key: order, kisino: person, fromMobile, ...print }),
     cancelBill: (order: Key, person: number) =>
       send({ [restaurantBills.cancel]: true, _key: order, kisino: person, fromMobile }),
-    amounts: (order: Key) =>
+    amounts: (order: Key, silent = false) =>
       send<{ __kalemler: TableLine[]; __onodemekalemler: TableLine[] }>(
         { [restaurantBills.amounts]: true, _key: order },
-        { ms: 20_000 },
+        { silent, ms: 20_000 },
       ),
     callCourse: (order: Key, mars: number, print: Row) =>
       send({ [restaurantBills.course]: true, _key: order, mars, fromMobile, ...print }),

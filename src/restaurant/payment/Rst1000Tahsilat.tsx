@@ -6,6 +6,7 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { amount } from '@/core/numbers';
+import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -39,6 +40,8 @@ const asked: Asked = {
   isThere,
 };
 
+const FOLLOW_MS = 10_000;
+
 interface Props extends CollectionOpening {
   componentId: string;
   title?: string;
@@ -70,6 +73,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
     if ((!text || (await mayDrop(text))) && collection.leave()) navigation.pop(componentId);
   });
   useUnsaved(() => collection.isTouched);
+  useRepeating(() => collection.follow(), FOLLOW_MS, !!opening.order);
   // Also where an earlier visit has sent the money.
   useEffect(() => {
     const close = () => setTimeout(() => navigation.answer(componentId, true));

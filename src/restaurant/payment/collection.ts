@@ -78,6 +78,13 @@ export interface SentPayment extends Sent {
   advances: readonly Key[];
 }
 
+/** A bill as the server has it now. */
+interface BillNow {
+  due: string;
+  lines: readonly Row[];
+  advances: readonly TableLine[];
+}
+
 /** What the device keeps of it. */
 interface Memory {
   left(): Promise<SentPayment | undefined>;
@@ -87,6 +94,7 @@ const NONE: Memory = { left: async () => undefined, keep: async () => {} };
 
 const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
 const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
+const CLOSED = 'Bu hesap bu arada kapatılmış, tahsilat yapılmadı.';
 
 const UNHEARD = 'Yanıt gelmedi: parayı başkası da almış olabilir, kontrol edin.';
 const MAYBE_OTHERS =
@@ -326,40 +334,53 @@ export class Collection {
   }
 
   /** What the bill is now: a colleague may have added a tea since it was opened. */
-  private async readBill(): Promise<string | undefined> {
+  private async readBill(silent = false): Promise<BillNow | Outcome> {
     const { order, person } = this.opening;
     if (this.kind === 'delivery') {
-      const read = await this.io.call<Row>('rst_siparis_getir', { key: keyText(order!._key) });
+      const read = await this.io.call<Row>('rst_siparis_getir', { key: keyText(order!._key) }, { silent });
       const now = resultOf(read);
-      if (!now) this.stop(reasonOf(read, GONE));
-      const isPaid = now?.paketsiparisodemesialindi === 'E';
-      this.lines = isPaid ? [] : (now?.m_kalemler ?? this.lines);
-      return isPaid ? '0' : now && String(now.tumsiparistutari ?? this.bill.get().due);
+      if (!now) return read;
+      if (now.paketsiparisodemesialindi === 'E') return { due: '0', lines: [], advances: [] };
+      const { tumsiparistutari = this.bill.get().due, m_kalemler = this.lines } = now;
+      return { due: String(tumsiparistutari), lines: m_kalemler, advances: [] };
     }
-    const read = await commands(this.io).amounts(order!._key);
+    const read = await commands(this.io).amounts(order!._key, silent);
     const now = resultOf(read);
-    if (!now) {
-      this.stop(reasonOf(read, GONE));
-      return undefined;
-    }
-    const own = (lines: readonly TableLine[] = []) =>
-      lines.filter(line => !person || Number(line.kisino) === person);
-    this.lines = own(now.__kalemler);
-    this.advanceLines = own(now.__onodemekalemler);
-    return sumOf(this.lines).toFixed(2);
+    if (!now) return read;
+    const own = (all: readonly TableLine[] = []) =>
+      all.filter(line => !person || Number(line.kisino) === person);
+    const lines = own(now.__kalemler);
+    return { due: sumOf(lines).toFixed(2), lines, advances: own(now.__onodemekalemler) };
+  }
+
+  private learn({ due, lines, advances }: BillNow): Bill {
+    this.lines = lines;
+    this.advanceLines = advances;
+    return withDue(this.bill.get(), due, this.rate);
+  }
+
+  /** To be called now and then: until money is entered, the guest reads here what he owes by now. */
+  async follow(): Promise<void> {
+    const now = this.isTouched ? undefined : await this.readBill(true);
+    if (!now || this.isTouched || this.isSaving.get() || this.out.get()) return;
+    if ('due' in now) {
+      if (!amount(now.due).eq(amount(this.bill.get().due))) this.restart(this.learn(now));
+      this.problem.set(now.lines.length ? '' : translate._(CLOSED));
+    } else if (now.state === 'refused' && !now.dropped) this.problem.set(now.reasons.join('\n'));
   }
 
   /** No money is taken for a bill that has changed: the new sum is shown first, with what was entered. */
   private async isAsShown(): Promise<boolean> {
     if (!this.opening.order) return true;
-    const due = await this.readBill();
-    if (due === undefined) return false;
+    const now = await this.readBill();
+    if (!('due' in now)) return this.stop(reasonOf(now, GONE));
+    const { due } = now;
     const before = this.bill.get();
+    const bill = this.learn(now);
     if (amount(due).eq(amount(before.due)) || (this.opening.advance && amount(due).gte(amount(before.paid))))
       return true;
     // What became a treat still stands on it.
-    if (!this.lines.length) return this.stop('Bu hesap bu arada kapatılmış, tahsilat yapılmadı.');
-    const bill = withDue(before, due, this.rate);
+    if (!now.lines.length) return this.stop(CLOSED);
     this.bill.set(bill);
     const text = translate._('Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:');
     const over = amount(bill.left).lt(0)
