@@ -198,24 +198,29 @@ test('a slow server: a tea on its way comes on the bill, and what one guest has 
   expect(paid).toMatchObject([[{ tutar: 260 }], [{ tutar: 770 }]]);
 });
 
-test('nobody waits at the till for a slow server: a sale over the counter is stored by itself, once', async ({
+test('nobody waits at the counter for a slow server: the next guest pays for his own, and what was refused stands there', async ({
   app,
 }) => {
   const { page, server } = app;
-  const { tap } = await atTables(app);
+  const { tap, total } = await atTables(app);
   await tap('İşlemler', 'Self Servis', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
-  server.set({ fault: { kind: 'slow', ms: 4000, method: 'rst_selfservis_ekle' } });
+  server.set({ fault: { kind: 'slow', ms: 8000, method: 'rst_selfservis_ekle' } });
   await tap('Tahsilat Yap', 'Geri', /^Filtre Kahve/);
-  // The next guest's is there already; the first one's can't be changed or sold again.
   const lines = page.getByTestId('siparis-satirlari');
-  await expect(lines).toContainText('1 X Çay');
-  await expect(page.getByTestId('Hızlı Nakit')).toBeDisabled();
-  await expect(lines).not.toContainText('1 X Çay');
-  await expect(page.getByText('Self Servis: Tahsil edildi: 30,00 TL')).toBeVisible();
+  await expect(lines).toContainText(/1 X Çay.*Gönderiliyor/);
+  await expect(total()).toHaveText('95,00 TL');
+  server.set({ fault: { kind: 'refused', method: 'rst_selfservis_ekle', text: 'Kasa kapalı.' } });
   await tap('Hızlı Nakit');
-  await expect(page.getByText('Henüz ürün seçilmedi.')).toBeVisible();
+  await expect(page.getByRole('alert')).toHaveText('Kasa kapalı.');
+  await tap('Hızlı Nakit');
+  await expect(page.getByText('Self Servis: Tahsil edildi: 95,00 TL')).toBeVisible();
+  await expect(lines).toHaveText(/Henüz ürün seçilmedi.*1 X Çay/);
+  await expect(page.getByText('Self Servis: Tahsil edildi: 30,00 TL')).toBeVisible({ timeout: 15_000 });
+  await expect(lines).toHaveText('Henüz ürün seçilmedi.');
   const sold = server.calls('rst_selfservis_ekle').map(({ args }: any) => args.kart.__siparisler);
-  expect(sold).toMatchObject([[{ stokaciklamasi: 'Çay' }], [{ stokaciklamasi: 'Filtre Kahve' }]]);
+  const coffee = [{ stokaciklamasi: 'Filtre Kahve' }];
+  // The slow one is noted last.
+  expect(sold).toMatchObject([coffee, coffee, [{ stokaciklamasi: 'Çay' }]]);
 });
 
 for (const address of ['a secure address', 'plain http'])

@@ -21,9 +21,13 @@ jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/netwo
 const there = company();
 there.enter();
 let minute = 0;
+const nextMinute = () => {
+  const at = new Date(2030, 0, 1, 10, ++minute);
+  there.at(`2030-01-01 ${at.toTimeString().slice(0, 8)}`);
+};
 beforeEach(() => {
   there.well();
-  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  nextMinute();
 });
 
 /** A phone in the hall. `answers`: whether anything comes back to it. */
@@ -196,7 +200,7 @@ test('a new table’s order without an answer went to another table with its gue
   await commands(waiter.io).moveTable(from.table._key, to.table._key);
   await (await take(waiter, '11', ['Ayran'])).order.send();
   aMinutePasses();
-  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  nextMinute();
   await order.look();
   // It may be this tea or a colleague's: the waiter is asked before it is sent again.
   expect(order.state.get()).toBe('unknown');
@@ -277,7 +281,7 @@ test('an order that was thought lost and was changed since: only the difference 
   there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
   await order.send();
   aMinutePasses();
-  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  nextMinute();
   await order.look();
   const [line] = order.lines.get();
   // It arrives all the same, when everybody has looked already.
@@ -366,7 +370,7 @@ test('the next guest at the counter waits for no look at the last sale, and what
     await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
     expect(await till.save()).toBe(true);
     aMinutePasses();
-    there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+    nextMinute();
   }
   answer();
   await new Promise(resolve => setTimeout(resolve, 50));
@@ -392,9 +396,44 @@ test.each([
     there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     expect([await till.save(), order.state.get()]).toEqual([false, 'unknown']);
     aMinutePasses();
-    there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+    nextMinute();
     await order.look();
     expect([order.state.get(), order.lines.get().length, order.sold.get()]).toEqual(['typing', left, sold]);
+  },
+);
+
+test.each([
+  ['both are stored', 'cut', 'cut', 0],
+  ['the first one is stored', 'cut', 'silent', 1],
+  ['the second one is stored', 'silent', 'cut', 1],
+  ['none is stored', 'silent', 'silent', 2],
+  ['the first one is stored twice', 'closed', 'cut', 0],
+] as const)(
+  'two guests pay for a tea each, and nobody hears whether it worked: %s',
+  async (_, first, second, left) => {
+    const on = await device(0);
+    const opening = { house: on.house, hall: on.house.halls[0]! };
+    const guests: Order[] = [];
+    for (const kind of [first, second]) {
+      const asks = { ...nobody, keep: unanswered, others: () => guests.filter(one => one !== order) };
+      const order: Order = new Order({ ...opening, kind: 'counter' }, on.io, asks);
+      guests.push(order);
+      await order.add(dishOf(on, 'Çay'));
+      const till = new Collection({ ...opening, person: 0, sale: await order.sale() }, on.io, {
+        ...nobody,
+        amount: async (_, all) => all,
+      });
+      await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+      there.fault({ kind, method: 'rst_selfservis_ekle' });
+      there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+      await till.save();
+    }
+    aMinutePasses();
+    nextMinute();
+    for (const order of guests) await order.look();
+    expect(guests.map(order => order.state.get())).toEqual(['typing', 'typing']);
+    expect(guests.filter(order => order.lines.get().length)).toHaveLength(left);
+    expect(on.io.asked).toHaveLength(first === 'closed' ? 1 : 0);
   },
 );
 
@@ -413,7 +452,7 @@ test('a sale without an answer is found again when the house has sold sixty more
   await till.save();
   const { method, args } = on.io.calls.findLast(call => call.method === 'rst_selfservis_ekle')!;
   aMinutePasses();
-  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  nextMinute();
   for (let others = 0; others < 60; others++) there.send(method, args);
   await order.look();
   expect([order.lines.get().length, order.sold.get(), order.problem.get()]).toEqual([0, 1, '']);
@@ -545,7 +584,7 @@ test('an order without an answer, and its new table is moved: it isn’t called 
   const [from, to] = [await tableOf(colleague, '4'), await tableOf(colleague, '10')];
   await commands(colleague.io).moveTable(from.table._key, to.table._key);
   aMinutePasses();
-  there.at(`2030-01-01 10:${String(++minute).padStart(2, '0')}:00`);
+  nextMinute();
   await order.look();
   // Only the waiter can say that it is this one.
   expect([order.state.get(), order.lines.get().length]).toEqual(['unknown', 1]);

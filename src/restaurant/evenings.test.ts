@@ -37,6 +37,8 @@ const isWrite = (method: string, args: any) => WRITES.test(method) || !!args?.pa
 /** A dish as it was typed. */
 interface Dish {
   tag: string;
+  /** What it is looked for by. Over the counter one of two equal sales can stand for the other. */
+  like: string;
   phone: Phone;
   masano?: string;
   /** What was open there when it was typed. */
@@ -214,6 +216,12 @@ interface App {
   choices: string[];
 }
 
+/** All that was typed there, for the tables and for the guests at the counter. */
+const ordersOf = (app: App): Order[] => {
+  const { all, guests } = app.orders() as any;
+  return [...all.values(), ...guests.get()];
+};
+
 /** An app with a memory of its own. */
 function load(phone: Phone): App {
   let app!: App;
@@ -225,9 +233,7 @@ function load(phone: Phone): App {
     // Whoever has time asks in the kitchen.
     if (offered[0]!.startsWith('Evet')) {
       const masano = tableNo(text);
-      const own = [...(app.orders() as any).all.values()].find(
-        (one: any) => one.opening.table?.masano === masano,
-      );
+      const own: any = ordersOf(app).find(one => one.opening.table?.masano === masano);
       const isThere = own?.sent?.lines.some((line: Row) =>
         phone.evening.cooked.has(line.digersiparisnotlari),
       );
@@ -340,7 +346,8 @@ class Person {
       const before = this.evening.dishes.find(one =>
         Object.entries(own).every(([name, value]) => one[name as keyof Dish] === value),
       );
-      this.evening.dishes.push({ ...own, tag, heard: before?.heard ?? this.phone.heard.length });
+      const like = table ? tag : `${this.phone.name}, ${line.tutari}`;
+      this.evening.dishes.push({ ...own, tag, like, heard: before?.heard ?? this.phone.heard.length });
       this.evening.tell(`${this.phone.name} types ${tag} at ${table?.masano ?? 'the counter'} (${bill})`);
     }
   }
@@ -538,12 +545,8 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
   evening.tell('--- all is well again');
   evening.isWell = true;
   for (let i = 0; i < 400 && evening.events.length; i++) await evening.arrive();
-  const left = () => phones.flatMap(phone => [...(phone.app.orders() as any).all.values()] as Order[]);
-  // What waits at the counter comes back when somebody stands there.
-  for (const { app } of phones) {
-    const { house, halls } = app.board;
-    await app.orders().at({ house, hall: halls.get()[0]!, kind: 'counter' }, app.io, app.questions).back;
-  }
+  const left = () => phones.flatMap(phone => ordersOf(phone.app));
+  for (const order of left()) await order.back;
   for (let i = 0; i < 3; i++) {
     for (const { app } of phones) await until(app.board.refreshAll());
     while (evening.events.length) await evening.arrive();
@@ -560,15 +563,18 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
 
   const waiting = left().flatMap(order => order.lines.get().map(line => line.digersiparisnotlari));
   const all = books();
-  const cooked = counted(all.flatMap(order => order.m_kalemler.map((line: Row) => line.digersiparisnotlari)));
-  for (const { tag, phone, masano, bill, heard } of evening.dishes) {
-    const times = (cooked.get(tag) ?? 0) + waiting.filter(one => one === tag).length;
+  const cooked = all.flatMap(order => order.m_kalemler.map((line: Row) => line.digersiparisnotlari));
+  const found = [...cooked, ...waiting];
+  for (const { tag, like, phone, masano, bill, heard } of evening.dishes) {
+    const equal = evening.dishes.filter(one => one.like === like).map(one => one.tag);
+    const extra = found.filter(one => equal.includes(one)).length - equal.length;
     const told = phone.heard.slice(heard);
     // An app that was killed meanwhile can't say that the network has doubled it.
     const isTold =
       told.some(text => text.includes('iki kez')) || people.some(one => one.phone === phone && one.wasKilled);
-    if (times !== 1 && !(times === 2 && evening.doubled.has(tag) && isTold))
-      faults.push(`${tag} at ${masano}: ${times} times`);
+    const doubled = equal.filter(one => evening.doubled.has(one)).length;
+    if (extra && !(extra > 0 && extra <= doubled && isTold))
+      faults.push(`${tag} at ${masano}: ${extra} more than were typed`);
     const landed = evening.log.find(
       line => line.startsWith('server') && line.includes('done') && new RegExp(`\\b${tag}\\b`).test(line),
     );

@@ -13,6 +13,8 @@ export interface Table {
   get: string | ((row: Row) => Promise<Row | undefined>);
   /** Whether this user has stored a row, for tables that don't say so in the usual fields. */
   isMine?: (row: Row) => boolean | undefined;
+  /** Which of several equal records this sending has made, where others wait for an answer too; all if not given. */
+  share?: (records: Row[]) => Row[];
   /** Fields in which the server puts something else where it has to, such as a number that was taken. */
   free?: readonly string[];
   /** Fields whose amounts tell one record from another. */
@@ -102,7 +104,7 @@ async function rowsWithin(call: Call, list: string, [since, until]: string[]): P
 /** Looks for a new record that was sent: who stored it, when, and its content all have to fit. */
 export async function tracesOf(
   call: Call,
-  { list, get, free, amounts, isMine = isOwn }: Table,
+  { list, get, free, amounts, isMine = isOwn, share = records => records }: Table,
   { at, until = Date.now(), body }: Sent & { body: Row },
   isStored = false,
 ): Promise<Traces | undefined> {
@@ -132,6 +134,7 @@ export async function tracesOf(
     const isSure = record && isMine(row) && row._cdate && isLike(body, record, free);
     (isSure ? own : like).push({ ...row, ...record, _key: row._key });
   }
-  for (const { _key } of own) claim(list, _key, { at });
-  return own.length || !like.length ? { own } : { own, like };
+  const its = share(own);
+  for (const { _key } of its) claim(list, _key, { at });
+  return its.length || !like.length ? { own: its } : { own: its, like };
 }

@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -14,8 +15,8 @@ interface Props {
   onOpen: (line: OrderLine) => void;
 }
 
-/** What was said so far, the newest first. */
-export function Lines({ order, onOpen }: Props) {
+/** What was said so far, the newest first; `children` stand below. */
+export function Lines({ order, onOpen, children }: Props & { children?: ReactNode }) {
   const lines = useCell(order.lines);
   const state = useCell(order.state);
   return (
@@ -30,6 +31,7 @@ export function Lines({ order, onOpen }: Props) {
         />
       ))}
       {lines.length ? null : <Text style={styles.hint}>{translate._('Henüz ürün seçilmedi.')}</Text>}
+      {children}
     </ScrollView>
   );
 }

@@ -1,6 +1,6 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
@@ -13,6 +13,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { alone } from '../house/alone';
 import { needs } from '../house/house';
 import { Problem } from '../house/Problem';
 import type { Dish } from '../house/types';
@@ -25,6 +26,7 @@ import { isUnsent, mayLeave } from './leaving';
 import { type OrderLine, totalOf } from './lines';
 import { Menu } from './Menu';
 import { type SearchMode, showOptions } from './Options';
+import { OtherSales } from './OtherSales';
 import { billedOf, type Order } from './order';
 import { orders } from './orders';
 import { questions } from './questions';
@@ -42,11 +44,12 @@ const LOOK_MS = 5000;
 const FOLLOW_MS = 15_000;
 
 export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Props) {
-  const order = useOpened(
+  const shown = useOpened(
     componentId,
-    () => orders().at(opening, outside, questions),
-    made => made.begin(),
+    () => new Cell(orders().at(opening, outside, questions)),
+    made => made.get().begin(),
   );
+  const order = useCell(shown);
   const { par } = opening.house;
   const [search, setSearch] = useState<SearchMode>(par.search === '-' ? '' : (par.search as SearchMode));
   const [found, setFound] = useState<Dish[]>();
@@ -54,8 +57,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const field = useRef<SearchHandle>(null);
   /** While they are being chosen. */
   const notes = useRef<Promise<void>>(undefined);
-  const isSelling = useRef(false);
-  const [isBeingSold, setSelling] = useState(false);
+  const isAtTill = useCell(order.isAtTill);
   const lines = useCell(order.lines);
   const state = useCell(order.state);
   const problem = useCell(order.problem);
@@ -74,6 +76,23 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     if (par.infoFirst) navigation.answer(componentId, true);
   });
   useEffect(() => order.sold.watch(() => onSold()), [order]);
+
+  /**
+   * Shows the next guest's order, or one whose money wasn't taken yet. The waiter and the kind of price stay as they were
+   * chosen for the counter.
+   */
+  function serve() {
+    const next = orders().at(opening, outside, questions);
+    next.begin();
+    if (!next.lines.get().length) next.choices.set(order.choices.get());
+    shown.set(next);
+    field.current?.next();
+  }
+  // Nobody waits while the last guest's money is on its way.
+  const onOut = useEffectEvent(() => {
+    if (opening.kind === 'counter' && !par.infoFirst && order.state.get() !== 'typing') serve();
+  });
+  useEffect(() => order.state.watch(() => onOut()), [order]);
 
   async function openNotes(kalemid: number, isWanted = () => true, atOnce = false): Promise<boolean> {
     const changeable = () => order.lines.get().find(one => one.kalemid === kalemid && !order.isLocked(one));
@@ -134,11 +153,8 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   }
 
   /** Over the counter a sale is stored with its money, and the next one begins. */
-  async function sell(how: 'cash' | 'choose') {
-    if (isSelling.current) return;
-    isSelling.current = true;
-    setSelling(true);
-    try {
+  const sell = (how: 'cash' | 'choose') =>
+    alone(order.isAtTill, async () => {
       const sale = (await needs(opening.house, 'till')) && (await order.sale());
       if (!sale) return;
       const { house, hall, info } = order.opening;
@@ -146,18 +162,17 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       const title = 'Self Servis Tahsilat';
       if (how === 'cash') await payCash(till);
       else await navigation.open('Rst1000Tahsilat', { ...till, title, atOnce: par.counterPaysAtOnce });
-    } finally {
-      isSelling.current = false;
-      setSelling(false);
-    }
-  }
+      // It was refused, and nothing was typed for the next guest yet.
+      if (order.state.get() === 'typing' && order.lines.get().length && !shown.get().lines.get().length)
+        shown.set(order);
+    });
 
   const openLine = (line: OrderLine) => {
     if (par.notes || par.portions.length || par.timing || par.courses)
       void showLineActions(order, line.kalemid, isWanted => openNotes(line.kalemid, isWanted));
   };
 
-  const isBusy = isBeingSold || state === 'sending';
+  const isBusy = isAtTill || state === 'sending';
   const isBilled = billedOf(table?.order, lines).length > 0;
   return (
     <View style={styles.screen}>
@@ -192,7 +207,13 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
           onDish={dish => void add(dish)}
         />
         {/* With a keyboard on the phone there is room for what was found, or for the order. */}
-        {found && isSeeking && !isWide ? null : <Lines order={order} onOpen={openLine} />}
+        {found && isSeeking && !isWide ? null : (
+          <Lines order={order} onOpen={openLine}>
+            {opening.kind === 'counter' ? (
+              <OtherSales shown={order} onOpen={sale => shown.set(sale)} />
+            ) : null}
+          </Lines>
+        )}
       </View>
       <Problem text={problem} />
       <View style={styles.foot}>

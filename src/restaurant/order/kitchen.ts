@@ -10,13 +10,15 @@ import { ALL, prints } from '../house/house';
 import type { Row, Table, TableLine } from '../house/types';
 import { readHouseLines, readTable } from '../table/read';
 import type { Choices, OrderOpening } from './dishes';
-import { arrivedOf, type OrderLine, sent, totalOf } from './lines';
+import { arrivedOf, type OrderLine, sent } from './lines';
 import { saleTraces } from './sales';
 
 /** An order that went out, as the device remembers it. */
 export interface SentOrder extends Sent {
   lines: readonly OrderLine[];
-  /** Keys of the lines that stood on the table before: only other ones can be this order's. */
+  /**
+   * Keys of the lines that stood on the table before, or of other guests' sales: only other ones can be this order's.
+   */
   known: readonly Key[];
   /** Key of the table's open order at that time. */
   order: Key;
@@ -140,11 +142,11 @@ export class Kitchen {
     return outcome;
   }
 
-  /** What the server has of an order: on its table, or among what was paid there since. */
-  async find(order: SentOrder, isStored: boolean): Promise<Traces | undefined> {
+  /** What the server has of an order: on its table, or among what was paid there since. `others`: see `saleTraces`. */
+  async find(order: SentOrder, isStored: boolean, others: readonly SentOrder[]): Promise<Traces | undefined> {
     const { kind } = this.opening();
     if (kind !== 'table')
-      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, totalOf(order.lines), isStored);
+      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, others, isStored);
     const there = await readTable(this.io, this.opening().table!._key, BEHIND);
     if (!there) return undefined;
     const open = arrived(this.io, order, there);

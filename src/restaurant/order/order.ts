@@ -52,6 +52,8 @@ export interface Sale {
   mark(sent?: Sent): Promise<void>;
   /** Looks for the sale on the server. `isStored`: we know that it is there, and look whether it is there twice. */
   find(isStored?: boolean): Promise<Traces | undefined>;
+  /** The server has stored it under this key. */
+  booked(key?: Key): void;
   /**
    * The till is done. `isPaid`: the sale is stored with its money; else `problem` says why not, or that we don't
    * know.
@@ -65,6 +67,8 @@ export interface Questions extends DishQuestions {
   keep(typed: Typed | undefined): Promise<void>;
   /** What it has kept from an earlier visit. */
   left(): Promise<Typed | undefined>;
+  /** The orders of the other guests at the counter. */
+  others?(): readonly Order[];
   /** Asks the waiter whether one of these is the order that was sent. Without any, he has to look himself. */
   isThere(like: readonly Row[], of: string): Promise<Row | 'missing' | undefined>;
 }
@@ -85,6 +89,8 @@ export class Order extends Dishes {
   readonly problem = new Cell('');
   /** Counts the sales that were stored here: when it grows, the next guest's order begins. */
   readonly sold = new Cell(0);
+  /** It is being paid: a second tap doesn't open the till again. */
+  readonly isAtTill = new Cell(false);
   /**
    * The order that was sent and not answered. It stays even if it wasn't found on the server, since it can still
    * arrive.
@@ -313,7 +319,8 @@ export class Order extends Dishes {
    * is told once.
    */
   private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
-    const traces = await this.kitchen.find(sent, isStored);
+    const awaited = this.awaited.map(other => other.sent!);
+    const traces = await this.kitchen.find(sent, isStored, awaited);
     const others = this.doubts.filter(({ at }) => at !== sent.at);
     const isOpen = others.length < this.doubts.length;
     if (isStored && !isOpen) return { own: [] };
@@ -323,6 +330,19 @@ export class Order extends Dishes {
     }
     return traces;
   }
+
+  /** Other guests' sales that may be stored: nobody has answered yet. */
+  private get awaited(): readonly Order[] {
+    return this.questions.others?.().filter(other => other.sent) ?? [];
+  }
+
+  /** This guest's sale is stored under that key: it can't be another one's, even if he has paid as much. */
+  private booked = (key: Key = ''): void => {
+    for (const other of this.awaited) {
+      other.sent = { ...other.sent!, known: [...other.sent!.known, key] };
+      void other.keep();
+    }
+  };
 
   /**
    * Looks for orders that the kitchen has twice. Repeated later, as the first look can fail or the app can be closed.
@@ -413,7 +433,7 @@ export class Order extends Dishes {
     if (this.state.get() === 'unknown') this.state.set('typing');
     const isSale = this.opening.kind === 'counter';
     if (fate.state === 'stored') {
-      if (isSale) this.foundSale();
+      if (isSale) this.foundSale(fate);
       else await this.reachedKitchen(fate, 'Sipariş mutfağa ulaşmış.');
     } else {
       this.isLate = true;
@@ -474,7 +494,7 @@ export class Order extends Dishes {
         return this.stop('Önceki tahsilatın kaydedilip kaydedilmediği bilinmiyor.');
       this.state.set('typing');
       if (fate.state === 'stored') {
-        this.foundSale();
+        this.foundSale(fate);
         // If the house asks for the guest's account first, the lines that were added since belong to the next guest:
         // don't charge them to the last one's account.
         if (!this.lines.get().length || this.opening.house.par.infoFirst) return undefined;
@@ -489,10 +509,11 @@ export class Order extends Dishes {
     };
     const begin = () => this.state.set('sending');
     const find = async (isStored?: boolean) => out && this.find(out, isStored);
-    return lines && { lines, begin, mark, find, end: this.endSale };
+    return lines && { lines, begin, mark, find, booked: this.booked, end: this.endSale };
   }
 
-  private foundSale(): void {
+  private foundSale({ reply }: Stored): void {
+    this.booked(reply.key);
     this.say('Önceki satış kaydedilmiş.', 'Success');
     this.endSale(true);
   }

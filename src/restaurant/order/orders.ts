@@ -9,6 +9,8 @@ import { Order, type Questions, type Typed } from './order';
 /** An order that the kitchen may not have: never sent, on its way, or sent without an answer. */
 export type Waiting = 'unsent' | 'sending' | 'unknown';
 
+type OrderQuestions = Omit<Questions, 'keep' | 'left' | 'others'>;
+
 const TABLE = 'table.';
 const nameOf = ({ kind, table }: Pick<OrderOpening, 'kind' | 'table'>) => `${kind}.${keyText(table?._key)}`;
 
@@ -53,21 +55,37 @@ class Orders {
   /** By the tables' keys. */
   readonly waiting = new Cell<Readonly<Record<string, Waiting>>>({});
   private readonly all = new Map<string, Order>();
+  /**
+   * Over the counter each guest has an order of his own until his money is booked: the next one is served meanwhile.
+   * One that was paid is used again.
+   */
+  readonly guests = new Cell<readonly Order[]>([]);
   private readonly copies: Copy[] = [];
 
   constructor(readonly folder: Folder) {}
 
-  at(opening: OrderOpening, io: Io, questions: Omit<Questions, 'keep' | 'left'>): Order {
+  /** The order that can be typed at a place now. */
+  private there(opening: Pick<OrderOpening, 'kind' | 'table'>): Order | undefined {
+    if (opening.kind !== 'counter') return this.all.get(nameOf(opening));
+    const open = this.guests.get().filter(order => order.state.get() === 'typing');
+    // Whose money wasn't taken comes before the next guest.
+    return open.find(order => order.lines.get().length) ?? open[0];
+  }
+
+  at(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
+    const there = this.there(opening);
+    there?.reopen(opening);
+    return there ?? this.add(opening, io, questions);
+  }
+
+  private add(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
     const name = nameOf(opening);
-    const there = this.all.get(name);
-    if (there) {
-      there.reopen(opening);
-      return there;
-    }
     const copy = new Copy(this.folder, name);
     this.copies.push(copy);
-    const order = new Order(opening, io, { ...questions, left: copy.left, keep: copy.keep });
-    this.all.set(name, order);
+    const others = () => (opening.kind === 'counter' ? this.guests.get().filter(one => one !== order) : []);
+    const order: Order = new Order(opening, io, { ...questions, others, left: copy.left, keep: copy.keep });
+    if (opening.kind === 'counter') this.guests.set([...this.guests.get(), order]);
+    else this.all.set(name, order);
     if (opening.kind === 'table') {
       const tell = () => this.tell(name.slice(TABLE.length), waitingOf(order));
       order.lines.watch(tell);
@@ -79,19 +97,22 @@ class Orders {
   /**
    * Whether dishes are waiting for this place: then the order opens at once, without first asking for anything else.
    */
-  has = (opening: Pick<OrderOpening, 'kind' | 'table'>): boolean =>
-    !!this.all.get(nameOf(opening))?.lines.get().length;
+  has = (opening: Pick<OrderOpening, 'kind' | 'table'>): boolean => !!this.there(opening)?.lines.get().length;
 
   private tell(table: string, now: Waiting | undefined): void {
     const { [table]: before, ...others } = this.waiting.get();
     if (now !== before) this.waiting.set(now ? { ...others, [table]: now } : others);
   }
 
-  /** Tables whose orders an earlier run of the app has left, and nobody has opened yet. */
-  async left(): Promise<string[]> {
-    const names = await this.folder.names();
-    const tables = names.filter(name => name.startsWith(TABLE)).map(name => name.split('.')[1]!);
-    return tables.filter(table => !this.all.has(TABLE + table));
+  /** Brings back what an earlier run of the app has left at these places, where nobody has opened it yet. */
+  async bringBack(places: readonly OrderOpening[], io: Io, questions: OrderQuestions): Promise<void> {
+    const names = (await this.folder.names()).map(name => name.split('.', 2).join('.'));
+    const isServing = this.guests.get().length > 0;
+    for (const name of names) {
+      const place = places.find(one => nameOf(one) === name);
+      if (place && (place.kind === 'counter' ? !isServing : !this.there(place)))
+        this.add(place, io, questions);
+    }
   }
 
   /**
@@ -104,7 +125,7 @@ class Orders {
 
   /** Looks what has become of orders that got no answer. */
   async look(): Promise<void> {
-    await Promise.all([...this.all.values()].map(order => order.look()));
+    await Promise.all([...this.all.values(), ...this.guests.get()].map(order => order.look()));
   }
 }
 

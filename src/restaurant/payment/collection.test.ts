@@ -146,6 +146,7 @@ test('a sale over the counter without an answer is found by its total, and nothi
     begin: () => {},
     mark: async (sent?: Sent) => void marks.push(sent),
     find: async () => ({ own: [], like: [{ _key: 5 }] }),
+    booked: () => {},
     end: (isPaid: boolean) => void ends.push(isPaid),
   };
   const opening = { order: undefined, table: undefined, lines: undefined, sale };

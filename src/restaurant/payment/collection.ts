@@ -533,7 +533,7 @@ export class Collection {
   }
 
   private async close(): Promise<boolean> {
-    const { advance, order } = this.opening;
+    const { advance, order, sale } = this.opening;
     const before = this.out.get();
     // Whose room or account it is may still be looked for.
     await this.io.fieldsDone();
@@ -546,6 +546,7 @@ export class Collection {
     }
     const fate = await this.deliver();
     if (fate.state === 'stored') {
+      sale?.booked(fate.reply.key);
       await this.forget();
       if (advance && fate.earlier && before?.paid !== this.bill.get().paid)
         return this.stop(

@@ -64,15 +64,13 @@ export class Board {
 
   /** Orders that an earlier run of the app has left wait where they were. */
   private async findLeft(): Promise<void> {
-    const left = await this.orders.left();
-    for (const hall of this.halls.get())
-      for (const table of hall.__masalar)
-        if (left.includes(keyText(table._key)))
-          this.orders.at(
-            { house: this.house, hall, table, kind: 'table', cover: coverOf(hall) },
-            this.io,
-            questions,
-          );
+    const { house } = this;
+    const halls = this.halls.get();
+    const tables = halls.flatMap(hall =>
+      hall.__masalar.map(table => ({ house, hall, table, kind: 'table' as const, cover: coverOf(hall) })),
+    );
+    const counter = { house, hall: halls[0]!, kind: 'counter' as const };
+    await this.orders.bringBack([...tables, counter], this.io, questions);
   }
 
   async refreshAll(): Promise<void> {

@@ -1,0 +1,68 @@
+import { useState } from 'react';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { useRepeating } from '@/core/repeating';
+import { translate } from '@/core/translate';
+import { Icon } from '@/ui/buttons/Icon';
+import { countText, money } from '../house/numbers';
+import { totalOf } from './lines';
+import type { Order, State } from './order';
+import { orders } from './orders';
+
+interface Props {
+  shown: Order;
+  onOpen: (order: Order) => void;
+}
+
+const LOOK_MS = 5000;
+const FATE: Record<State, string> = {
+  typing: 'Tahsil edilmedi',
+  sending: 'Gönderiliyor',
+  unknown: 'Ulaştı mı?',
+};
+
+/** Earlier guests at the counter whose money isn't booked yet. A tap brings one of them back to the till. */
+export function OtherSales({ shown, onOpen }: Props) {
+  const [guests] = useState(() => orders().guests);
+  return useCell(guests)
+    .filter(order => order !== shown)
+    .map((order, at) => <OtherSale key={at} order={order} onOpen={onOpen} />);
+}
+
+function OtherSale({ order, onOpen }: { order: Order; onOpen: Props['onOpen'] }) {
+  const lines = useCell(order.lines);
+  const state = useCell(order.state);
+  useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
+  if (!lines.length) return null;
+  return (
+    <Pressable role="button" disabled={state === 'sending'} onPress={() => onOpen(order)} style={styles.sale}>
+      <Icon name={state === 'typing' ? 'refresh' : 'lock'} size={22} color={colors.LISTGRAYDARK} />
+      <View style={styles.texts}>
+        <Text numberOfLines={1} style={styles.names}>
+          {lines.map(line => `${countText(line.miktar)} X ${line.stokaciklamasi}`).join(', ')}
+        </Text>
+        <Text style={styles.sum}>{`${money(totalOf(lines))} TL`}</Text>
+      </View>
+      <Text style={styles.fate}>{translate._(FATE[state])}</Text>
+    </Pressable>
+  );
+}
+
+const styles = StyleSheet.create({
+  sale: {
+    minHeight: 52,
+    flexDirection: 'row',
+    alignItems: 'center',
+    gap: 12,
+    paddingHorizontal: 12,
+    borderBottomWidth: 1,
+    borderColor: colors.BORDERCOLOR,
+    backgroundColor: colors.DISABLEDBACKGROUND,
+  },
+  texts: { flex: 1, paddingVertical: 4 },
+  names: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  sum: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  fate: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: '#8A4400' },
+});
