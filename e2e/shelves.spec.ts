@@ -212,6 +212,10 @@ test('labels: the design that was chosen last is there again', async ({ app }) =
   await expect(page.getByTestId('tasarim')).toHaveValue('Raf Etiketi 3x8');
   for (let n = 0; n < 2; n++) await page.keyboard.type(`${barcode(4)}\n`);
   await expect(page.getByText('Basılacak Etiket Sayısı: 2')).toBeVisible();
+  // The back key is pressed by mistake.
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toContainText('2 etiket basılmadı');
+  await app.press('Vazgeç');
   await page.getByTestId('Kaydet').click();
   await expect.poll(() => server.calls('etk_etiket_hazirla').map(call => call.code)).toEqual([200]);
 });

@@ -5,7 +5,6 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, type Row } from '@/core/keys';
-import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -13,6 +12,7 @@ import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE } from '@/framework/barcode/modes';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
@@ -34,8 +34,11 @@ interface Props {
 const FILLINGS: readonly Filling[] = ['Depodaki Miktar', 'Miktar=1', 'Miktar=0'];
 const FIELDS = [1, 2, 3, 4, 5];
 
-async function mayLeave({ stock, labels }: Labelled): Promise<boolean> {
-  const text = `${stock.aciklama}: ${labels} ${translate._('etiket basılmadı. Okutulan ürüne geçilsin mi?')}`;
+const saidOf = ({ stock, labels }: Labelled, then: string) =>
+  `${stock.aciklama}: ${labels} ${translate._(then)}`;
+
+async function mayLeave(before: Labelled): Promise<boolean> {
+  const text = saidOf(before, 'etiket basılmadı. Okutulan ürüne geçilsin mi?');
   const choices = ['Vazgeç', 'Geç'] as const;
   return (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Geç';
 }
@@ -58,6 +61,11 @@ export function Etk1202({
   const [more, setMore] = useState(false);
   const [busy, setBusy] = useState(false);
   const now = useCell(open.now);
+  const leave = useLeaving(
+    componentId,
+    () => !!open.unprinted,
+    () => mayDrop(saidOf(open.unprinted!, 'etiket basılmadı. Çıkmak istiyor musunuz?')),
+  );
 
   async function fill(how: Filling, of = branch) {
     setBusy(true);
@@ -110,7 +118,7 @@ export function Etk1202({
   );
   return (
     <View style={styles.screen}>
-      <NuvNavbar title={title} onBack={() => navigation.pop(componentId)} />
+      <NuvNavbar title={title} onBack={leave} />
       <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: 'typed' }]} />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
         <NuvLookup

@@ -43,6 +43,12 @@ export class OpenLabels {
   /** Counts that are on paper already. */
   printed?: Labelled;
 
+  /** Labels that were counted and not printed. */
+  get unprinted(): Labelled | undefined {
+    const now = this.now.get();
+    return now && Number(now.labels) > 0 && now !== this.printed ? now : undefined;
+  }
+
   /** `mayLeave`: another stock was read, and the labels of the one before were not printed. */
   constructor(private readonly mayLeave = async (_before: Labelled) => true) {}
 
@@ -81,8 +87,8 @@ export class OpenLabels {
       const stock: Row | undefined = answer.reply.result?.[0];
       if (!stock) return translate._('Barkod bulunamadı');
       if (!isSameStock(before?.stock, stock)) {
-        const isLost = before && Number(before.labels) > 0 && before !== this.printed;
-        if (isLost && !(await this.mayLeave(before))) return translate._('Önce etiketleri basın.');
+        const { unprinted } = this;
+        if (unprinted && !(await this.mayLeave(unprinted))) return translate._('Önce etiketleri basın.');
         const failed = await this.show(stock);
         if (failed) return failed;
       }

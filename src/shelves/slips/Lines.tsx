@@ -326,7 +326,7 @@ async function look(work: ShelfWork): Promise<void> {
   const answer = await ask({
     type: 'Warning',
     title: 'Yanıt Gelmeyen İşlem',
-    text: `${found}\n${translate._('Bu işlem fişe eklenmiş mi?')}`,
+    text: `${found}\n${translate._('Sizin işleminiz fişte mi? Başkasınınki de olabilir.')}`,
     choices: ['Eklenmiş', 'Tekrar Ekle', 'Sonra'],
   });
   if (answer === 'Eklenmiş') work.booked();
