@@ -157,6 +157,11 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await page.getByRole('button', { name: '2 Koli' }).click();
   await app.press('1', 'Tamam');
   await expect(page.getByRole('button', { name: '1 Koli' })).toBeVisible();
+  // He looks at what is done, and scans on.
+  await page.getByRole('tab', { name: 'İŞLEMLER' }).click();
+  await expect(page.getByTestId('KRT-004')).toBeVisible();
+  await app.scan(barcode(21));
+  await expect(page.getByText('Çay 5 kg')).toBeVisible();
 
   await app.open('Scf7000');
   const search = page.getByTestId('list-page-search').filter({ visible: true });

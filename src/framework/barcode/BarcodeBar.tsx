@@ -1,5 +1,6 @@
-import { type RefObject, useEffect, useRef, useState } from 'react';
+import { type RefObject, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -60,6 +61,8 @@ interface BarcodeBarProps {
   onCorrect?: Correct | null;
   /** Something else is shown in its place: scanners are still heard, the camera is closed. */
   isBehind?: boolean;
+  /** Something new was read. Whoever looks at something else and scans on wants to see it. */
+  onScan?: () => void;
   /** For a dialog that ends with its codes. */
   entry?: RefObject<EntryHandle | null>;
 }
@@ -124,6 +127,13 @@ export function BarcodeBar({
   useEffect(() => {
     if (p.isBehind === false) entry.current?.focus?.();
   }, [p.isBehind, entry]);
+  const newest = useCell(queue.scans, scans => scans.at(-1)?.id ?? 0);
+  const seen = useRef(0);
+  const onScan = useEffectEvent(() => p.onScan?.());
+  useEffect(() => {
+    if (newest > seen.current) onScan();
+    seen.current = Math.max(newest, seen.current);
+  }, [newest]);
 
   /** The call is kept: if its answer comes too late for this menu, the next one has it. */
   const asked = useRef<Promise<Definition[] | undefined>>(undefined);

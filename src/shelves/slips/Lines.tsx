@@ -11,6 +11,7 @@ import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
+import { behind } from '@/framework/barcode/NextCodes';
 import { Offline } from '@/framework/barcode/Offline';
 import { ReadLog } from '@/framework/barcode/ReadLog';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -45,30 +46,48 @@ const MODES = [
 /** What documents hold is found by barcode, serial and lot only. */
 const OF_DOCUMENTS = MODES.filter(one => one.key !== 'stok');
 
+interface Props {
+  work: ShelfWork;
+  levels: Levels;
+  /** Something else is shown: what is scanned gets here all the same. */
+  isBehind: boolean;
+  onScan: () => void;
+}
+
 /** Where codes become movements: a stock, its quantity, its shelf. */
-export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
+export function Lines({ work, levels, ...bar }: Props) {
   const movement = useCell(work.movement);
-  const problem = useCell(work.problem);
-  const adding = movement?.sent === 'now';
-  const isUnsure = movement?.sent === 'unheard';
-  // The goods before them may just have been booked: a second tap was meant for those.
-  const isFirstMoment = useFirstMoment(movement && `${movement.code} ${keyText(movement.line._key_kalem)}`);
   const isOffline = useCell(work.calls.offline);
   const withDocuments = hasDocuments(work.slip);
-  const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
   const buttons: BarButton[] = withDocuments
     ? [{ text: 'Belge Kalemleri', onPress: () => void pickLine(work, levels) }]
     : [];
   return (
-    <View style={styles.fill}>
+    <View style={bar.isBehind ? behind : styles.fill}>
       <BarcodeBar
         queue={work.scans}
         modes={withDocuments ? OF_DOCUMENTS : MODES}
         definitions={false}
         buttons={buttons}
-        waitsFor={movement && !adding ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
+        waitsFor={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
         onCorrect={null}
+        {...bar}
       />
+      {bar.isBehind ? null : <Hand work={work} movement={movement} />}
+    </View>
+  );
+}
+
+/** The goods in hand; with none what was booked last, and what is still to be fetched. */
+function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
+  const problem = useCell(work.problem);
+  const adding = movement?.sent === 'now';
+  const isUnsure = movement?.sent === 'unheard';
+  // The goods before them may just have been booked: a second tap was meant for those.
+  const isFirstMoment = useFirstMoment(movement && `${movement.code} ${keyText(movement.line._key_kalem)}`);
+  const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
+  return (
+    <>
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
         <Offline
           offline={work.calls.offline}
@@ -117,7 +136,7 @@ export function Lines({ work, levels }: { work: ShelfWork; levels: Levels }) {
           {movement && !movement.sent ? <Booking work={work} movement={movement} /> : null}
         </NuvButton>
       </View>
-    </View>
+    </>
   );
 }
 

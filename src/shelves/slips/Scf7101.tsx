@@ -120,7 +120,9 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
           <TabBar tabs={shown} chosen={tab} onChoose={setTab} />
           <Info open={open} hidden={tab !== 'info'} />
           {tab === 'documents' ? <Documents open={open} isStarting={busy} /> : null}
-          {tab === 'lines' && work ? <Lines work={work} levels={levels} /> : null}
+          {work && !viewed ? (
+            <Lines work={work} levels={levels} isBehind={tab !== 'lines'} onScan={() => setTab('lines')} />
+          ) : null}
           {tab === 'steps' ? <Steps componentId={componentId} slip={slip} isClosed={viewed} /> : null}
           {!work && tab !== 'info' ? (
             <View style={styles.bottom}>

@@ -85,14 +85,6 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     },
   );
 
-  // Whoever looks at the lines and scans on wants to see what was read.
-  const newest = useCell(count.scans.scans, scans => scans.at(-1)?.id ?? 0);
-  const [seen, setSeen] = useState(0);
-  if (newest > seen) {
-    setSeen(newest);
-    setTab('general');
-  }
-
   /** One count after the other. */
   async function takeOthers() {
     const others = await pickCounts(count);
@@ -120,7 +112,12 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       {/* Also while the count is opening: what is read meanwhile waits for it. */}
       {isViewed ? null : (
         <View style={slip && tab === 'general' ? styles.fill : behind}>
-          <Entry componentId={componentId} count={count} isBehind={!slip || tab === 'lines'} />
+          <Entry
+            componentId={componentId}
+            count={count}
+            isBehind={!slip || tab === 'lines'}
+            onScan={() => setTab('general')}
+          />
         </View>
       )}
       {slip ? (
@@ -210,11 +207,12 @@ function hintOf(kind: string, isLot: boolean): string {
 function Entry({
   componentId,
   count,
-  isBehind,
+  ...bar
 }: {
   componentId: string;
   count: OpenCount;
   isBehind: boolean;
+  onScan: () => void;
 }) {
   const [quick, setQuick] = useState(true);
   const [isLot, setLot] = useState(false);
@@ -265,7 +263,7 @@ function Entry({
         onLook={scan => void look(count, scan)}
         waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
         onCorrect={null}
-        isBehind={isBehind}
+        {...bar}
       />
       {isRoomy ? quickly : null}
       <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
