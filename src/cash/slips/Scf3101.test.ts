@@ -265,6 +265,22 @@ test.each<[string, Steps, string | undefined]>([
   expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
 });
 
+test.each([
+  ['OTAH', '1000', '24.24'],
+  ['OODM', '1000', undefined],
+  ['OTAH', '-1000', undefined],
+  ['OODM', '-1000', '24.24'],
+])('%s for a balance of %s: only what settles it is proposed', async (kind, balance, expected) => {
+  const replies = {
+    ...around.replies,
+    ote_rezervasyonkarti_getir: { m_misafirler: [] },
+    ote_rezervasyonkarti_bakiye_ozet: [{ alt_yerelbakiye: balance }],
+  };
+  const { does, form } = await slow(kind, { server: undefined, replies }, { data: { _key: 12 } });
+  await does(usd, rate);
+  expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
+});
+
 test.each<[string, Steps, string]>([
   ['by what was paid', [['alacak', '100']], '83.33 16.67 100'],
   [

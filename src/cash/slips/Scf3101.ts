@@ -57,16 +57,20 @@ const withAccount = (name: 'borc' | 'alacak'): Tie => ({
   when: f => `${name}_cari` in f.v && !!slipKinds[codeOf(f)]?.has.includes(`${name}_cari`),
 });
 
-/** A guest is asked for what his stay still owes, in the currency that he pays in, unless somebody says how much. */
+/**
+ * A guest is asked for what his stay still owes, or is given back what he has paid too much, in the slip's currency and
+ * unless somebody says how much.
+ */
 const owed: Tie = {
   of: ['borc', 'alacak'],
   by: ['$balance', 'dovizkuru'],
   when: isStay,
   follow(f, [last]) {
     if (last) return { borc: f.v[last], alacak: f.v[last] };
-    if (!f.v.$balance) return undefined;
+    const due = amount(f.v.$balance).times(codeOf(f) === 'OODM' ? -1 : 1);
+    if (!due.gt(0)) return undefined;
     const rate = amount(f.v.dovizkuru);
-    const rest = rate.gt(0) ? cut(amount(f.v.$balance).div(rate), decimals(f)) : null;
+    const rest = rate.gt(0) ? cut(due.div(rate), decimals(f)) : null;
     return { borc: rest, alacak: rest };
   },
 };
