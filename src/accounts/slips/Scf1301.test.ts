@@ -59,3 +59,11 @@ test.each<[string, Steps, Values]>([
   await does(['rate', [DOLLAR, '40.9']]);
   expect(form.lines('m_kalemler')[0]).toMatchObject(expected);
 });
+
+test('before a card payment is stored its customer and amount are read once more', async () => {
+  const { line, form } = await slip('KK');
+  const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
+  const steps: Steps = [['_key_scf_carikart', account], ['alacak', '1999.99'], rate];
+  await line(Scf1301Kalemler.line, 'm_kalemler', undefined, ...steps);
+  expect(Scf1301.def.facts!(form)).toEqual([`${account.unvan}: 1 999,99`]);
+});

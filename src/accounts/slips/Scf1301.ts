@@ -10,6 +10,7 @@ import {
   each,
   firsts,
   mayOpen,
+  moves,
   openingMoment,
   ownSalesPerson,
   printAfter,
@@ -71,6 +72,7 @@ export const Scf1301 = defineForm({
   template: ['scf1301', 'SHS'],
   api: 'scf_carihesap_fisi',
   clears: ['fisno', 'belgeno'],
+  facts: moves(LINES, 'scf_carihesap_fisi_kalemi', ACCOUNTS),
   dateRight: DATE_RIGHT,
   pages: withLocalAmounts,
   locks: [

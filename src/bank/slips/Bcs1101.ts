@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, over, showNumber } from '@/core/numbers';
+import { amount, over } from '@/core/numbers';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import {
@@ -20,6 +20,7 @@ import {
   DATE_RIGHT,
   each,
   firsts,
+  moves,
   openingMoment,
   ownSalesPerson,
   projectTo,
@@ -31,7 +32,6 @@ import {
   worth,
 } from '@/framework/form/vouchers';
 import { BANK_ACCOUNTS } from '@/framework/records/amounts';
-import { currencyBeside } from '@/framework/records/currencies';
 import { design } from '@/framework/rows/design';
 import { AMOUNTS, hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey } from './kinds';
 
@@ -85,17 +85,6 @@ const evened: Rule = {
   },
 };
 
-/** So many lines are checked at a glance. */
-const MOST = 3;
-
-/** Whose account a line moves, and by how much. */
-function moved(line: Values, withAmount: boolean): string {
-  const side = amount(line.borc).eq(0) ? 'alacak' : 'borc';
-  const name = line._key_scf_cari?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
-  const currency = currencyBeside(`bcs_banka_fisi_kalemi.${side}`, line);
-  return withAmount ? `${name}: ${showNumber(line[side], 2)} ${currency}`.trim() : name;
-}
-
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',
   title: 'Banka Fişi Bilgileri',
@@ -104,11 +93,7 @@ export const Bcs1101 = defineForm({
   key: slipKey,
   fit: fromLines,
   clears: ['fisno'],
-  facts: f =>
-    f
-      .lines(LINES)
-      .slice(0, MOST)
-      .map(line => moved(line, f.may(BANK_ACCOUNTS))),
+  facts: moves(LINES, 'bcs_banka_fisi_kalemi', BANK_ACCOUNTS),
   dateRight: DATE_RIGHT,
   locks: [
     [

@@ -1,9 +1,10 @@
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, toBig } from '@/core/numbers';
+import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { isRegistered } from '@/core/registry';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { currencyBeside } from '../records/currencies';
 import { isGiven } from './lineList';
 import { printQuickly } from './quickPrint';
 import { atRates, dayRate, twoSides } from './rates';
@@ -42,6 +43,24 @@ export function unbalanced(f: Form, tag: string): boolean {
   // A foreign amount has more places than money: lira can only meet it as it is booked.
   return lines.every(line => amount(line.dovizkuru).eq(1)) || differ(totals(lines));
 }
+
+/** So many lines are checked at a glance. */
+const MOST = 3;
+
+/** For the question before a save: whose account each line moves, and by how much. Without the right nobody is told that. */
+export const moves =
+  (tag: string, table: string, right: string) =>
+  (f: Form): string[] =>
+    f
+      .lines(tag)
+      .slice(0, MOST)
+      .map(line => {
+        const side = amount(line.borc).eq(0) ? 'alacak' : 'borc';
+        const account = line._key_scf_cari ?? line._key_scf_carikart;
+        const name = account?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
+        const value = `${showNumber(line[side], 2)} ${currencyBeside(`${table}.${side}`, line)}`;
+        return f.may(right) ? `${name}: ${value}`.trim() : name;
+      });
 
 /** By rate: the currency that it belongs to. */
 const CURRENCIES: Record<string, string> = { dovizkuru: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' };
