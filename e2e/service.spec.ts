@@ -127,13 +127,15 @@ test('what stood in a form when the app was closed is there again: half a text, 
   app,
 }) => {
   const { page } = app;
-  const open = async () => {
+  const open = async (isLeft = true) => {
     await app.login('teknisyen');
     await page.getByText('Servis', { exact: true }).click();
     await page.getByText('Servis Formları').click();
-    await page.getByTestId('SRV000012').click();
+    const row = page.getByTestId('SRV000012');
+    if (isLeft) await expect(row).toContainText('Kaydedilmemiş girdileriniz var');
+    await row.click();
   };
-  await open();
+  await open(false);
   const person = page.getByRole('textbox', { name: 'İlgili Kişi' });
   await untilKept(app, () => person.fill('Kapıcı Hasan B'));
   await open();

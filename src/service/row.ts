@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { type Key, sameKey } from '@/core/keys';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOptions, rowsOf } from '@/core/webservice';
@@ -12,6 +12,10 @@ export interface ServiceRow {
   durum: string;
   [field: string]: any;
 }
+
+/** Name under which the device keeps what wasn't saved: of a stored form, or of a new one for this customer. */
+export const keptAs = (form: unknown, account?: unknown): string =>
+  ['SHY', form, account].map(keyText).join(' ');
 
 /** As it is listed now; null when it is there no more, undefined when it can't be read. */
 export async function rowNow(

@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { claim } from '@/platform/claim';
 import { Folder } from './folder';
 
@@ -44,6 +45,8 @@ const closing = new Map<string, Promise<void>>();
  * nobody else: another tab has its own.
  */
 export class Draft<H> {
+  /** Counts the copies that have gone: whoever says that there is one looks again. */
+  static readonly gone = new Cell(0);
   /** Whether the newest state is on the device. */
   onState?: (isKept: boolean) => void;
   isKept = true;
@@ -223,6 +226,7 @@ export class Draft<H> {
     this.next = undefined;
     await this.settled();
     await this.empty();
+    Draft.gone.set(Draft.gone.get() + 1);
     await this.free();
   }
 

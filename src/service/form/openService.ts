@@ -40,7 +40,7 @@ import {
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { rowNow, totalLine } from '../row';
+import { keptAs, rowNow, totalLine } from '../row';
 import {
   draw,
   dropEarlier,
@@ -134,7 +134,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return this.isCopy ? keyText(this.props.data?._key) : undefined;
   }
   protected get kind(): string {
-    return ['SHY', this.storedKey, keyOf(this.given)].map(keyText).join(' ');
+    return keptAs(this.storedKey, keyOf(this.given));
   }
 
   // ---- opening ------------------------------------------------------------------------------------

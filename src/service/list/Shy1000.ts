@@ -19,6 +19,7 @@ import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
 import { changeProcess, follow, isClosed, recordWork, updateForm } from './changeProcess';
 import { showSignatures } from './showSignatures';
+import { Unsaved } from './Unsaved';
 
 /** What the user entered last about work done: the next form is often the same job. */
 interface Loaded {
@@ -202,6 +203,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
   },
   row: {
     name: 'fisno',
+    below: Unsaved,
     design: design(
       [
         `fisno ${CODE} 16 left 1`,

@@ -1,0 +1,35 @@
+import { useEffect, useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
+import { useCell } from '@/core/cell';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { useFrontScreen } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
+import { translate } from '@/core/translate';
+import { Draft } from '@/framework/kept/draft';
+import { keptAs, type ServiceRow } from '../row';
+
+/**
+ * Says under a form that this device has changes of it, and perhaps its signature: they were kept when the app was closed, and
+ * go out only when somebody opens the form again.
+ */
+export function Unsaved({ row }: { row: ServiceRow }) {
+  const [isLeft, setLeft] = useState(false);
+  const newest = useNewest();
+  const front = useFrontScreen();
+  const gone = useCell(Draft.gone);
+  useEffect(() => void newest(Draft.exists(keptAs(row._key)), setLeft), [row, front, gone, newest]);
+  return isLeft ? (
+    <Text style={styles.text}>{translate._('Kaydedilmemiş girdileriniz var: açıp kaydedin.')}</Text>
+  ) : null;
+}
+
+const styles = StyleSheet.create({
+  text: {
+    paddingHorizontal: 8,
+    paddingBottom: 4,
+    fontSize: fonts.FONTSIZETEXT,
+    fontWeight: 'bold',
+    color: colors.TEXTERROR,
+  },
+});
