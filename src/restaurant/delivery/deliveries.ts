@@ -41,7 +41,7 @@ export class Deliveries {
   readonly printer = new Cell<PrinterClient | undefined>(undefined);
   readonly par = readParameters();
   readonly platforms: Platforms;
-  /** Money that went out, and may not be booked. */
+  /** Payments that this device has sent and that may not be booked. */
   readonly tills = tills();
   private readonly courier = data.ontanimli__key_rst_garson;
   private readonly branch = data.ontanimli_sube_key;
@@ -53,7 +53,9 @@ export class Deliveries {
     this.platforms = new Platforms(io);
   }
 
-  /** Asked anew while an answer is out, only the newest question counts. */
+  /**
+   * Reads who the courier is, then his orders. If it is called again before the answer, only the last call counts.
+   */
   async load(): Promise<void> {
     const opening = ++this.opening;
     this.stage.set('loading');
@@ -62,10 +64,10 @@ export class Deliveries {
     if (opening !== this.opening) return;
     if (outcome.state !== 'done') return this.stage.set('failed');
     if (outcome.reply.result?.kurye !== 't') return this.stage.set('nobody');
-    // The orders say for themselves how far they are.
+    // The screen opens at once and shows by itself whether the orders were read.
     this.stage.set('open');
     await this.refresh();
-    // Not needed before the first door.
+    // Needed when the first customer pays or an order is cancelled.
     await Promise.all([this.readHouse().then(house => house && readRest(house)), this.platforms.load()]);
   }
 
@@ -87,7 +89,7 @@ export class Deliveries {
     };
     const dayAgo = `${addDays(today(), -1)} ${timeOf(clock())}`;
     const recent = { filterDefault: [{ field: '_date', operator: '>', value: dayAgo }] };
-    // There are more than one answer holds: what is still to be brought is among the newest.
+    // There are more orders than one answer holds; those that are still to be brought are among the newest.
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
     const query = { ...ALL, sorts, params, ...(tab === FINISHED && recent) };
     const outcome = await this.io.call('rst_siparis_listele', query);
@@ -103,7 +105,7 @@ export class Deliveries {
     this.isOld.set(!orders);
     if (!orders) return;
     this.orders.set(orders.filter(order => isFound(order, sought)));
-    // Now that somebody answers again.
+    // The server answers, so this is the time to look what became of payments that got no answer.
     void this.tills.look();
   }
 
@@ -114,7 +116,7 @@ export class Deliveries {
     await this.refresh();
   }
 
-  /** Whatever became of a change, the orders are read again. */
+  /** Makes a change, and reads the orders again whatever the answer was. True: it was done. */
   private async change(run: () => Promise<boolean>): Promise<boolean> {
     const isDone = await alone(this.isBusy, async () => {
       const answer = await run();
@@ -160,7 +162,7 @@ export class Deliveries {
     });
   }
 
-  /** All that lies in the bag, by slip number, in one request. */
+  /** Takes over all orders in the courier's bag in one request, by their slip numbers. */
   takeOverAll(numbers: readonly string[]): Promise<boolean> {
     return this.change(async () => {
       const { found, missing } = byNumber(this.orders.get() ?? [], numbers);
@@ -199,12 +201,12 @@ export class Deliveries {
     await alone(this.isBusy, () => this.readLines(order));
   }
 
-  /** At the customer's door. */
+  /** Opens the till at the customer's door. */
   async collect(order: DeliveryOrder): Promise<void> {
     const here = navigation.currentComponentId();
     const read = await alone(this.isBusy, () => Promise.all([this.readHouse(), this.detail(order)]));
     if (!read) return;
-    // No till opens for a courier who has gone on.
+    // A courier who has opened another screen meanwhile isn't taken to the till.
     if (navigation.currentComponentId() !== here) return;
     const [house, detail] = read;
     if (!house || !detail || !(await needs(house, 'till')))

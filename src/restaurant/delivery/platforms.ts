@@ -59,7 +59,10 @@ export class Platforms {
     await Promise.all([this.account('yemeksepeti'), this.account('getiryemek')]);
   }
 
-  /** What the platform says to it; undefined when it doesn't know now. An order of the house's own needs no telling. */
+  /**
+   * Tells a platform how far its order is, and answers what it says; undefined if it couldn't be told. Orders that
+   * came by phone have no platform.
+   */
   async tell(order: DeliveryOrder, progress: Progress, reason = ''): Promise<string | undefined> {
     const platform = platformOf(order);
     if (!platform) return 'Durum güncellendi';
@@ -83,7 +86,7 @@ export class Platforms {
     return outcome.state === 'done' ? outcome.reply.msg || 'Durum güncellendi' : undefined;
   }
 
-  /** Why GetirYemek lets this order be cancelled; 'none' when it doesn't. */
+  /** The reasons for which GetirYemek lets this order be cancelled; 'none' if it doesn't. */
   async reasons(order: DeliveryOrder): Promise<readonly PlatformReason[] | 'none' | undefined> {
     const account = await this.account('getiryemek');
     const params = { foodOrderId: order.getiryemeksiparisno, ...account, state: 'iptalNedeniGetir' };

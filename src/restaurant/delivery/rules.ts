@@ -73,7 +73,9 @@ export function byNumber(orders: readonly DeliveryOrder[], numbers: readonly str
   };
 }
 
-/** The newest number comes first, each one once. What begins with a blank was scanned between two marks. */
+/**
+ * Adds a slip number at the top, unless it is there. A scanned text that begins with a blank has a mark at both ends.
+ */
 export function withNumber(numbers: readonly string[], text: string): readonly string[] {
   const number = text.startsWith(' ') ? text.slice(1, -1) : text;
   return !number.trim() || numbers.includes(number) ? numbers : [number, ...numbers];

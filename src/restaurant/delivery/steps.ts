@@ -12,7 +12,7 @@ import { money } from '../house/numbers';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE, platformOf, type Tab, WAITING } from './rules';
 
-/** The house's own reasons. Undefined: it was given up. */
+/** Asks for one of the house's own reasons. Undefined: the courier has changed his mind. */
 async function askWhy(deliveries: Deliveries): Promise<string | undefined> {
   const house = await deliveries.readHouse();
   return house && askReason(house);
@@ -110,7 +110,7 @@ export function deliveryActions(deliveries: Deliveries, tab: Tab, name?: string)
   ];
 }
 
-/** How many come back, signed like the line; undefined when none do. */
+/** Asks how many of a dish come back: a negative number if the line is negative, undefined for none. */
 async function askQuantity(line: DeliveryLine): Promise<string | undefined> {
   const count = amount(line.miktar);
   const all = count.abs();

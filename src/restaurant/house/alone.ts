@@ -1,6 +1,8 @@
 import type { Cell } from '@/core/cell';
 
-/** One step at a time, however often somebody taps meanwhile. Undefined: another one isn't over yet. */
+/**
+ * Runs a step unless the one before it is still running: then a second tap does nothing, and undefined is answered.
+ */
 export async function alone<T>(isBusy: Cell<boolean>, step: () => Promise<T>): Promise<T | undefined> {
   if (isBusy.get()) return undefined;
   isBusy.set(true);

@@ -2,7 +2,7 @@ import { keyText, sameKey } from '@/core/keys';
 import { choose, warn } from '@/ui/dialogs/dialogs';
 import { type House, needs } from './house';
 
-/** Why something is cancelled, in the house's own words. Undefined: it isn't. */
+/** Asks why something is cancelled; the house has defined the reasons. Undefined: the waiter has changed his mind. */
 export async function askReason(house: House): Promise<string | undefined> {
   if (!(await needs(house, 'reasons'))) return undefined;
   const { reasons } = house;

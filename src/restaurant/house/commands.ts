@@ -7,10 +7,10 @@ import type { CoverCharge, Hall, Heading, OpenOrder, Row, TableInfo, TableLine }
 
 const fromMobile = true;
 
-/** In a full house nobody waits longer for an answer; whether it was done is looked up then. */
+/** How long the app waits for the answer to a change. Then it looks whether the server has done it. */
 export const PATIENCE = { ms: 45_000 };
 
-/** Said after the list was read again. */
+/** What the waiter reads when a change got no answer and the list was read again. */
 export const UNANSWERED = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
 
 /** The orders of a hall that are open now. */
@@ -19,14 +19,14 @@ interface HallNow {
   __siparisler: OpenOrder[];
 }
 
-/** One call of the server with many meanings: the first field of `params` says which. All of them are here. */
+/** The server does many things by this one method: the first field of `params` says which. All of them are here. */
 export const commands = (io: Io) => {
   const send = <T = unknown>(params: Row, options: CallOptions = PATIENCE): Promise<Outcome<T>> =>
     io.call('rst_menu_getir', { params }, options);
   return {
-    /** The whole card of the house may take its time. */
+    /** The whole menu is large, so this call can take longer than others. */
     menu: () => send<{ __menugruplari: Heading[]; __salonlar: Hall[] }>({}, {}),
-    /** Asked again and again: nobody wants to hear each time that it didn't work. */
+    /** `silent`: the board asks every few seconds, and not each failure is worth a message. */
     hall: (_key_rst_salon: Key, silent = false) =>
       send<HallNow>({ masalaritazele: true, _key_rst_salon }, { silent, ms: 15_000 }),
 

@@ -21,15 +21,15 @@ export interface PrinterClient {
 }
 const PRINTER = 'selectedBagliIstemci';
 
-/** What nobody needs to see the tables: each of these lists comes by itself, and holds up nothing else. */
+/** The tables can be shown without these lists. Each is read by itself, so one that is late holds up nothing else. */
 const PARTS = ['currencies', 'till', 'waiters', 'reasons', 'unpayable'] as const;
 type Part = (typeof PARTS)[number];
 
 /** What all screens of the restaurant work with, read once by the screen that was opened from the menu. */
 export interface House {
-  /** Waits for a part that is needed now. False: nobody has answered; the next time it is asked for again. */
+  /** Waits for a part that is needed now. False: the server hasn't answered; the next call asks it again. */
   has(part: Part): Promise<boolean>;
-  /** Whose prices and rates these are. */
+  /** The day that the prices and rates below are of. */
   day: Day;
   par: Parameters;
   halls: Hall[];
@@ -41,7 +41,7 @@ export interface House {
   unpayable: Row[];
   currencies: Currency[];
   lira: Key;
-  /** Of the day, as the server has them. */
+  /** The day's exchange rates, as the server has them. */
   rates: Row[];
   /** [key, name] */
   boxes: [string, string][];
@@ -64,7 +64,7 @@ export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${r
 
 const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'];
 
-/** One answer that got lost would leave a whole evening without credit cards, or without a cash box. */
+/** Asks up to three times: if one answer got lost, the whole evening would be without credit cards or a cash box. */
 async function ask(io: Io, method: string, args: Row): Promise<Outcome> {
   for (let tries = 1; ; tries++) {
     const outcome = await io.call(method, args, { ms: 20_000 });
@@ -74,7 +74,7 @@ async function ask(io: Io, method: string, args: Row): Promise<Outcome> {
 
 type Filled = Partial<House> | undefined;
 
-/** What may not be read stays empty; undefined when nobody answers. */
+/** Reads a list: empty where the user has no right to it, undefined when the server doesn't answer. */
 async function readList(io: Io, method: string, query: Row = {}): Promise<Row[] | undefined> {
   const outcome = await ask(io, method, { ...ALL, ...query });
   return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
@@ -109,7 +109,7 @@ export async function choosePrinter(house: House, printer: PrinterClient): Promi
   await storage.set(PRINTER, toJson(printer)).catch(() => {});
 }
 
-/** For every request after which the server prints: where to. */
+/** Tells the server where to print; part of each request after which it does. */
 export const prints = (house: House) => ({
   printFromMobile: true,
   printerClient: house.printer.get()?._key ?? '0',
@@ -200,14 +200,14 @@ function partsOf(io: Io, house: House): House['has'] {
   };
 }
 
-/** Somebody can't go on without it. False: nobody has answered, and that is said. */
+/** Waits for a part without which the waiter can't go on. False: the server doesn't answer, and he has read that. */
 export async function needs(house: House, part: Part): Promise<boolean> {
   const has = await whileSending(house.has(part), `${translate._('Yanıt bekleniyor')} ...`);
   if (!has) infoPanel.updatePanel('Sunucudan yanıt alınamadı. Tekrar deneyin.', 'Warning');
   return has;
 }
 
-/** Everything, so that hardly anybody has to wait for it. */
+/** Reads all parts ahead, so that the waiter hardly ever has to wait for one. */
 export const readRest = ({ has }: House): Promise<unknown> => Promise.all(PARTS.map(has));
 
 /** The halls with their tables, and what is sold there. Undefined when they couldn't be read. */
@@ -239,11 +239,11 @@ export async function readHouse(io: Io): Promise<House | undefined> {
   return house;
 }
 
-/** A board stays open overnight: from the first look on the new day on, its prices and rates hold. */
+/** A board can stay open overnight. When it is first read on a new day, that day's prices and rates are read, too. */
 export async function renewHouse(io: Io, house: House): Promise<void> {
   const { day } = house;
   if (day === today()) return;
-  // Asked once, however often somebody looks meanwhile.
+  // Set before the answer comes, so that the board's next look doesn't ask again.
   house.day = today();
   const now = await readHouse(io);
   if (!now) {
@@ -255,6 +255,6 @@ export async function renewHouse(io: Io, house: House): Promise<void> {
   await readRest(house);
 }
 
-/** Nothing may be sold on a day that the books of this period don't have. */
+/** Whether the day lies in the chosen accounting period: on other days nothing can be sold. */
 export const isInPeriod = (day = today()): boolean =>
   day >= data.donem_baslangic_tarihi && day <= data.donem_bitis_tarihi;

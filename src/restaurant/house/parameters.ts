@@ -9,7 +9,7 @@ const size = (name: string, otherwise: number) => Number(value(`mobil.${name}`))
 
 /** How this company runs its restaurant; read once when a screen of it opens from the menu. */
 export const readParameters = () => ({
-  /** The device changes hands by waiter codes; after so many seconds untouched it asks for one again. */
+  /** Several waiters share the device, each with a code. Untouched for so many seconds, it asks for a code again. */
   waiterGate:
     yes('garsondegistirmeaktif') &&
     !text('garsondegistirmeistisnakullanicilar').split(',').includes(data.user_name),

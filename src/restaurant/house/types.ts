@@ -17,7 +17,7 @@ export interface Hall {
   kuveraciklama: string;
   masasayisi: number;
   __masalar: Table[];
-  /** Whether its open orders are known: until then no table is free. */
+  /** Whether its open orders were read: until then no table is shown as free. */
   isRead?: true;
 }
 

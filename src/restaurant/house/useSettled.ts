@@ -1,7 +1,10 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { navigation } from '@/core/navigation';
 
-/** `out` names what went out from here. Once something of it is clear, the screen in front reads its data again. */
+/**
+ * `out` names the orders and payments of this device that wait for an answer. When it changes, the screen in front
+ * reads its data again.
+ */
 export function useSettled(componentId: string, out: string, read: () => unknown): void {
   const before = useRef('');
   const onChange = useEffectEvent(() => {

@@ -33,7 +33,7 @@ interface Props {
   title: string;
   house: House;
   info: TableInfo;
-  /** The order that it belongs to; without one an order is taken next. */
+  /** The order that this information is about. Without one the waiter takes an order next. */
   order?: OpenOrder;
   hall?: Key;
   opening?: OrderOpening & { title: string };
@@ -50,7 +50,8 @@ const PAYERS = KINDS.map(kind => kind.field);
 /** Who pays for a table, and how many sit there. */
 export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall, opening }: Props) {
   const { par } = house;
-  // What the order has stays until somebody chooses or clears another one, also where it couldn't be read.
+  // The order's account or guest stays until the waiter chooses another one or clears it, even if it couldn't be
+  // read.
   const [payer] = useState(() => {
     const own = kindOf(info, par.cardFirst);
     return new Cell<Payer>({ kind: own, key: info[own.field] });
@@ -71,10 +72,10 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
       void readRecord(outside, kind.field, key).then(
         found => payer.get().key === key && payer.set({ kind, key, record: found }),
       );
-    // Only what the table came with: later ones are chosen here.
+    // Only the one that the order came with is read here: what is chosen later is a whole record already.
   }, []);
 
-  /** A search for another kind may end late. */
+  /** Ignores the answer of a search that began before the waiter changed from accounts to guests, for example. */
   const choose = (row: Row | undefined, of = kind) =>
     of === payer.get().kind && payer.set({ kind: of, key: row?._key ?? 0, record: row });
   const change = (next: Kind) => next !== kind && payer.set({ kind: next, key: 0 });
@@ -93,7 +94,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
   async function takeOrder() {
     const next = { ...opening, info: typed(), closes: componentId };
     if (!(await navigation.open<boolean>('Rst1000MasaDetay', next))) return;
-    // Sold over the counter: the next guest isn't charged to this one's account.
+    // That was a sale over the counter: the next guest isn't charged to this one's account.
     choose(undefined);
     setNote('');
     setGuests('1');
@@ -101,7 +102,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
   async function store({ _key }: OpenOrder) {
     const read = await commands(outside).hall(hall!);
     const now = resultOf(read)?.__siparisler?.find(one => sameKey(one._key, _key));
-    // The server takes all of it: what nobody has touched here stays as a colleague has left it.
+    // The server stores all fields at once, so those that weren't touched here go back as a colleague has left them.
     const theirs = now && {
       ...(!isTouched(...PAYERS) && Object.fromEntries(PAYERS.map(name => [name, keyNumber(now[name])]))),
       ...(!isTouched('masanotu') && { masanotu: now.masanotu ?? '' }),
@@ -168,7 +169,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
   );
 }
 
-/** What stands behind the name: an account's balance and limit, and how good a guest it is. */
+/** The balance and limit of the chosen account or guest, and how often he was here. */
 function Details({ kind, record }: { kind: Kind; record?: Row }) {
   const [account, setAccount] = useState<Row>();
   const [visits, setVisits] = useState({ last: '', count: '' });
@@ -190,7 +191,7 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
   }, [kind, record, behind]);
   const standing = account ? standingOf('_key_scf_carikart', account) : standingOf(kind.field, record);
   const isAccount = Boolean(account) || kind.field === '_key_scf_carikart';
-  // What is left of the limit tells the balance, too.
+  // Who may not see the balance doesn't see what is left of the limit either: one could be reckoned from the other.
   const seesBalance = !isAccount || zxcommon.getAuth(ACCOUNTS);
   const rows: [string, string][] = [
     ...(seesBalance ? [['Bakiye', showNumber(standing.balance, 2)] satisfies [string, string]] : []),

@@ -75,7 +75,7 @@ export async function readRecord(io: Io, field: Kind['field'], key: Key): Promis
   return withKey(resultOf(await io.call<Row[]>(method, query)), key);
 }
 
-/** When they were here last, and how often. */
+/** When the guests of an account were here last, and how often. */
 export async function readVisits(
   io: Io,
   field: Kind['field'],

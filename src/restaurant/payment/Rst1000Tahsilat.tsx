@@ -61,7 +61,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const isWide = useWindowDimensions().width > 700;
   const prints = useCell(collection.prints);
   const atOnce = useCell(collection.atOnce);
-  // Whose room or account it is: a wrong one is seen before the money is on it.
+  // The name stands on the button, so the waiter sees a wrong guest or account before the money is booked to it.
   const payers: Record<string, string | undefined> = {
     O: useCell(collection.card)?.misafiradisoyadi,
     A: useCell(collection.account)?.unvan,
@@ -74,7 +74,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   });
   useUnsaved(() => collection.isTouched);
   useRepeating(() => collection.follow(), FOLLOW_MS, !!opening.order);
-  // Also where an earlier visit has sent the money.
+  // The till closes once the bill is paid, also if the money was sent at an earlier visit.
   useEffect(() => {
     const close = () => setTimeout(() => navigation.answer(componentId, true));
     if (collection.isPaid.get()) close();

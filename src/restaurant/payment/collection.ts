@@ -73,7 +73,7 @@ export interface Asked {
 export interface SentPayment extends Sent {
   paid: string;
   due: string;
-  /** What it pays for, and what was paid in advance before. */
+  /** Keys of the lines that it pays for, and of what had been paid in advance by then. */
   lines: readonly Key[];
   advances: readonly Key[];
 }
@@ -114,7 +114,9 @@ export class Collection {
   readonly hasTerminal = new Cell(false);
   readonly prints = new Cell(false);
   advances: string;
-  /** Went out, and nobody has answered yet: before money goes out again, it is looked for. */
+  /**
+   * A payment that was sent and not answered. Before another one is sent, the app looks whether this one is booked.
+   */
   readonly out = new Cell<SentPayment | undefined>(undefined);
   readonly isPaid = new Cell(false);
   private lines: readonly Row[];
@@ -124,17 +126,22 @@ export class Collection {
   /** The customer's own discount, in percent. */
   private rate: unknown = 0;
   private readonly opened = Date.now();
-  /** Whom the till had to ask for. They go with the amounts: it may have been the wrong guest. */
+  /**
+   * The guest or account that the waiter chose for an amount. Clearing the amounts clears it, too, as it may be
+   * wrong.
+   */
   private readonly askedFor = new Set<Cell<Row | undefined>>();
-  /** Where a code stands that is nobody yet: the money would go to whoever was there before. */
+  /**
+   * Fields with a typed code that has no record yet. Nothing is booked then: it would go to whom was chosen before.
+   */
   private readonly unresolved = new Set<'account' | 'card'>();
   /** The bill before anybody entered money. */
   private fresh: Bill;
-  /** Whose table it is may still be read, while somebody takes money already. */
+  /** Reads whom the table is charged to. The waiter can enter money meanwhile. */
   private loading?: Promise<void>;
   private entering?: Promise<unknown>;
   private isStoring = false;
-  /** Raised when the screen closes. */
+  /** Raised when the screen closes, so that a tap from before takes no money any more. */
   private visit = 0;
   /** Its screen was closed before anybody knew whether the money is stored. */
   private isLeft = false;
@@ -170,7 +177,7 @@ export class Collection {
     return this.bill.get() !== this.fresh;
   }
 
-  /** What somebody has to know who leaves now. */
+  /** What the waiter has to know before he leaves the till; undefined if nothing. */
   async warning(): Promise<string | undefined> {
     const money = await warningFor({ _key: this.id });
     if (money || !this.isTouched) return money;
@@ -179,7 +186,7 @@ export class Collection {
       : 'Girilen ödemeler kaydedilmedi. Çıkmak istiyor musunuz?';
   }
 
-  /** What a field for an account or a guest says of the code that was typed there. */
+  /** To be called by the fields for account and guest. `typed`: a code that has no record yet. */
   readonly onUnresolved = (who: 'account' | 'card') => (typed?: string) => {
     if (typed) this.unresolved.add(who);
     else this.unresolved.delete(who);
@@ -277,7 +284,7 @@ export class Collection {
     this.clear();
   }
 
-  /** The guest, where the money goes to a room or an account and nobody has said whose. */
+  /** Asks for the guest or account if money goes to one and none was chosen. False: the waiter has chosen none. */
   private async knowsWho({ turu }: Way): Promise<boolean> {
     if (turu !== 'O' && turu !== 'A') return true;
     const [who, ask] = turu === 'O' ? [this.card, this.asked.card] : [this.account, this.asked.account];
@@ -289,7 +296,7 @@ export class Collection {
     return true;
   }
 
-  /** What is due can depend on whose table it is, and the money is booked to him. */
+  /** Waits until it is known whom the table is charged to: his discount changes what is due, and the money is his. */
   private async untilRead(): Promise<void> {
     this.isSaving.set(true);
     await this.loading;
@@ -327,7 +334,7 @@ export class Collection {
   private refusal({ paid, left }: Bill): string | undefined {
     if (this.opening.advance) return amount(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
     if (amount(left).gt(0)) return 'Kalan tutar var, tahsilat tamamlanmadı.';
-    // Money in advance came on the bill of somebody who has eaten for less.
+    // Below 0 the guest has paid more in advance than he has eaten for.
     return amount(left).lt(0)
       ? 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.'
       : undefined;
@@ -379,7 +386,7 @@ export class Collection {
     const bill = this.learn(now);
     if (amount(due).eq(amount(before.due)) || (this.opening.advance && amount(due).gte(amount(before.paid))))
       return true;
-    // What became a treat still stands on it.
+    // A bill that became a treat comes to 0 as well, but still has its lines.
     if (!now.lines.length) return this.stop(CLOSED);
     this.bill.set(bill);
     const text = translate._('Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:');
@@ -433,7 +440,7 @@ export class Collection {
     });
   }
 
-  /** What became of it on the way. */
+  /** How a payment without an answer is looked for, and what is said if it is there twice. */
   private get way(): Pick<Delivery<SentPayment>, 'find' | 'twins'> {
     const { sale } = this.opening;
     return {
@@ -458,7 +465,7 @@ export class Collection {
       send: () => whileSending(this.store(), `${this.place}${translate._('Tahsilat gönderiliyor ...')}`),
       list: sale && SALES.list,
       ask: like => this.asked.isThere(like, this.place),
-      // A bill that is closed can't be paid again.
+      // A closed bill can't be paid again, so sending its payment twice does no harm.
       doubles: () => !order || !!advance,
     });
   }
@@ -468,7 +475,7 @@ export class Collection {
     await this.memory.keep();
   }
 
-  /** Whether what nobody has answered is booked: looked up by itself, when the till is closed. */
+  /** Looks whether a payment without an answer is booked. Called by itself when the till is closed. */
   async look(): Promise<void> {
     const sent = this.out.get();
     if (!sent || this.isSaving.get()) return;
@@ -507,8 +514,8 @@ export class Collection {
   }
 
   /**
-   * Its screen closes: what is being stored goes on by itself, what is only being prepared is given up. False: a device
-   * takes money, and somebody has to stand there.
+   * The waiter leaves the till. A payment that is being stored goes on by itself, one that is only being prepared is
+   * given up. False: a payment device is taking money, so he has to stay.
    */
   leave(): boolean {
     if (!this.isStoring) this.visit++;
@@ -519,8 +526,8 @@ export class Collection {
   }
 
   /**
-   * Whether it goes on where somebody comes back to its bill. What was refused behind him stands there as he had entered
-   * it, for what is due by now.
+   * The waiter comes back to this bill. True: this till goes on. A payment that was refused after he had left stands
+   * there as he entered it, for what is due by now. False: a new till begins.
    */
   resume({ due, lines, advances }: CollectionOpening): boolean {
     const goesOn = this.isLeft && !this.isPaid.get();
@@ -535,7 +542,7 @@ export class Collection {
   private async close(): Promise<boolean> {
     const { advance, order, sale } = this.opening;
     const before = this.out.get();
-    // Whose room or account it is may still be looked for.
+    // The code of a guest or an account that was typed last may still be looked up.
     await this.io.fieldsDone();
     await this.loading;
     if (this.unresolved.size) return this.stop(UNRESOLVED);
@@ -553,7 +560,8 @@ export class Collection {
           `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
       if (!fate.refused || !order || advance) return this.done(this.bill.get(), !!fate.unheard);
-      // Closed, though this was refused: the network has sent it twice, or a colleague was faster.
+      // The bill is closed although this payment was refused: the network has sent it twice, or a colleague was
+      // faster.
       this.io.say([this.place + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');
       this.isPaid.set(true);
       return true;
@@ -563,7 +571,7 @@ export class Collection {
     return fate.state === 'unsent' && this.stop('Bağlantı yok, tahsilat kaydedilmedi.');
   }
 
-  /** Whose money it is, for somebody who is elsewhere by now. */
+  /** Names the bill in messages: the waiter may be at another table by now. */
   private get place(): string {
     const { table, about, sale } = this.opening;
     if (table) return `${translate._('Masa')} ${table.masano}: `;
@@ -591,14 +599,14 @@ export class Collection {
     return false;
   }
 
-  /** Whoever has left believes the money booked: he reads that it isn't, wherever he is by now. */
+  /** A waiter who has left the till believes that the money is booked, so a dialog tells him that it isn't. */
   private warn(problem: string): void {
     const text = this.place + translate._(problem);
     if (this.isLeft && !this.out.get()) void this.io.ask('Tahsilat kaydedilmedi', text, ['Tamam'], 'Warning');
     else this.io.say(text, 'Warning');
   }
 
-  /** Whether a payment without an answer was stored: what it paid for is then no longer open. */
+  /** Looks whether a payment without an answer was stored: then the lines that it paid for are no longer open. */
   private async find(sent: SentPayment): Promise<Traces | undefined> {
     const { table, advance } = this.opening;
     const order = this.opening.order!;

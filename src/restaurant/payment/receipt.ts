@@ -34,7 +34,7 @@ const ROLES = [
   ['kuver', (line: Row) => line.kalemturu === 'K'],
 ] as const;
 
-/** A restaurant's bill as a payment device sees it: the dishes, and less what was given or paid before. */
+/** The bill as a payment device takes it: the dishes, less discounts and what was paid in advance. */
 function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
   const sold = lines.filter(line => amount(line.tutari).gt(0));
   const m_kalemler =
@@ -64,7 +64,7 @@ function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: 
   };
 }
 
-/** The device's number of the receipt, with the money taken once. Undefined: the bill can't be closed now. */
+/** Has the payment device take the money, once, and answers its receipt. Undefined: the bill can't be closed now. */
 export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> {
   const document = receiptOf(paid);
   const said: Row = {};
@@ -98,5 +98,5 @@ async function readPlan(io: Io, key: Key): Promise<Row | undefined> {
   return resultOf(await io.call('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
 }
 
-/** The bill is closed, and the device's money with it. */
+/** Forgets what the payment device took for a bill, once the bill is closed. */
 export const dropReceipt = (id: string): Promise<void> => sales.dropFor({ _key: id });

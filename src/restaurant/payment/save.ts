@@ -72,7 +72,7 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
 export const storePayment = (io: Io, wanted: Payment): Promise<Outcome> =>
   io.call('rst_selfservis_ekle', { kart: payment(wanted) }, PATIENCE);
 
-/** Nobody pays for this table: its order ends, and the account that it belongs to keeps it. */
+/** Closes the order of a table that nobody pays for. It stays on the account that it was taken for. */
 export async function closeUnpayable(open: OpenTable): Promise<void> {
   const { order, house, opening } = open;
   const text = `${order.odenmezadsoyad}: hesap kapatılsın mı?`;

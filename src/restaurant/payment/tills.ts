@@ -9,7 +9,7 @@ export type Paying = 'sending' | 'unknown';
 
 const OLD_MS = 2 * 24 * 60 * 60 * 1000;
 
-/** A delivery among the tables. */
+/** The name of a delivery among those of the tables. */
 export const deliveryId = (order: { _key: Key }): string => `order.${keyText(order._key)}`;
 
 const idOf = ({ opening: { table, order } }: Collection): string =>
@@ -29,7 +29,7 @@ class Tills {
     void this.clean();
   }
 
-  /** Nobody asks any more for what went out days ago. */
+  /** Removes payments that were sent more than two days ago: nobody asks for them any more. */
   private async clean(): Promise<void> {
     for (const name of await this.folder.names()) {
       const sent = await this.folder.read<SentPayment>(name);
@@ -45,7 +45,7 @@ class Tills {
     const there = this.all.get(name);
     if (there?.resume(opening)) return there;
     const { folder } = this;
-    // A bill that is closed can't be paid again; money in advance can be taken twice, also by the next run of the app.
+    // Only money in advance is kept on the device: it could be taken twice, while a closed bill can't be paid again.
     const memory = advance && {
       left: () => folder.read<SentPayment>(name),
       keep: async (sent?: SentPayment) =>
@@ -59,14 +59,14 @@ class Tills {
     return till;
   }
 
-  /** What others at this table are paying just now changes what is left to pay: it is waited for. */
+  /** Waits for payments of other guests at this table that are being stored: they change what is left to pay. */
   async othersPaid(wanted: Bill): Promise<void> {
     for (const [name, till] of this.all)
       if (name !== nameOf(wanted) && sameKey(till.opening.order!._key, wanted.order!._key))
         await till.isSaving.until(isSaving => !isSaving);
   }
 
-  /** Several can pay at one table, each their own bill. */
+  /** Notes how the payments of a table stand. Several guests can pay there at once, each his own bill. */
   private tell(id: string): void {
     const { [id]: before, ...others } = this.paying.get();
     const own = [...this.all.values()].filter(till => idOf(till) === id);
@@ -75,7 +75,7 @@ class Tills {
     if (now !== before) this.paying.set(now ? { ...others, [id]: now } : others);
   }
 
-  /** What became of the money that nobody has answered for. */
+  /** Looks what became of payments without an answer. */
   async look(): Promise<void> {
     for (const till of this.all.values()) await till.look();
   }
@@ -83,7 +83,7 @@ class Tills {
 
 let current: Tills | undefined;
 
-/** Of the user who is logged in now. */
+/** The tills of the user who is logged in now. */
 export function tills(): Tills {
   const folder = new Folder('payment');
   if (current?.folder.place !== folder.place) current = new Tills(folder);

@@ -20,12 +20,12 @@ interface Props {
   onOpen: () => void;
 }
 
-/** What is to come to the table's lines: one tap sends it, another one opens it. */
+/** Dishes that were typed for the table and aren't in the kitchen yet: a button sends them, a tap opens the order. */
 export function Added({ order, onSent, onOpen }: Props) {
   const lines = useCell(order.lines);
   const state = useCell(order.state);
   const problem = useCell(order.problem);
-  // In the kitchen, and not yet among the table's lines.
+  // Dishes that the kitchen has, until the table is read again and shows them itself.
   const [arrived, setArrived] = useState<readonly OrderLine[]>([]);
   useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
   if (!lines.length && !arrived.length) return null;

@@ -79,7 +79,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
       />
       {stage === 'failed' ? (
         <Failed text="Masanın siparişi okunamadı." onRetry={() => void open.load()}>
-          {/* The guests order all the same; it waits for the network. */}
+          {/* An order can be taken without a connection; it waits on the device. */}
           {may('01') ? (
             <NuvButton text={translate._('MENÜ')} onPress={() => addDishes(open, componentId)} />
           ) : null}
@@ -221,7 +221,7 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
   const isUnpayable = table.odenmezStatus === 'active';
   const whole = (step: () => unknown) => async () => {
     const isReady = await alone(open.isBusy, () => isComplete(order));
-    // An order can be on its way for long: whoever has gone on meanwhile isn't taken back.
+    // The order can take long to arrive. A waiter who has gone to another screen meanwhile isn't taken back.
     if (isReady && navigation.currentComponentId() === componentId) await step();
   };
   const course = house.par.courses ? nextCourse(table.order, all) : undefined;
@@ -240,7 +240,7 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
     [`${translate._('Marş')} (${course ?? '-'})`, house.par.courses, () => callCourse(open)],
   ];
   const offered = entries.filter(([, isShown]) => isShown);
-  // On a short screen the order needs the room.
+  // A short screen needs its room for the order's lines: the other steps stand behind one button.
   const shown = isShort && offered.length > 5 ? offered.slice(0, 3) : offered;
   async function more() {
     const rest = offered.slice(shown.length);

@@ -37,7 +37,7 @@ export function TableLines({ open, order }: { open: OpenTable; order: Order }) {
 
 interface LineProps {
   open: OpenTable;
-  /** Where one more of it goes. */
+  /** The order that a tap on + adds one more to. */
   added: Order;
   line: TableLine;
   isPicked?: boolean;

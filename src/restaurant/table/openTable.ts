@@ -22,7 +22,7 @@ export interface TableOpening {
 /** A table with its open order. Every change goes to the server first and is read back from there. */
 export class OpenTable {
   readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
-  /** Everybody's, and those whose bill is shown. */
+  /** All lines of the table, and those of the bill that is shown. */
   readonly all = new Cell<readonly TableLine[]>([]);
   readonly lines = new Cell<readonly TableLine[]>([]);
   readonly table: Cell<Table>;
@@ -52,7 +52,7 @@ export class OpenTable {
     return this.table.get().order!;
   }
 
-  /** `silent`: again and again by itself. */
+  /** `silent`: called every few seconds, and not each failure is worth a message. */
   async load(silent = false): Promise<void> {
     const turn = ++this.turn;
     const { hall } = this.opening;
@@ -63,7 +63,7 @@ export class OpenTable {
     ]);
     if (turn !== this.turn) return;
     if (now.state !== 'done' || !lines) {
-      // What was read before stays, unless there is nothing.
+      // What was read before stays on the screen. The failure is only shown where there is nothing else.
       if (this.stage.get() === 'loading') this.stage.set('failed');
       return;
     }
@@ -72,7 +72,7 @@ export class OpenTable {
     this.table.set(occupied(this.table.get(), order));
     this.all.set(lines);
     void this.notes.read(this.io, lines).then(isNew => isNew && this.named.set(this.notes.texts()));
-    // Whoever has paid has no bill any more.
+    // The person whose bill was shown may have paid: then all lines are shown.
     const person = this.person.get();
     this.choose(lines.some(line => Number(line.kisino) === person) ? person : 0);
     this.stage.set('ready');
@@ -84,13 +84,13 @@ export class OpenTable {
     this.lines.set(person ? all.filter(line => Number(line.kisino) === person) : all);
   }
 
-  /** At once, whatever the network does; then with what others have changed. */
+  /** Shows a person's bill at once, then reads the table again. */
   show(person: number): void {
     this.choose(person);
     void this.load();
   }
 
-  /** Whatever became of a change, the table is read again. */
+  /** Sends a change, and reads the table again whatever the answer was. True: it was done. */
   async change(send: () => Promise<Outcome>, said?: string): Promise<boolean> {
     const outcome = await alone(this.isBusy, async () => {
       const answer = await whileSending(send());

@@ -24,7 +24,7 @@ export function ownAmount(line: TableLine): string {
 }
 
 interface Return {
-  /** Gone at once, without a quantity or a reason. */
+  /** In this house lines are deleted whole, without a quantity or a reason. */
   deletes: boolean;
   quantity: string;
   reason: string;

@@ -115,8 +115,8 @@ export async function changePrice(open: OpenTable, line: TableLine): Promise<voi
 }
 
 /**
- * The lines that a discount is for. Without a chosen person it is written on the first line's bill: that is said before.
- * Undefined: nobody wants that.
+ * The lines that a discount is for. Without a chosen person it is written on the first line's bill: the waiter is
+ * told so before. Undefined: he doesn't want that.
  */
 async function discounted(open: OpenTable): Promise<readonly TableLine[] | undefined> {
   const all = open.lines.get();
@@ -170,7 +170,7 @@ const nowText = () => {
 const TAKEN = 'Hesabı alınmış kişiye satır taşınamaz. Önce hesabı geri alın.';
 const UNREAD = 'Hedef masa okunamadı, taşınmadı. Tekrar deneyin.';
 
-/** Guests pay the bill that lies before them: nothing leaves it, and nothing comes on it. */
+/** Why lines can't be moved to a person's bill: one that was printed for a guest stays as he has read it. */
 function refusal({ all, order }: OpenTable, lines: readonly TableLine[], person: number): string | undefined {
   const now = all.get().filter(line => lines.some(one => sameKey(one._key, line._key)));
   if (now.some(line => line.hesapalindi === 'E')) return 'rst00019';
@@ -211,7 +211,7 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   const { to } = target;
   const hall = resultOf(await commands(open.io).hall(to._key_rst_salon));
   const order = hall?.__siparisler?.find(one => sameKey(one._key_rst_masa, to._key_rst_masa));
-  // They come on its first bill.
+  // Lines that come from another table stand on the first bill of their new one.
   if (!hall || isTaken(order, 1)) return open.io.say(hall ? TAKEN : UNREAD, 'Warning');
   open.picked.set(undefined);
   const { moves } = target;

@@ -27,7 +27,7 @@ import { TableCard } from './TableCard';
 import { WaiterClock } from './WaiterClock';
 
 const REFRESH_MS = 15_000;
-/** After an answer that got lost, an order that was just taken isn't there yet. */
+/** Sooner than usual, after the board couldn't be read: an order that was just taken isn't shown there yet. */
 const OLD_MS = 3000;
 const GAP = 8;
 
@@ -37,7 +37,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   const isGateShown = useCell(board.isGateShown);
   const isMoving = !!useCell(board.moving);
   const isOld = useCell(board.isOld);
-  // Raised by every touch: the waiter's time begins anew.
+  // Raised by every touch: the seconds until the next waiter's code is asked for begin anew.
   const [touches, setTouches] = useState(0);
   const isAsking = useLayers().length > 0;
   const isFront = useFrontScreen() === componentId;
@@ -58,7 +58,7 @@ export function Rst1000({ componentId, title = 'Masalar' }: { componentId: strin
   );
 
   const isOpen = stage === 'open';
-  // Whoever works at a table isn't interrupted there.
+  // Counts only while the board is in front: a waiter who works at a table isn't asked for his code there.
   const isCounting = isOpen && isFront && !isGateShown;
   const seconds = isCounting && board.house.par.waiterGate ? board.house.par.waiterSeconds : 0;
   return (

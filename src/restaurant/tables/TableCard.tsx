@@ -16,7 +16,7 @@ interface Props {
   width: number;
   isMoving: boolean;
   isFound: boolean;
-  /** An order for it was typed here, and the kitchen may not have it. */
+  /** How an order stands that was typed here and that the kitchen may not have. */
   waiting?: Waiting;
   paying?: Paying;
   onPress: (table: Table) => void;

@@ -20,7 +20,7 @@ export function WaiterClock({ seconds, onEnd }: { seconds: number; onEnd: () => 
       setLeft(Math.max(0, rest));
       if (rest > 0) return;
       clearInterval(timer);
-      // What somebody left open was the last waiter's.
+      // Closes the dialogs that the last waiter has left open.
       layers.leaveAll();
       end();
     }, TICK_MS);

@@ -22,7 +22,7 @@ const KINDS = [
 ] as const;
 type Kind = (typeof KINDS)[number][0];
 
-/** The kind chosen last is the likely one next time. */
+/** The kind that was chosen last stands there the next time. */
 let last: Kind = 'S';
 
 function Kinds({ table, typed }: { table: Table; typed: string }) {

@@ -25,11 +25,11 @@ export class Board {
   /** The table that is being moved. */
   readonly moving = new Cell<Table | undefined>(undefined);
   readonly isBusy = new Cell(false);
-  /** What somebody looks for. */
+  /** The table or account that was searched for. */
   readonly wanted = new Cell<Wanted | undefined>(undefined);
-  /** What was typed on this device, and the kitchen may not have it. */
+  /** Orders that were typed on this device and that the kitchen may not have. */
   readonly orders = orders();
-  /** Money that went out, and may not be booked. */
+  /** Payments that this device has sent and that may not be booked. */
   readonly tills = tills();
   house!: House;
   /** Answers can overtake each other: each hall shows the one that was asked for last. */
@@ -45,7 +45,7 @@ export class Board {
   async load(): Promise<void> {
     this.stage.set('loading');
     const house = await readHouse(this.io);
-    // Whoever has asked anew gets the answer that comes first.
+    // After "Tekrar Dene" two answers are awaited: the first one counts.
     if (this.house) return;
     if (!house) return this.stage.set('failed');
     this.house = house;
@@ -100,7 +100,7 @@ export class Board {
       return sameKey(hall._key, _key) ? withOrders(hall, orders, emptied) : hall;
     });
     if (halls.some((hall, at) => hall !== this.halls.get()[at])) this.halls.set(halls);
-    // Now that somebody answers again.
+    // The server answers, so this is the time to look what became of calls that got no answer.
     void this.orders.look();
     void this.tills.look();
     void renewHouse(this.io, this.house);
@@ -127,21 +127,24 @@ export class Board {
     return undefined;
   }
 
-  /** A dish on its way would come to a table that has gone, and open a new bill there. */
+  /**
+   * Waits for an order that is being sent to the table. Arriving after the table was moved or cancelled, it would
+   * open a new bill there.
+   */
   private arrived(table: Table): Promise<void> {
     return this.orders.waiting.until(waiting => waiting[keyText(table._key)] !== 'sending');
   }
 
   async move(to: Table): Promise<void> {
     const from = this.moving.get()!;
-    // Another tap while the answer is on its way is no second move.
+    // So that another tap, while the answer is awaited, isn't a second move.
     this.moving.set(undefined);
     await this.arrived(from);
     const outcome = await whileSending(commands(this.io).moveTable(from._key, to._key));
     const moved = outcome.state === 'done';
     if (moved) this.io.say('Masa taşıma işlemi tamamlandı!', 'Success');
     const read = this.refresh({ emptied: moved ? from._key : undefined });
-    // The next table can be moved meanwhile.
+    // With an answer the waiter needn't wait for the board: he can move the next table meanwhile.
     if (!mayBeDone(outcome)) return;
     await read;
     this.io.say(UNANSWERED, 'Warning');

@@ -99,7 +99,7 @@ export async function showTableMenu(board: Board, table: Table): Promise<void> {
     ['kuver', 'Küver', '22', () => askCover(board, table)],
   ];
   const offered = steps.filter(([, , right]) => may(right));
-  // All of them are about an order.
+  // Each of these steps needs an order.
   if (!table.order || !offered.length) return;
   const key = await choose({
     title: 'MASA İŞLEMLERİ',
@@ -113,14 +113,14 @@ async function changePrinter({ house }: Board): Promise<void> {
   if (printer) await choosePrinter(house, printer);
 }
 
-/** Opens a free table at once; taken ones are shown. */
+/** Looks for a table: a free one is opened, taken ones are marked on the board. */
 export async function searchTable(board: Board): Promise<void> {
   const wanted = await askTable(board.halls.get(), board.hall);
   if (!wanted) return;
   const here = navigation.currentComponentId();
-  // Somebody else may have seated them, in a hall that nobody looked at here.
+  // A colleague may have seated the guests, in a hall that wasn't read here for a while.
   await board.refreshAll();
-  // Whoever has gone on meanwhile isn't taken to another table.
+  // A waiter who has opened another screen meanwhile isn't taken to this table.
   if (navigation.currentComponentId() !== here) return;
   const place = placeOf(wanted, board.halls.get());
   if (place < 0) {
