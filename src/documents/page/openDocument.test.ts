@@ -2,7 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { webservice } from '@/core/webservice';
+import { resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import { storage } from '@/platform/storage';
@@ -218,6 +218,34 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   const [line] = document.session.lines;
   expect(line!._key_scf_satiselemani).toMatchObject({ _key: account._key_scf_satiselemani });
   await document.leave();
+});
+
+test('what is printed after the save is this invoice, also where a colleague was faster with its number', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session } = document;
+  document.form!.receive('fisno', 'FT000777');
+  document.form!.receive('belgeno2', 'YLD2026000000777');
+  await document.form!.settle();
+  await session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  const theirs = there.another();
+  const [sold] = there.result('scf_fatura_listele', {
+    filters: [{ field: 'turu', operator: '=', value: '3' }],
+  });
+  const copy = { key: sold._key, sifType: 'FAT', sifTur: '3', copy_mode: true };
+  const tsifm_key = resultOf<Row>(theirs('tsifm_getir', copy))!._key;
+  theirs('tsifm_degistir', { tsifm_key, veri_key: 'belgeno2', deger: 'YLD2026000000777' });
+  theirs('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+
+  const answers = ['Hızlı Yazdır', 'Vazgeç'];
+  ask.mockImplementation(async title => (title.startsWith('Rapor') ? answers.shift() : 'Tamam'));
+  await document.save();
+  const [mine] = there.result('scf_fatura_listele', { sorts: [{ field: '_key', sorttype: 'DESC' }] });
+  const printed = jest
+    .mocked(webservice.call)
+    .mock.calls.flatMap(([method, args]) => (method === 'efa_fatura_goruntule' ? [args?.params] : []));
+  expect(mine.belgeno2).not.toBe('YLD2026000000777');
+  expect(printed).toMatchObject([{ faturano: mine.belgeno2 }]);
 });
 
 test('a number that the document has drawn for itself stands in it also when the first answer was lost', async () => {

@@ -16,11 +16,10 @@ function electronicView(doc: Row): [method: string, params: Row] | undefined {
   return ['efa_irsaliye_goruntule', { irsaliyeno: doc.belgeno2, type: 'eirsaliye', format_type: 'pdf' }];
 }
 
-/** Prints the document's PDF. False: nothing was printed. */
-export async function printNow({ of, session, io }: Road, key: unknown): Promise<boolean> {
+/** Prints the PDF of a document as it is stored. False: nothing was printed. */
+export async function printNow({ of, io }: Road, key: unknown, doc: Row): Promise<boolean> {
   const { report } = of.kind;
-  const doc = session.document;
-  if (!report || !doc) return false;
+  if (!report) return false;
   const view = electronicView(doc);
   return printQuickly(io, {
     report: report.code,

@@ -1,8 +1,8 @@
-import { keyOf } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Outcome } from '@/core/webservice';
+import { type Outcome, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { mayRead } from '@/framework/records/amounts';
@@ -189,11 +189,14 @@ export async function offerReport(road: Road, key: unknown): Promise<void> {
   const { report, printing } = of.kind;
   const parameter = of.cash ? 'mob.yazdirma.kasadanfatura' : printing;
   if (!report || !parameter || of.par(parameter) === 'H' || !mayRead(report.code, io.session().may)) return;
-  const doc = session.document!;
   for (;;) {
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
     const choices = ['Tamam', 'Hızlı Yazdır', 'Vazgeç'];
     const answer = await io.ask('Rapor ekranına gidilsin mi?', text, choices, 'SuccessMulti');
+    if (answer !== 'Tamam' && answer !== 'Hızlı Yazdır') return;
+    // Where a colleague was faster it is stored under another number: the one that it had here is now his document's.
+    const doc = hasKey(key) ? resultOf(await session.peek(key)) : session.document;
+    if (!doc) continue;
     if (answer === 'Tamam') {
       await io.open('Rpr2101', {
         screenName: 'rpr2101',
@@ -208,6 +211,6 @@ export async function offerReport(road: Road, key: unknown): Promise<void> {
       });
       return;
     }
-    if (answer !== 'Hızlı Yazdır' || (await printNow(road, key))) return;
+    if (await printNow(road, key, doc)) return;
   }
 }
