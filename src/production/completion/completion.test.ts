@@ -200,12 +200,21 @@ describe('an order is completed with what was saved', () => {
     expect((io as any).asked).toEqual(['Uyarı!', 'İş Emri']);
   });
 
-  test('a completion that got no answer is not done twice', async () => {
+  test.each<[string, (open: OpenCompletion) => void, number]>([
+    ['', () => {}, 0],
+    [
+      ', and what was typed since is told to be missing',
+      open => open.change(open.lines.get()[1]!.id, 'miktar_gercek', '80'),
+      1,
+    ],
+  ])('a completion that got no answer is not done twice%s', async (_, types, told) => {
     const { open, closed, io } = setup('IE-003', inTheDark('ure_is_emri_durum_degistir'));
     await open.load();
     await open.complete();
     expect(closed).not.toHaveBeenCalled();
+    types(open);
     await open.complete();
+    expect((io as any).asked.filter((title: string) => title === 'Uyarı!')).toHaveLength(told);
     expect(methodsOf(io).filter(method => method === 'ure_is_emri_durum_degistir')).toHaveLength(1);
     expect(closed).toHaveBeenCalledWith(true);
   });

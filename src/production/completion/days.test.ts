@@ -73,7 +73,7 @@ async function walk(seed: number): Promise<void> {
       say: text => phone.tell(`  ! ${text}`),
       async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
         phone.tell(`  ? ${title}: ${question} [${choices}]`);
-        if (question.includes('iki kez')) isTold = true;
+        if (/iki kez|kaydedilmedi/.test(question)) isTold = true;
         return alive(choices[0]);
       },
     };
@@ -168,4 +168,5 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-walkDays('the order has what was seen when it was saved', walk, 20);
+// Quantities were typed after a completion without an answer.
+walkDays('the order has what was seen when it was saved', walk, 20, [3087]);

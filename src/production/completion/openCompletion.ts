@@ -53,6 +53,8 @@ const TWICE =
   'Bağlantı kesilince ağ kaydı yeniden göndermiş: eklediğiniz satırlar iki kez var. Fazlasını silin.';
 const OTHERS = 'Emirde ekranınızda olmayan satırlar da vardı, şimdi görünüyor. Kontrol edip tekrar deneyin.';
 const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekrar deneyin.';
+const LATE =
+  'Emir önceki denemenizle tamamlanmış. Ondan sonra değiştirdikleriniz kaydedilmedi, emirdeki miktarlar:';
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
@@ -294,7 +296,12 @@ export class OpenCompletion {
       this.problem.set(translate._(NOT_READ));
       return undefined;
     }
-    if (this.unsure && String(read.durum) === DONE) return 'completed';
+    if (this.unsure && String(read.durum) === DONE) {
+      // A completed order takes no more changes.
+      const text = [translate._(LATE), ...read.__kalemler.map(quantityText)].join('\n');
+      if (!this.timesIn(read)) await this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+      return 'completed';
+    }
     const stored = (read.__kalemler as Values[]).filter(
       one => !this.gone.some(key => sameKey(key, one._key)),
     );
@@ -310,25 +317,29 @@ export class OpenCompletion {
     return undefined;
   }
 
+  /** How often the order, as it was read now, has what stands here. */
+  private timesIn = ({ __kalemler: now }: Values): number =>
+    now.some((one: Values) => this.gone.some(key => sameKey(key, one._key)))
+      ? 0
+      : timesStored(
+          this.lines.get(),
+          now,
+          this.values.map(line => line._key),
+        );
+
   /** Stores the quantities and takes over what the server made of them: only then have new lines their keys. */
   private async store(): Promise<boolean> {
     const state = await this.catchUp();
     if (state === 'completed') await this.completed();
     if (state !== 'ready') return false;
     const kart = saveRecord(this.order.get(), this.turu, this.values, this.gone);
-    const known = this.values.map(line => line._key);
-    const gone = [...this.gone];
-    const times = ({ __kalemler: now }: Values) =>
-      now.some((one: Values) => gone.some(key => sameKey(key, one._key)))
-        ? 0
-        : timesStored(this.lines.get(), now, known);
-    if (!(await this.deliver('ure_uretim_is_emri_tamamla', kart, times))) return false;
+    if (!(await this.deliver('ure_uretim_is_emri_tamamla', kart, this.timesIn))) return false;
     const { made } = WORDS[this.turu];
     this.io.say(`${this.code} kodlu ${made} gerçekleşen miktarları başarıyla değiştirilmiştir`, 'Success');
     this.isChanged = false;
     const read = await this.read();
     // What the network has doubled must not be completed before somebody has seen it.
-    const isTwice = !!read && times(read) > 1;
+    const isTwice = !!read && this.timesIn(read) > 1;
     // Nor what somebody else has added, or what was taken away here while nobody knew that it was stored.
     const isMore = !!read && !isTwice && read.__kalemler.length > this.values.length;
     if (read) await this.show(read);
