@@ -32,11 +32,7 @@ const Sums = ({ sums, open }: { sums: Record<string, Big>; open: boolean }) => (
     {Object.entries(sums).map(([title, sum]) => (
       <View key={title} style={styles.sum}>
         <Text style={styles.title}>{translate._(title)}</Text>
-        <Text
-          style={[styles.amount, title === 'Fark' && open && styles.open]}
-          numberOfLines={1}
-          adjustsFontSizeToFit
-        >
+        <Text style={[styles.amount, title === 'Fark' && open && styles.open]}>
           {showNumber(sum.toFixed(), 2)}
         </Text>
       </View>
@@ -46,13 +42,15 @@ const Sums = ({ sums, open }: { sums: Record<string, Big>; open: boolean }) => (
 
 const styles = StyleSheet.create({
   bar: {
+    // Large sums take a line of their own: none is cut.
     flexDirection: 'row',
-    gap: 8,
+    flexWrap: 'wrap',
+    columnGap: 12,
     paddingHorizontal: 12,
     paddingVertical: 6,
     backgroundColor: colors.TEXTLIGHT,
   },
-  sum: { flex: 1 },
+  sum: { flexGrow: 1, minWidth: '25%' },
   title: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
   amount: {
     fontSize: fonts.FONTSIZETEXT,
