@@ -170,6 +170,10 @@ export const timeText = (date: Date) =>
 /** Amounts, quantities and rates travel as texts of ten places. */
 export const decimal = (value: number | string) => Number(value || 0).toFixed(10);
 
+/** Documents and slips, as long as the list asks for no order of its own. */
+export const newestFirst = (a: Row, b: Row) =>
+  a.tarih === b.tarih ? (a._key < b._key ? 1 : -1) : a.tarih < b.tarih ? 1 : -1;
+
 /** Keys lie beyond 2^53 and follow one another, so a key that was a double anywhere hits another record at once. */
 export const TL_KEY = 9223365439785136625n;
 

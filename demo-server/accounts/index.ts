@@ -8,6 +8,7 @@ import {
   decimal,
   type Form,
   fail,
+  newestFirst,
   type Row,
   refuse,
   timeText,
@@ -200,7 +201,8 @@ export const area: Area = {
     scf_carihesap_fisi_listele: (_, { db }) =>
       db
         .table('scf_carihesap_fisi')
-        .map(slip => ({ ...slip, ...slipSums(slip), turuack: slipKinds[slip.turu] ?? slip.turu })),
+        .map((slip): Row => ({ ...slip, ...slipSums(slip), turuack: slipKinds[slip.turu] ?? slip.turu }))
+        .sort(newestFirst),
     scf_cari_grupsirket_listele(args, ctx) {
       const sums = balances(ctx, args);
       return ctx.db.table('scf_cari_grupsirket').map(group => {

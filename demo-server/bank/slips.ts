@@ -1,7 +1,7 @@
 /** Money that moves at a bank: between own accounts, from customers, to suppliers. */
 import { onAccount } from '../accounts/side.ts';
 import { inPeriod, movementsOf } from '../balances.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, newestFirst, type Row, refuse, timeText } from '../core.ts';
 import { nextNumber } from '../forms.ts';
 import { rateOf } from '../system/company.ts';
 import { holds } from '../system/rights.ts';
@@ -185,7 +185,7 @@ export const slipArea = {
         .table('bcs_banka_fisi')
         .filter(inPeriod(args, db))
         .map((slip): Row => ({ ...slip, ...sumsOf(slip), turuack: kinds[slip.turu] }))
-        .sort((a, b) => b.tarih.localeCompare(a.tarih)),
+        .sort(newestFirst),
     bcs_banka_fisi_listele_ayrintili: (args: Row, { db }: Ctx) =>
       lines(db)
         .filter(inPeriod(args, db))

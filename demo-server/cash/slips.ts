@@ -1,6 +1,16 @@
 /** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
 import { onAccount } from '../accounts/side.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import {
+  type Area,
+  type Ctx,
+  type Db,
+  decimal,
+  newestFirst,
+  type Row,
+  refuse,
+  TL_KEY,
+  timeText,
+} from '../core.ts';
 import { kinds as documents } from '../documents/kinds.ts';
 import { removeDocument } from '../documents/lists.ts';
 import { keyOf } from '../json.ts';
@@ -259,7 +269,11 @@ export const slips = {
     cari: others('_key_scf_carikart'),
     banka: others('_key_bcs_bankahesabi'),
   },
-  views: { scf_kasaislemleri_listele: list, scf_fatura_odeme_listele: invoicePayments },
+  views: {
+    scf_kasaislemleri_listele: list,
+    scf_fatura_odeme_listele: invoicePayments,
+    scf_doviz_islem_listele: (_: Row, { db }: Ctx) => db.table('scf_doviz_islem').toSorted(newestFirst),
+  },
   methods: {
     scf_kasaislemleri_sil: removeSlip,
     scf_toplu_taksit_fisi_sil: (args: Row, ctx: Ctx) => ctx.call('scf_toplu_taksit_sil', args),

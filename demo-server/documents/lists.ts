@@ -2,7 +2,7 @@
 import { approvedRequest, unorderedRequest } from '../../src/core/documentKinds.ts';
 import { inPeriod } from '../balances.ts';
 import type { Area, Ctx, Db, Row } from '../core.ts';
-import { refuse } from '../core.ts';
+import { newestFirst, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { codeOf, unitName, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
@@ -285,10 +285,6 @@ function approve(kind: Kind, { key, params }: Row, { db }: Ctx) {
   for (const doc of docs) doc.onay = params?.durum;
   return { msg: 'Onay durumu değiştirildi.' };
 }
-
-/** As long as the list asks for no order of its own. */
-const newestFirst = (a: Row, b: Row) =>
-  a.tarih === b.tarih ? (a._key < b._key ? 1 : -1) : a.tarih < b.tarih ? 1 : -1;
 
 export const documentLists: Pick<Area, 'views' | 'methods' | 'before'> = {
   views: Object.fromEntries(
