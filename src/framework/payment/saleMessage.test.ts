@@ -62,13 +62,19 @@ test.each([
   ],
   [
     'a discount',
-    { toplamindirim: '40' },
+    { toplamindirim: '40', net: '200' },
     [{ ...card, amount: '200' }],
     { PriceEffect: { Type: 2, Rate: 100 - 100 / 1.2 } },
   ],
   [
+    'a discount, and part of the money into the cash box',
+    { toplamindirim: '40', net: '200' },
+    [{ ...card, amount: '150' }],
+    { PriceEffect: { Type: 2, Rate: 100 - 100 / 1.2 } },
+  ],
+  [
     'an expense',
-    { toplammasraf: '24' },
+    { toplammasraf: '24', net: '264' },
     [{ ...card, amount: '264' }],
     { PriceEffect: { Type: 3, Rate: 10 } },
   ],

@@ -90,11 +90,11 @@ export function mediatorOf(plan: Row): number | 'refused' | undefined {
   return MEAL_CARDS[replaceTurkishCharacters(name.toLocaleUpperCase('tr'))] ?? 'refused';
 }
 
-/** What the device gives back or takes on top, so that its total is that of the document. */
-function effectOf(document: Row, gross: Big, paid: Big) {
+/** What the device gives back or takes on top, so that its total is that of the document, whoever takes which part of it. */
+function effectOf(document: Row, gross: Big) {
   const discount = amount(document.toplamindirim).minus(amount(document.toplammasraf));
   if (discount.eq(0)) return undefined;
-  const rate = new Big(100).minus(over(paid.times(100), gross));
+  const rate = new Big(100).minus(over(amount(document.net).times(100), gross));
   return discount.gt(0) ? { Type: 2, Rate: number(rate) } : { Type: 3, Rate: number(rate.times(-1)) };
 }
 
@@ -107,8 +107,7 @@ export interface PlanPayment {
 export function saleMessage(document: Row, record: Row, payments: readonly PlanPayment[]) {
   const items = (document.m_kalemler as Row[]).map(itemOf);
   const gross = items.reduce<Big>((sum, { total }) => sum.plus(total), new Big(0));
-  const paid = payments.reduce<Big>((sum, one) => sum.plus(one.amount), new Big(0));
-  const effect = effectOf(document, gross, paid);
+  const effect = effectOf(document, gross);
   const mediators = payments.map(({ plan }) => mediatorOf(plan));
   return {
     MainDocumentType: 1,
