@@ -358,10 +358,10 @@ export class OpenForm {
     const fate = await this.deliver(form, isChecked);
     if (fate.state !== 'stopped') this.isUnsure = fate.state === 'unknown';
     if (fate.state === 'stored') {
-      const { reply, unheard, earlier } = fate;
+      const { reply, unheard, earlier, refused } = fate;
       if (earlier && !isAsSent(form, this.sent!)) return this.addTo(form, reply.result, pressed);
       const told = unheard && `${translate._(FOUND)} ${nameOf(form, unheard)}`;
-      return this.finish(form, { ...reply, msg: told ?? reply.msg }, pressed);
+      return this.finish(form, { ...reply, refused, msg: told ?? reply.msg }, pressed);
     }
     // Nothing was sent, and the user has been told why.
     if (fate.state === 'stopped') return;

@@ -345,10 +345,11 @@ export interface FormDef extends Sheet {
   listProps?(form: Form): Record<string, unknown> | undefined;
   /**
    * What comes after a save, such as the question whether to print. 'next': the form stays open for another new
-   * record. Values: one more record is stored at once, the same but for these values.
+   * record. Values: one more record is stored at once, the same but for these values. `refused`: why the server refused
+   * the call, although the record is there.
    */
   after?(
-    reply: { key?: unknown; result?: any; msg?: string },
+    reply: { key?: unknown; result?: any; msg?: string; refused?: readonly string[] },
     form: Form,
     io: Io,
     pressed?: string,

@@ -125,13 +125,17 @@ function sumOf({ _key_sis_doviz, tutar, yereltutar }: Values): string {
   return !name || name === 'TL' ? lira : `${showNumber(tutar, 2)} ${name} (${lira})`;
 }
 
+const sumsOf = (f: Form): string[] =>
+  movesOf(f)
+    .filter(move => !amount(move.yereltutar).eq(0))
+    .map(move => `${move.aciklama || 'Ödeme'}: ${sumOf(move)}`);
+
 /** The last look at what is going to be booked. */
 async function agreed(f: Form, io: Io): Promise<Stop> {
-  const moves = movesOf(f).filter(move => !amount(move.yereltutar).eq(0));
   const text = [
     question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
     '',
-    ...moves.map(move => `${move.aciklama || 'Ödeme'}: ${sumOf(move)}`),
+    ...sumsOf(f),
     ...(remaining(f).gt(0) ? [`Kalan bakiye: ${showNumber(remaining(f).toFixed(), 2)} TL`] : []),
   ].join('\n');
   return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
@@ -223,9 +227,12 @@ export const Ote1000Cout = defineForm({
   checks: ['press:kur', mayLeave, agreed],
   question: false,
   saveText: 'Check Out Yap',
-  async after(_, f, io) {
+  async after({ refused }, f, io) {
     await leavings.keep(f.record._key);
     io.say('Checkout işlemi başarılı', 'Success');
+    // The network has sent the call twice, or another desk was faster: only the cash box tells which.
+    if (refused)
+      await io.ask('Check Out', [LEFT, UNBOOKED, '', ...sumsOf(f)].join('\n'), ['Tamam'], 'Warning');
     const prints = f.par('ote.cout.konaklamaekstresiyaz');
     const ask = () => io.ask('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);
     if (prints !== 'yaz' && !(prints === 'sor' && (await ask()) === 'Tamam')) return;

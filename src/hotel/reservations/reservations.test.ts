@@ -348,6 +348,21 @@ test('an agency’s euros are worth what they were when they were closed', async
   expect(kart.__hareketler[0]).toMatchObject({ tutar: '10', _key_sis_doviz: '77', yereltutar: '480.000' });
 });
 
+test('another desk checks a guest out in the same second: whoever has taken his money here hears of it', async () => {
+  const { _key } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const { io, open, press } = await desk(
+    testIo({
+      server(method, args) {
+        if (method === 'ote_cout_yap') there.colleague(method, { kart: { _key, __hareketler: [] } }, 'demo');
+        return there.send(method, args);
+      },
+    }),
+  );
+  await press();
+  await open.save();
+  expect(io.asked).toContain('Check Out');
+});
+
 test('another desk checks out a guest whose balances were closed here: the next one hears of it once', async () => {
   const { open, press } = await desk();
   await press();
