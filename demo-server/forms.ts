@@ -202,8 +202,9 @@ export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filte
   const ofKind = (row: Row) => !kategori || String(row.turu ?? '').startsWith(kategori);
   const rows = db.table(String(table_name)).filter(ofKind);
   const used = rows.map(textOf);
-  // Sales and purchase invoices share a table, and a supplier's numbers are no model for our own.
-  const like = (wanted: Row[]) => evaluate(rows, { filters: wanted }).map(textOf);
+  // Sales and purchase invoices share a table: neither a supplier's numbers nor a payment device's are a model for our own.
+  const models = rows.filter(row => !row.ontanimli_uuid);
+  const like = (wanted: Row[]) => evaluate(models, { filters: wanted }).map(textOf);
   // A branch without records of its own goes on with the company's.
   const own = like(filters ?? []);
   const alike = own.length ? own : like((filters ?? []).filter((one: Row) => one.field !== '_key_sis_sube'));

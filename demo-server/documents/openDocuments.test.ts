@@ -513,6 +513,17 @@ test('a number taken in the meantime becomes the next one', () => {
   expect(new Set(numbers).size).toBe(numbers.length);
 });
 
+test('what a payment device has numbered leaves the company’s own series alone', () => {
+  const next = () => call('sis_numara_getir', { table_name: 'scf_fatura', column_name: 'belgeno2' }).result;
+  const before = next();
+  const { scan, set, save } = open();
+  set('belgeno2', 'PVA2026000000005');
+  set('ontanimli_uuid', 'c0ffee');
+  scan({ no: stock('KRT-001').barkodu, miktar: '1' });
+  expect(code(save())).toBe(200);
+  expect(next()).toEqual(before);
+});
+
 test('a rebuilt document is the one that was lost', () => {
   const first = open();
   first.set('_key_scf_carikart', account('120.003')._key);
