@@ -272,7 +272,12 @@ export const slips = {
   views: {
     scf_kasaislemleri_listele: list,
     scf_fatura_odeme_listele: invoicePayments,
-    scf_doviz_islem_listele: (_: Row, { db }: Ctx) => db.table('scf_doviz_islem').toSorted(newestFirst),
+    // Its list knows the day of an exchange as `_date`, whenever that was corrected.
+    scf_doviz_islem_listele: (_: Row, { db }: Ctx) =>
+      db
+        .table('scf_doviz_islem')
+        .map((row): Row => ({ ...row, _date: row.tarih }))
+        .sort(newestFirst),
   },
   methods: {
     scf_kasaislemleri_sil: removeSlip,
