@@ -1,5 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { balance } from '@/framework/form/Balance';
 import { defineForm } from '@/framework/form/define';
@@ -12,6 +14,7 @@ import {
   openingMoment,
   printAfter,
   redate,
+  totals,
   unbalanced,
 } from '@/framework/form/vouchers';
 import { voucherNames } from '@/framework/records/records';
@@ -95,6 +98,14 @@ export const Muh1201 = defineForm({
   api: 'muh_muhasebefisi',
   // No two vouchers stand in the journal under one number.
   clears: ['fisno', 'yevmiyeno'],
+  // Whoever is asked before a save sees what a colleague has made of it meanwhile.
+  facts(f) {
+    const { borc, alacak } = totals(f.lines(LINES));
+    return [
+      `${translate._('Kalemler')}: ${f.lines(LINES).length}`,
+      `${translate._('Toplam')}: ${showNumber(borc.gt(alacak) ? borc : alacak, 2)}`,
+    ];
+  },
   locks: [
     [
       f => kindOf(f) === RATE_DIFFERENCE,
