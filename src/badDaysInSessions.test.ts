@@ -175,6 +175,15 @@ describe.each(kinds)('$name', kind => {
     await form.settle();
   };
 
+  test('what is typed first outlives the app, before there is a customer or a line', async () => {
+    const opened = await visit(kind);
+    const [name] = textsOf(opened.form) as [string];
+    await type(opened, name, 'ilk not');
+    await kept(opened.record);
+    const { form, asked } = await visit(kind);
+    expect([asked, form.v[name]]).toEqual([['Uyarı!'], 'ilk not']);
+  });
+
   test.each(savingDays)('when the save is %s, it is stored once', async (day, saved) => {
     const before = rows(kind).length;
     const count = () => rows(kind).length - before;

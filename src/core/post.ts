@@ -7,7 +7,7 @@ export interface Answer {
   error?: unknown;
 }
 
-export const noAnswerIn = (ms: number): string => `${ms / 1000} saniyede yanıt gelmedi.`;
+const noAnswerIn = (ms: number): string => `${ms / 1000} saniyede yanıt gelmedi.`;
 
 /** From this length on a body takes its time on a slow line, and the user is told how far it is. */
 const LARGE = 100_000;

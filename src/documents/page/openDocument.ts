@@ -36,7 +36,6 @@ import {
   aboutDocument,
   differences,
   draftKind,
-  isWorthKeeping,
   type KeptMore,
   openingFields,
   stampOf,
@@ -382,11 +381,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   // ---- while it is open ---------------------------------------------------------------------------
-
-  protected override get isWorthKeeping(): boolean {
-    const { document, journal } = this.session;
-    return isUnsaved(this.of) ? isWorthKeeping(document!) : journal.steps.some(step => !step.quiet);
-  }
 
   protected about() {
     const doc = this.session.document ?? ({} as Row);

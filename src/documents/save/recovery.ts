@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import type { Missing, Row } from '@/framework/session/editingSession';
 import type { KeptRecord } from '@/framework/session/sessionRecord';
 import { documentSession } from '../documentSession';
-import { type Entry, hasRef, isUnsaved, maySeeAmounts, refText } from '../entry';
+import { type Entry, isUnsaved, maySeeAmounts, refText } from '../entry';
 
 /** What a session is opened with: nothing, the stored document, or the one to copy. */
 export function openingFields({ type, turu, mode, copy, row, parameters }: Entry): Row {
@@ -16,10 +16,6 @@ export function openingFields({ type, turu, mode, copy, row, parameters }: Entry
 /** New documents of one kind and period are offered to the next one, changes to a stored document to itself. */
 export const draftKind = (of: Entry): string =>
   [of.type, of.turu, of.cash, isUnsaved(of) ? '' : openingFields(of).key, of.period].join(' ');
-
-/** Whether anything stands in the document that a user would miss. */
-export const isWorthKeeping = (doc: Row): boolean =>
-  !!doc.m_kalemler?.length || !!doc.m_altlar?.length || hasRef(doc._key_scf_carikart);
 
 /** What a user compares: it is all in the lines, also where the server hasn't sent its totals yet. */
 export interface Totals {

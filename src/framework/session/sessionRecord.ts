@@ -321,10 +321,6 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (isNews && this.isReady) void this.restore();
   }
 
-  protected get isWorthKeeping(): boolean {
-    return this.isTouched;
-  }
-
   /** Keeps the newest state on the device. */
   protected keep = (): void => {
     const { session, scans, before } = this;
@@ -338,7 +334,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const isHalf = Object.keys(halfTyped).length > 0;
       const { halfLine } = this;
       const holds = sent || collected || isHalf || halfLine || scans.scans.get().length;
-      if (!holds && !(before ? before.isWorthKeeping : this.isWorthKeeping)) return undefined;
+      if (!holds && !(before ? before.isTouched : this.isTouched)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
       const codes = waiting.map(({ kind, entry }) => [kind, entry]);
@@ -456,13 +452,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
    * While the record is being built up again: how it was before. The device keeps this until the user has read what
    * couldn't be brought back.
    */
-  private before?: { about: H; journal: Journal; isWorthKeeping: boolean };
+  private before?: { about: H; journal: Journal; isTouched: boolean };
 
   /** The server has dropped the session: the record is built up again in a new one. */
   private restore(isOthers = false): Promise<boolean> {
     if (this.restoring) return this.restoring;
     const about = this.about() as H;
-    this.before = { about, journal: this.session.journal, isWorthKeeping: this.isWorthKeeping };
+    this.before = { about, journal: this.session.journal, isTouched: this.isTouched };
     this.restoring = this.buildUp(about, undefined, isOthers).then(how => {
       this.restoring = undefined;
       this.before = undefined;

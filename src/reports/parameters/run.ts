@@ -72,7 +72,7 @@ async function fetchReport(
 }
 
 /** "pdf": a document; "nuv": text for character printers. */
-export type Format = 'pdf' | 'nuv';
+type Format = 'pdf' | 'nuv';
 
 /** `mails`: it may be mailed, and to whom is found out meanwhile. */
 async function make(form: FormModel, kind: Output['kind'], mails = false): Promise<Output | undefined> {

@@ -6,7 +6,7 @@ export interface Region extends Point {
   longitudeDelta: number;
 }
 
-export interface MapState {
+interface MapState {
   /** What "Kaydet" hands over: a chosen point, or where the device is. Nothing else is ever saved. */
   position?: Region;
   /** The user has chosen, or the field had a point already. */
