@@ -301,8 +301,7 @@ export interface Movement {
 /** Kept by serial or lot. */
 export const isNumbered = ({ takip }: Row): boolean => takip === 'S' || takip === 'L';
 /** Then it must be known which one it is. */
-const lacksNumber = ({ line, code }: Pick<Movement, 'line' | 'code'>): boolean =>
-  line.takip !== 'B' && !code;
+const lacksNumber = ({ line, code }: Pick<Movement, 'line' | 'code'>): boolean => line.takip !== 'B' && !code;
 
 type State = 'nothing' | 'picked' | 'unnumbered' | 'inHand' | 'atShelf' | 'sent';
 
