@@ -304,3 +304,22 @@ test('codes that are read while somebody is asked about a document that was buil
   expect(again.session.lines).toHaveLength(2);
   await again.leave();
 });
+
+test.each([
+  ['cancelled', { iptal: 'X' }],
+  ['booked', { muhasebelesme: 'M' }],
+])('an invoice that a colleague has %s meanwhile stays as it is', async (_, state) => {
+  const filters = Object.entries({ turu: '3', iptal: '-', muhasebelesme: '-', kilitli: 'f' }).map(
+    ([field, value]) => ({ field, operator: '=', value }),
+  );
+  const [data] = there.result('scf_fatura_listele', { filters });
+  const now = () => there.find('scf_fatura', '_key', data._key);
+  const { document } = await open({ mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '3' } });
+  await document.session.change('aciklama', 'Sonradan');
+  there.colleague('scf_fatura_guncelle', { kart: { _key: data._key, ...state } });
+  expect(now()).toMatchObject(state);
+  await document.save();
+  expect(document.problem.get()).toMatch(/./);
+  expect(now().aciklama).not.toBe('Sonradan');
+  await document.leave();
+});

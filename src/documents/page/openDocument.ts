@@ -170,14 +170,23 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return undefined;
   }
 
+  /** What the document itself says of who may change it. */
+  private accessBy(document: Row) {
+    const { of } = this;
+    const head = Object.fromEntries(Object.entries(document).map(([name, value]) => [name, keyOf(value)]));
+    return accessTo(head, openDocuments[of.type], right => of.may(String(right)));
+  }
+  protected override closedBy(now: Row): string | undefined {
+    // Who has it open may have locked it by that.
+    const { look, messages } = this.accessBy({ ...now, kilitli: this.session.opened!.kilitli });
+    return look && !this.of.pricesOnly ? messages.map(text => translate._(text)).join('\n') : undefined;
+  }
+
   /** A list of lines opens documents of which it knows little. */
   private obeyLocks(): void {
     const { of, session, io } = this;
     if (!this.storedKey || this.isViewed || of.pricesOnly) return;
-    const head = Object.fromEntries(
-      Object.entries(session.document!).map(([name, value]) => [name, keyOf(value)]),
-    );
-    const { look, lines, messages } = accessTo(head, openDocuments[of.type], right => of.may(String(right)));
+    const { look, lines, messages } = this.accessBy(session.document!);
     if (!look && (lines || of.linesLocked)) return;
     if (look) of.mode = 'View';
     of.linesLocked = true;

@@ -622,6 +622,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return { [names.lines]: lines.map(line => ({ ...Object.fromEntries(card(line)), miktar: line.miktar })) };
   }
 
+  /** Why a stored record can't be changed any more, as it is now. */
+  protected closedBy(_now: Row): string | undefined {
+    return undefined;
+  }
+
   /**
    * The last check before a stored record is saved: if a colleague has changed it meanwhile, his changes are taken
    * over and the user is shown the result. False: nothing can be sent now.
@@ -631,10 +636,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     while (this.storedKey) {
       const read = await session.peek();
       const now = resultOf(read);
-      // Somebody may have deleted it.
-      if (read.state === 'refused') changes.note();
-      if (!now) this.problem.set(reasonOf(read, OLD));
-      if (!now) return false;
+      const why = now ? this.closedBy(now) : reasonOf(read, OLD);
+      if (!now || why) {
+        // A colleague may have deleted, cancelled or booked it.
+        if (read.state !== 'unknown') changes.note();
+        this.problem.set(translate._(why!));
+        return false;
+      }
       if (this.stampOf(now) === this.stampOf(session.opened!)) return this.clashesDecided();
       // A colleague can change it again while the user reads that, so we look once more.
       if (!(await this.restore(true))) return false;
