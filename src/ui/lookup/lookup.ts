@@ -64,19 +64,23 @@ export const methodBehind = (targetscreenid: string): Promise<string | undefined
       .finally(() => clearTimeout(late));
   });
 
-let give = () => {};
-let givenUp: Promise<undefined>;
+/** What ends the wait for each answer that is still to come. */
+const waits = new Set<() => void>();
 /** Nobody waits any longer for what is being looked up: it counts as unanswered, and the next save asks anew. */
 export function stopSearching(): void {
-  give();
-  givenUp = new Promise(resolve => {
-    give = () => resolve(undefined);
-  });
+  for (const end of waits) end();
 }
-stopSearching();
 
-/** What a save waits for; undefined when nobody waits for it any longer. */
-export const orGivenUp = <T>(answer: Promise<T>): Promise<T | undefined> => Promise.race([answer, givenUp]);
+/**
+ * What a save waits for; undefined when nobody waits for it any longer. It is no race against one promise for all: that
+ * would last as long as the app, and some browsers keep every answer with it.
+ */
+export const orGivenUp = <T>(answer: Promise<T>): Promise<T | undefined> =>
+  new Promise((resolve, reject) => {
+    const end = () => resolve(undefined);
+    waits.add(end);
+    void answer.then(resolve, reject).finally(() => waits.delete(end));
+  });
 
 /** Rows of the target's list. Undefined when there was no answer: that is not "none". */
 async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
