@@ -13,7 +13,10 @@ export interface Behind {
   read(): Promise<boolean>;
 }
 
-/** What a session has, though the way to the menu doesn't wait for it: it is asked for at once, and needed later. */
+/**
+ * Something that belongs to the session, but that the menu can do without: it is asked for at the login, and only who
+ * needs it waits for it. `whose`: when this changes, it is read again.
+ */
 function behind(whose: () => string, ask: () => Promise<boolean>): Behind {
   let owner = '';
   let reading = Promise.resolve(false);
@@ -39,7 +42,7 @@ const ofLogin = () => String(data.loginSerial);
 /** Whose data it is: that of one login, company and period. */
 export const ofPeriod = () => [data.loginSerial, data.firma_kodu, data.donem_kodu].join('/');
 
-/** Finds the user's own row; one day the name comes back with other capitals, so Turkish upper case decides. */
+/** Finds the user's own row. The server can write his name with other capitals than he has typed at the login. */
 export const ownUser = behind(ofPeriod, async () => {
   const asked = listArgs({ limit: 0, offset: 0 });
   const rows = rowsOf(await webservice.call<Company['firmsInfo'][]>('sis_kullanici_listele', asked, quietly));

@@ -11,10 +11,10 @@ interface PanelLogEntry {
 const COLOR_MS = 900;
 let colorTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** Good news have been read by then. */
+/** So long a message stays in the bar that is no warning. */
 const NEWS_MS = 8000;
 let newsTimer: ReturnType<typeof setTimeout> | undefined;
-/** Whoever says something and closes says it on the screen below. */
+/** A warning that is younger than this when its screen closes was meant for the screen below. */
 const FRESH_MS = 2000;
 /** What was said last is a warning: it belongs to the screen on which it was said, and this is when. */
 let warnedAt: number | undefined;

@@ -64,7 +64,7 @@ function uploaded(address: string, body: string, signal: AbortSignal, onGone: ()
 /**
  * Any answer counts, whatever its status; a refused or cut connection ends the wait at once.
  * @param ms for the answer; what is large has as much more as a slow line needs for it, until it has gone
- * @param asks nothing is brought to the server: however long the question is, nobody follows its way
+ * @param asks it only reads: the user isn't told how much of it has gone, however long the query is
  */
 export async function post(address: string, body: string, ms: number, asks = false): Promise<Answer> {
   const cancel = new AbortController();

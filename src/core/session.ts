@@ -282,7 +282,7 @@ function greet(reply: WsReply): void {
   else infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sisteme bağlandı.')}`, 'Success');
 }
 
-/** A slip that is booked into another year is worse than no slip. */
+/** Where the device's clock is plainly wrong, the server's counts: slips would be booked into another year. */
 async function readClock(): Promise<void> {
   const options = { silent: true };
   const outcome = await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, options);

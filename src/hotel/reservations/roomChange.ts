@@ -24,12 +24,15 @@ async function livesIn(room: Row, card: Row): Promise<boolean> {
   return Boolean(stay) && sameKey(keyOf(stay?._key_ote_oda), room._key);
 }
 
-/** Counts what happens here: tries, and moves that were reported. */
+/** Puts tries to move a guest, and what the user was told of them, into one order. */
 let clock = 0;
-/** When a guest's move into a room was reported last. */
+/** When the user was told last that a guest was moved into a room. */
 const reported = new Map<string, number>();
 
-/** A try that took too long finds out that another one of the same time went through: that one has reported it. */
+/**
+ * Whether the user still has to be told. If he has tried twice because the first answer took long, both tries find the guest
+ * in his new room.
+ */
 function isNews(card: Row, room: Row, begun: number): boolean {
   const move = [card._key, room._key].map(keyText).join('>');
   if ((reported.get(move) ?? 0) > begun) return false;
