@@ -170,7 +170,7 @@ ote_acente               Acente                kodu aciklama
 ote_departman            Otel Departmanı       kodu aciklama
 ote_poskarti             Pos Kartı             kartno misafiradisoyadi
 ote_misafirkarti         Misafir               adisoyadi
-ote_rezervasyonkarti     Rezervasyon           rezno misafirsoyadiadi
+ote_rezervasyonkarti     Rezervasyon           rezno misafiradisoyadi
 rst_salon                Salon                 kodu aciklama
 rst_masa                 Masa                  kodu aciklama
 rst_garson               Garson                kodu aciklama

@@ -128,7 +128,7 @@ export const Scf3101 = defineForm({
   first(f) {
     const code = codeOf(f);
     const { opening } = kindOf(f);
-    const { _key, rezlookupbilgi } = f.row;
+    const { _key, rezlookupbilgi, misafiradisoyadi } = f.row;
     return {
       ...firsts(f, CASH_AUTHORITY),
       turu: code,
@@ -142,7 +142,7 @@ export const Scf3101 = defineForm({
         stopajorani: f.par('scf.kasafisi.giderfisi_ontanimlistopaj_orani'),
       }),
       ...(isStay(f) && {
-        _key_ote_rezervasyonkarti: { _key, rezno: rezlookupbilgi },
+        _key_ote_rezervasyonkarti: { _key, rezno: rezlookupbilgi, misafiradisoyadi },
         tarih: f.opener.programtarihi ?? f.my.today,
         odemeturu: 'E',
         islemyapan: 0,

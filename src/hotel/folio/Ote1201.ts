@@ -101,7 +101,7 @@ async function rightDay(f: Form, io: Io): Promise<string | true | undefined> {
 export const Ote1201 = defineForm({
   code: 'Ote1201',
   // Whose folio, how much, and whether the guest or his agency pays.
-  lead: ['_key_ote_rezervasyonkarti', 'misafirAciklama', 'borc', 'alacak', 'odemeturu'],
+  lead: ['_key_ote_rezervasyonkarti', 'borc', 'alacak', 'odemeturu'],
   title: PAGE,
   template: ['ote1201', 'SHS'],
   api: 'ote_folyoislem',

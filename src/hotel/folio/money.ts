@@ -41,13 +41,14 @@ export const beginsOnDay = (...names: string[]): Rule => ({
   },
 });
 
-/** The reservation that the opener stands on: `keyNo` and its number. */
+/** The reservation that the opener stands on: `keyNo`, its number, and whose it is. */
 export const openedStay = ({ opener }: Form): Values =>
   hasKey(opener.keyNo)
     ? {
         _key_ote_rezervasyonkarti: {
           _key: keyText(opener.keyNo),
           rezno: opener.rezLookupBilgi ?? opener.rezNo,
+          misafiradisoyadi: opener.misafiradisoyadi,
         },
       }
     : {};

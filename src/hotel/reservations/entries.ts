@@ -58,13 +58,13 @@ const pays = (key: string, text: string, right: Right, fisTuru: string): Entry =
   text,
   right,
   screen: 'Scf3101',
-  run: async ({ _key, rezno }, c) =>
+  run: async ({ _key, rezno, misafiradisoyadi }, c) =>
     launch(
       'Scf3101',
       {
         title: text,
         mod: 'New',
-        data: { _key, rezlookupbilgi: rezno },
+        data: { _key, rezlookupbilgi: rezno, misafiradisoyadi },
         parameters: { fisTuru, programtarihi: await knownDay(c) },
       },
       c,
