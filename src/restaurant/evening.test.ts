@@ -97,6 +97,27 @@ async function pay(on: Device, masano: string): Promise<Collection> {
   return till;
 }
 
+/** A guest at the counter, ready to pay by card. `guests`: those who were there before him. */
+async function serve(
+  on: Device,
+  dish: string,
+  guests: Order[] = [],
+): Promise<{ order: Order; till: Collection }> {
+  const opening = { house: on.house, hall: on.house.halls[0]! };
+  const asks = { ...nobody, keep: unanswered, others: () => guests.filter(one => one !== order) };
+  const order: Order = new Order({ ...opening, kind: 'counter' }, on.io, asks);
+  guests.push(order);
+  await order.add(dishOf(on, dish));
+  return { order, till: await tillFor(on, order) };
+}
+
+async function tillFor(on: Device, order: Order): Promise<Collection> {
+  const opening = { house: on.house, hall: on.house.halls[0]!, person: 0, sale: await order.sale() };
+  const till = new Collection(opening, on.io, { ...nobody, amount: async (_, all) => all });
+  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  return till;
+}
+
 test('a board that opens on a bad network takes credit cards all the same', async () => {
   there.fault({ kind: 'silent', method: 'scf_odeme_plani_listele', times: 2 });
   expect((await device(0)).house.plans.map(plan => plan.aciklama)).toContain('KREDİ KARTI');
@@ -325,15 +346,7 @@ test.each([
   const sales = () =>
     there.result('rst_siparis_listele', { limit: 500 }).filter((one: Row) => one.siparisturu === 'S');
   const before = sales().length;
-  const opening = { house: on.house, hall: on.house.halls[0]! };
-  const order = new Order({ ...opening, kind: 'counter' }, on.io, { ...nobody, keep: async () => {} });
-  await order.add(dishOf(on, 'Çay'));
-  const sale = (await order.sale())!;
-  const till = new Collection({ ...opening, person: 0, sale }, on.io, {
-    ...nobody,
-    amount: async (_, all) => all,
-  });
-  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  const { order, till } = await serve(on, 'Çay');
   there.fault({ kind, method: 'rst_selfservis_ekle' });
   await until(() => till.save());
   await new Promise(setImmediate);
@@ -357,17 +370,11 @@ test('the next guest at the counter waits for no look at the last sale, and what
     if (method === SALES.list) await later;
     return call(method, ...rest);
   };
-  const opening = { house: on.house, hall: on.house.halls[0]! };
-  const order = new Order({ ...opening, kind: 'counter' }, on.io, { ...nobody, keep: async () => {} });
   there.fault({ kind: 'closed', method: 'rst_selfservis_ekle' });
+  const first = await serve(on, 'Çay');
   for (let guest = 0; guest < 3; guest++) {
-    await order.add(dishOf(on, 'Çay'));
-    const sale = (await order.sale())!;
-    const till = new Collection({ ...opening, person: 0, sale }, on.io, {
-      ...nobody,
-      amount: async (_, all) => all,
-    });
-    await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+    if (guest) await first.order.add(dishOf(on, 'Çay'));
+    const till = guest ? await tillFor(on, first.order) : first.till;
     expect(await till.save()).toBe(true);
     aMinutePasses();
     nextMinute();
@@ -384,14 +391,7 @@ test.each([
   'a sale whose till was left without an answer (%s) is looked up by itself',
   async (kind, left, sold) => {
     const on = await device(0);
-    const opening = { house: on.house, hall: on.house.halls[0]! };
-    const order = new Order({ ...opening, kind: 'counter' }, on.io, { ...nobody, keep: async () => {} });
-    await order.add(dishOf(on, 'Filtre Kahve'));
-    const till = new Collection({ ...opening, person: 0, sale: await order.sale() }, on.io, {
-      ...nobody,
-      amount: async (_, all) => all,
-    });
-    await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+    const { order, till } = await serve(on, 'Filtre Kahve');
     there.fault({ kind, method: 'rst_selfservis_ekle' });
     there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
     expect([await till.save(), order.state.get()]).toEqual([false, 'unknown']);
@@ -412,18 +412,9 @@ test.each([
   'two guests pay for a tea each, and nobody hears whether it worked: %s',
   async (_, first, second, left) => {
     const on = await device(0);
-    const opening = { house: on.house, hall: on.house.halls[0]! };
     const guests: Order[] = [];
     for (const kind of [first, second]) {
-      const asks = { ...nobody, keep: unanswered, others: () => guests.filter(one => one !== order) };
-      const order: Order = new Order({ ...opening, kind: 'counter' }, on.io, asks);
-      guests.push(order);
-      await order.add(dishOf(on, 'Çay'));
-      const till = new Collection({ ...opening, person: 0, sale: await order.sale() }, on.io, {
-        ...nobody,
-        amount: async (_, all) => all,
-      });
-      await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+      const { till } = await serve(on, 'Çay', guests);
       there.fault({ kind, method: 'rst_selfservis_ekle' });
       there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
       await till.save();
@@ -437,16 +428,38 @@ test.each([
   },
 );
 
+test('a sale that never arrived isn’t found in the next guest’s equal one, whose answer is still on its way', async () => {
+  const on = await device(0);
+  const guests: Order[] = [];
+  const first = await serve(on, 'Çay', guests);
+  there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+  await first.till.save();
+  aMinutePasses();
+  nextMinute();
+  const next = await serve(on, 'Çay', guests);
+  const { call } = on.io;
+  let answer = () => {};
+  on.io.call = async (method, ...rest) => {
+    const outcome = await call(method, ...rest);
+    if (method === 'rst_selfservis_ekle')
+      await new Promise<void>(resolve => {
+        answer = resolve;
+      });
+    return outcome;
+  };
+  const paid = next.till.save();
+  await new Promise(setImmediate);
+  await first.order.look();
+  expect(first.order.state.get()).toBe('unknown');
+  answer();
+  expect(await paid).toBe(true);
+  await first.order.look();
+  expect([first.order.state.get(), first.order.lines.get().length]).toEqual(['typing', 1]);
+});
+
 test('a sale without an answer is found again when the house has sold sixty more', async () => {
   const on = await device(0);
-  const opening = { house: on.house, hall: on.house.halls[0]! };
-  const order = new Order({ ...opening, kind: 'counter' }, on.io, { ...nobody, keep: async () => {} });
-  await order.add(dishOf(on, 'Çay'));
-  const till = new Collection({ ...opening, person: 0, sale: await order.sale() }, on.io, {
-    ...nobody,
-    amount: async (_, all) => all,
-  });
-  await till.press(till.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  const { order, till } = await serve(on, 'Çay');
   there.fault({ kind: 'cut', method: 'rst_selfservis_ekle' });
   there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
   await till.save();

@@ -142,11 +142,11 @@ export class Kitchen {
     return outcome;
   }
 
-  /** What the server has of an order: on its table, or among what was paid there since. `others`: see `saleTraces`. */
-  async find(order: SentOrder, isStored: boolean, others: readonly SentOrder[]): Promise<Traces | undefined> {
+  /** What the server has of an order: on its table, or among what was paid there since. `equal`: see `saleTraces`. */
+  async find(order: SentOrder, isStored: boolean, equal: readonly SentOrder[]): Promise<Traces | undefined> {
     const { kind } = this.opening();
     if (kind !== 'table')
-      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, others, isStored);
+      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, equal, isStored);
     const there = await readTable(this.io, this.opening().table!._key, BEHIND);
     if (!there) return undefined;
     const open = arrived(this.io, order, there);

@@ -20,7 +20,7 @@ import type { CoverCharge, OpenOrder, Row, Table, TableInfo } from '../house/typ
 import { free, occupied } from '../tables/tables';
 import { type Choices, Dishes, type DishQuestions, firstChoices, type OrderOpening } from './dishes';
 import { Kitchen, type SentOrder } from './kitchen';
-import { type OrderLine, priced, toSend } from './lines';
+import { type OrderLine, priced, toSend, totalOf } from './lines';
 
 /** `unknown`: it was sent, and we don't know whether the kitchen has it. Its lines can't be changed until we do. */
 export type State = 'typing' | 'sending' | 'unknown';
@@ -319,8 +319,12 @@ export class Order extends Dishes {
    * is told once.
    */
   private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
-    const awaited = this.awaited.map(other => other.sent!);
-    const traces = await this.kitchen.find(sent, isStored, awaited);
+    const isSending = () => this.equal(sent).some(other => other.state.get() === 'sending');
+    // What is found could be an equal sale that is still waiting for its answer.
+    if (isSending()) return undefined;
+    const equal = this.equal(sent).map(other => other.sent!);
+    const traces = await this.kitchen.find(sent, isStored, equal);
+    if (isSending()) return undefined;
     const others = this.doubts.filter(({ at }) => at !== sent.at);
     const isOpen = others.length < this.doubts.length;
     if (isStored && !isOpen) return { own: [] };
@@ -331,14 +335,15 @@ export class Order extends Dishes {
     return traces;
   }
 
-  /** Other guests' sales that may be stored: nobody has answered yet. */
-  private get awaited(): readonly Order[] {
-    return this.questions.others?.().filter(other => other.sent) ?? [];
+  /** Other guests' sales of the same sum that may be stored: nobody has answered yet. */
+  private equal({ lines }: Pick<SentOrder, 'lines'>): readonly Order[] {
+    const isEqual = ({ sent }: Order) => sent && totalOf(sent.lines) === totalOf(lines);
+    return this.questions.others?.().filter(isEqual) ?? [];
   }
 
   /** This guest's sale is stored under that key: it can't be another one's, even if he has paid as much. */
   private booked = (key: Key = ''): void => {
-    for (const other of this.awaited) {
+    for (const other of this.sent ? this.equal(this.sent) : []) {
       other.sent = { ...other.sent!, known: [...other.sent!.known, key] };
       void other.keep();
     }
@@ -502,13 +507,19 @@ export class Order extends Dishes {
     }
     const lines = await this.ready();
     let out: SentOrder | undefined;
+    /** It learns meanwhile which records are other guests' sales. */
+    const now = () => (out && this.sent?.at === out.at ? this.sent : out);
     const mark = async (sent?: Sent) => {
       this.state.set(sent ? 'sending' : 'typing');
-      out = sent && { at: sent.at, until: sent.until, lines: lines!, known: [], order: '' };
+      const known = now()?.known ?? [];
+      out = sent && { at: sent.at, until: sent.until, lines: lines!, known, order: '' };
       await this.mark(out);
     };
     const begin = () => this.state.set('sending');
-    const find = async (isStored?: boolean) => out && this.find(out, isStored);
+    const find = async (isStored?: boolean) => {
+      const sent = now();
+      return sent && this.find(sent, isStored);
+    };
     return lines && { lines, begin, mark, find, booked: this.booked, end: this.endSale };
   }
 

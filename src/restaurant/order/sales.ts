@@ -9,18 +9,17 @@ import { totalOf } from './lines';
 export const SALES = { list: 'rst_siparis_listele', get: 'rst_siparis_getir' };
 
 /**
- * Looks for an order without a table whose answer was lost: it is known by its user, time and total. `others`: sales
- * to other guests whose answers are awaited, too. If they have paid as much, each has one of the records.
+ * Looks for an order without a table whose answer was lost: it is known by its user, time and total. `equal`: other
+ * sales of the same sum whose answers were lost. Each of them has one of the records.
  */
 export function saleTraces(
   io: Io,
   siparisturu: 'S' | 'O',
   sent: SentOrder,
-  others: readonly SentOrder[],
+  equal: readonly SentOrder[],
   isStored: boolean,
 ): Promise<Traces | undefined> {
   const tumsiparistutari = totalOf(sent.lines);
-  const equal = others.filter(other => totalOf(other.lines) === tumsiparistutari);
   const later = equal.filter(other => other.at > sent.at).length;
   const table = {
     ...SALES,
