@@ -228,6 +228,22 @@ test('a new table’s order without an answer went to another table with its gue
   await until(async () => (await pay(waiter, '11')).save());
 });
 
+test('two tables are joined and paid while a waiter waits for his answer: he is asked, not told to send it again', async () => {
+  const waiter = await device(0);
+  for (const masano of ['10', '11']) await (await take(waiter, masano, ['Su'])).order.send();
+  const { order } = await take(waiter, '10', ['Çay']);
+  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
+  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
+  expect(await order.send()).toBe(false);
+  const [from, to] = [await tableOf(waiter, '10'), await tableOf(waiter, '11')];
+  await commands(waiter.io).moveTable(from.table._key, to.table._key);
+  await until(async () => (await pay(waiter, '11')).save());
+  aMinutePasses();
+  nextMinute();
+  await order.look();
+  expect(order.state.get()).toBe('unknown');
+});
+
 test.each<[string, string[], (on: Device) => Promise<unknown>, number]>([
   ['pays the table', ['Su'], async on => until(async () => (await pay(on, '14')).save()), 1],
   [
@@ -421,7 +437,8 @@ test.each([
     }
     aMinutePasses();
     nextMinute();
-    for (const order of guests) await order.look();
+    // The second time it is known which sale is whose: then one that is there twice is told.
+    for (const order of [...guests, ...guests]) await order.look();
     expect(guests.map(order => order.state.get())).toEqual(['typing', 'typing']);
     expect(guests.filter(order => order.lines.get().length)).toHaveLength(left);
     expect(on.io.asked).toHaveLength(first === 'closed' ? 1 : 0);

@@ -194,7 +194,9 @@ export class Kitchen {
     const elsewhere = house.filter(
       line => isEmptied || orders.some(key => sameKey(key, line._key_rst_siparis)),
     );
-    return arrived(this.io, order, elsewhere, true);
+    const joined = arrived(this.io, order, elsewhere, true);
+    // What was paid after two tables were joined stands in no list of the house: then only the waiter can tell.
+    return isEmptied ? { like: [], ...joined } : joined;
   }
 
   /** Whether this user has begun the order. False if it doesn't say who did. */

@@ -319,12 +319,12 @@ export class Order extends Dishes {
    * is told once.
    */
   private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
-    const isSending = () => this.equal(sent).some(other => other.state.get() === 'sending');
-    // What is found could be an equal sale that is still waiting for its answer.
-    if (isSending()) return undefined;
+    // What is found could be another guest's, who has paid as much and still waits for his answer.
+    const isVague = () => this.equal(sent).some(other => isStored || other.state.get() === 'sending');
+    if (isVague()) return undefined;
     const equal = this.equal(sent).map(other => other.sent!);
     const traces = await this.kitchen.find(sent, isStored, equal);
-    if (isSending()) return undefined;
+    if (isVague()) return undefined;
     const others = this.doubts.filter(({ at }) => at !== sent.at);
     const isOpen = others.length < this.doubts.length;
     if (isStored && !isOpen) return { own: [] };
