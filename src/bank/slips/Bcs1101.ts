@@ -93,7 +93,7 @@ export const Bcs1101 = defineForm({
   key: slipKey,
   fit: fromLines,
   clears: ['fisno'],
-  facts: moves(LINES, 'bcs_banka_fisi_kalemi', BANK_ACCOUNTS),
+  facts: moves(LINES, 'bcs_banka_fisi_kalemi', BANK_ACCOUNTS, '_key_scf_cari'),
   dateRight: DATE_RIGHT,
   locks: [
     [

@@ -49,15 +49,14 @@ const MOST = 3;
 
 /** For the question before a save: whose account each line moves, and by how much. Without the right nobody is told that. */
 export const moves =
-  (tag: string, table: string, right: string) =>
+  (tag: string, table: string, right: string, account = '_key_scf_carikart') =>
   (f: Form): string[] =>
     f
       .lines(tag)
       .slice(0, MOST)
       .map(line => {
         const side = amount(line.borc).eq(0) ? 'alacak' : 'borc';
-        const account = line._key_scf_cari ?? line._key_scf_carikart;
-        const name = account?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
+        const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
         const value = `${showNumber(line[side], 2)} ${currencyBeside(`${table}.${side}`, line)}`;
         return f.may(right) ? `${name}: ${value}`.trim() : name;
       });
