@@ -456,7 +456,7 @@ async function walk(seed: number): Promise<void> {
     open = undefined;
     killedAt = Date.now();
     // What was doubled is looked for once nothing waits any more. That is forgotten with the app.
-    // Between two calls the old quantity is gone and the new one isn't there: he looks himself.
+    // The next run goes on with the correction, but its log knows nothing of the old quantity: he looks himself.
     if (now?.mending) now.told.add(now.mending);
     for (const name of now?.doubled.keys() ?? []) now!.told.add(name);
     saidLast = last && Date.now() - last.at < JUST_MS ? last.text : undefined;

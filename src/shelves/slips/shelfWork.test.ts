@@ -433,6 +433,34 @@ test.each([true, false])(
   },
 );
 
+test.each([
+  ['is gone', 6n, true],
+  ['still stands', 8n, false],
+])(
+  'a correction goes on after the app was killed over it, where the wrong quantity %s',
+  async (_, key, isGone) => {
+    const before = hall(shelfSlips.entry, undefined, false, key);
+    await before.work.resume();
+    await before.read('2 u1', 'A', 'A');
+    const { io } = before.work.calls;
+    const { send } = io;
+    io.send = (method, args) =>
+      args.islem === 'islemsil' ? new Promise<never>(() => {}) : send(method, args);
+    void before.work.correct(before.work.scans.reads.get()[0]!, '12');
+    await settle();
+
+    const { work, booked, taken } = hall(shelfSlips.entry, undefined, false, key);
+    booked.push(...before.booked);
+    if (isGone) taken.push(0);
+    await work.resume();
+    expect(work.movement.get()).toMatchObject({ code: 'u1', amount: '12', sent: undefined });
+    await work.add(true);
+    expect(booked.filter((_, at) => !taken.includes(at))).toMatchObject([
+      { _key_kalem: 'u1', miktar: '12', _key_scf_rafyeri: 'A' },
+    ]);
+  },
+);
+
 test('a quantity that is rather a code is booked only by hand, after a question', async () => {
   const { work, read, booked } = hall();
   await read('u1');

@@ -131,8 +131,8 @@ export class ShelfWork {
       const movement: Movement = { shelf, was, ...left.movement };
       this.place.set(left.place);
       this.target.set(left.target);
-      // Nobody has heard what became of it.
-      const isUnheard = movement.sent || unsure;
+      // Nobody has heard what became of it. What goes first is looked for by itself.
+      const isUnheard = (movement.sent && !movement.replaces) || unsure;
       this.movement.set({ ...movement, sent: isUnheard ? 'unheard' : undefined });
       if (isUnheard) {
         this.problem.set(translate._(NO_ANSWER));
@@ -424,7 +424,8 @@ export class ShelfWork {
     const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
     const lack = lacking(slip, movement, place, target);
     if (lack) return this.stop(translate._(lack));
-    const { name, line, amount, isOdd } = movement!;
+    const { replaces, ...moved } = movement!;
+    const { name, line, amount, isOdd } = moved;
     if (isUnusual(amount) && !(byHand && isOdd)) {
       const much = `${showNumber(amount)} ${line.birimadi ?? ''}`.trim();
       const text = `${much}: ${translate._('Bu miktar doğru mu? Doğruysa yeniden ekleyin.')}`;
@@ -433,7 +434,12 @@ export class ShelfWork {
     confirmQuantity(amount);
     this.problem.set(undefined);
     this.movement.set({ ...movement!, sent: 'now', was: undefined });
-    const kart = bookingOf(slip, movement!, place!, isTransfer(slip) ? target : undefined);
+    if (replaces) {
+      const why = await this.takeBack(movement!);
+      if (why) return this.stop(why, { sent: undefined });
+      if (!amountOf(amount).gt(0)) return this.drop();
+    }
+    const kart = bookingOf(slip, moved, place!, isTransfer(slip) ? target : undefined);
     const sum = this.sumName;
     this.titles.set(sum, `${name}, ${this.placesNow}`);
     const { outcome, isIn } = await this.sums.add({
@@ -441,7 +447,7 @@ export class ShelfWork {
       amount: amountOf(amount),
       // Should the app be killed now, it must not go out again by itself.
       mark: async was => {
-        this.movement.set({ ...movement!, sent: 'now', was: was?.toFixed() });
+        this.movement.set({ ...moved, sent: 'now', was: was?.toFixed() });
         await this.draft?.settled();
       },
       send: () => this.calls.ask(methods.rafYeriFisiGuncelle, { kart }),
@@ -537,20 +543,26 @@ export class ShelfWork {
       const text = rows ? 'İşlem bulunamadı. İşlemler sekmesinden silin, sonra yeniden okutun.' : UNHEARD;
       return this.problem.set(translate._(text));
     }
-    const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: own._key });
-    // Also what is refused can be gone: the second call of one that was doubled finds nothing.
-    const there = gone.state === 'done' ? rows : await this.goods.operations();
-    if (gone.state !== 'done' && (!there || there.some(row => sameKey(row._key, own._key))))
-      return this.problem.set(reasonOf(gone));
-    this.sums.restart();
-    changes.note();
-    this.picking?.took({ ...movement, amount: `-${before}` });
-    this.scans.tell({ amount: '0' }, id);
     this.place.set(place);
     this.target.set(target);
-    this.movement.set({ ...movement, amount, corrects: id });
-    if (amountOf(amount).gt(0)) await this.book(true);
-    else this.drop();
+    this.movement.set({ ...movement, amount, corrects: id, replaces: { _key: own._key, amount: before } });
+    await this.book(true);
+  }
+
+  /** Removes the operation that was wrong; answers why it is still there. */
+  private async takeBack(movement: Movement): Promise<string | undefined> {
+    const { _key, amount } = movement.replaces!;
+    // Should the app be killed now, it goes on from here.
+    await this.draft?.settled();
+    const gone = await this.calls.ask(methods.rafYeriFisiIslem, { islem: 'islemsil', _key });
+    // Also what is refused can be gone: the second call of one that was doubled finds nothing.
+    const rows = gone.state === 'done' ? [] : await this.goods.operations();
+    if (!rows || rows.some(row => sameKey(row._key, _key))) return reasonOf(gone);
+    this.sums.restart();
+    changes.note();
+    this.picking?.took({ ...movement, amount: `-${amount}` });
+    this.scans.tell({ name: movement.name, amount: '0' }, movement.corrects);
+    return undefined;
   }
 
   /** Whether the stock without an answer got in, where the slip's operations can tell. Undefined: only the user can. */

@@ -296,6 +296,8 @@ export interface Movement {
   was?: string;
   /** It takes the place of this line of the log. */
   corrects?: number;
+  /** The operation that goes first, since it was booked wrongly, and how much it was. */
+  replaces?: { _key: Key; amount?: string };
 }
 
 /** Kept by serial or lot. */
