@@ -345,6 +345,22 @@ test.each<[string, Values, string[] | undefined, Values]>([
   expect({ ...body, ...expected }).toEqual(body);
 });
 
+test.each<[string, string[] | undefined, Values, string | null]>([
+  ['takes his aid along', [], {}, '2400'],
+  ['pays it to nobody else unseen', [], { _key_per_personel: { _key: 6 } }, null],
+  ['pays it to somebody else where it is seen', undefined, { _key_per_personel: { _key: 6 } }, '2400'],
+])('a copy of somebody’s timesheet %s', async (_, rights, edits, tutar) => {
+  const aid = { _key: 14, _key_per_sosyalyardim: { _key: 2 }, tutar: '2400' };
+  const replies = { per_personel_puantaj_getir: { ...sheet, m_yardimkalemleri: [aid] } };
+  const { body } = await saveInTest(
+    Per2001.def,
+    { ...stored, isDataCopy: true },
+    around(replies, { rights }),
+    edits,
+  );
+  expect(body!.m_yardimkalemleri).toMatchObject([{ _key: 14, tutar }]);
+});
+
 test.each<[string, Steps, string | null]>([
   ['changes the hours leaves the pay to those who do', [['saat', '0']], null],
   [

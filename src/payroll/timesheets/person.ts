@@ -2,6 +2,7 @@ import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { resultOf } from '@/core/webservice';
+import { isGiven } from '@/framework/form/lineList';
 import type { Change, Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { CARDS } from '@/framework/records/amounts';
@@ -49,6 +50,11 @@ const linesFor = (f: Form, person: unknown, fixed: Values | undefined): Record<s
       ],
     ]),
   );
+
+/** What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it. */
+const unpaid: Patch['lines'] = Object.fromEntries(
+  TAGS.map(tag => [tag, line => (isGiven(line) ? { tutar: null } : undefined)]),
+);
 
 const NOT_READ =
   'Personelin sabit ek kazanç, kesinti ve sosyal yardımları okunamadı. Varsa satırlarını kendiniz ekleyin.';
@@ -99,6 +105,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       $card: person,
     },
     ...(isNew && { lines: linesFor(f, person, chosen) }),
+    ...(f.copy && !seesCard && !sameKey(person, keyOf(f.record._key_per_personel)) && { lines: unpaid }),
   };
 }
 
