@@ -277,6 +277,18 @@ test('what the network has sent twice is taken back once, also when the document
   await document.leave();
 });
 
+test('a serial that the browser has sent twice is in once, and not called refused', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  for (const { numarasi } of there.result('scf_serilot_listele', { limit: 2 })) {
+    there.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+    document.scans.add('multi_serial', { no: numarasi, miktar: '1', turu: 'S' });
+    await document.scans.settled();
+  }
+  expect(document.scans.failed).toEqual([]);
+  expect(document.session.lines.map(({ miktar }) => Number(miktar))).toEqual([2]);
+  await document.leave();
+});
+
 test('codes that are read while somebody is asked about a document that was built up again outlive the app', async () => {
   const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
   const { document, ask } = await open(props);

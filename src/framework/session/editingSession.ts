@@ -154,15 +154,18 @@ export class EditingSession {
    * neither lines that came in while it waited for its turn, nor those of an earlier call whose answer got lost, are
    * taken for its own.
    */
-  private bringIn(
-    before: Map<LineId, Row> | undefined,
-    step: () => Promise<Outcome<any>>,
-  ): Promise<Outcome<any>> {
+  private bringIn(before: Map<LineId, Row> | undefined, step: Step): Promise<Outcome<any>> {
     return this.inTurn(async () => {
       if (!(await this.ready())) return { state: 'unknown' };
       before?.clear();
       for (const [id, line] of before ? this.standing() : []) before!.set(id, line);
-      return step();
+      const outcome = await this.send(step);
+      if (outcome.state !== 'refused' || !sendsAgain || this.writer.isPlainScan(step)) return outcome;
+      // Browsers can send a call twice: then the second is refused because the first has brought it in. The same barcode
+      // only counts twice.
+      this.doubt ??= { step, document: this.document, outcome };
+      await this.ready();
+      return this.wasDone(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
     });
   }
 
@@ -558,24 +561,14 @@ export class EditingSession {
    * up to date when the call has its turn.
    */
   run = (method: string, fields: Row, takes: Takes, before?: Map<LineId, Row>): Promise<Outcome<any>> =>
-    this.bringIn(before, async () => {
-      const step = { method, fields, takes };
-      const outcome = await this.send(step);
-      if (outcome.state !== 'refused' || !sendsAgain) return outcome;
-      // Browsers can send a call twice: then the second is refused because the first has brought it in.
-      this.doubt ??= { step, document: this.document, outcome };
-      await this.ready();
-      return this.wasDone(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
-    });
+    this.bringIn(before, { method, fields, takes });
 
   addLines = (list: Row[], before?: Map<LineId, Row>) =>
-    this.bringIn(before, () =>
-      this.send({
-        method: this.names.addLines,
-        fields: { [CARDS]: list },
-        takes: this.names.addsUnseen ? 'unseen' : 'document',
-      }),
-    );
+    this.bringIn(before, {
+      method: this.names.addLines,
+      fields: { [CARDS]: list },
+      takes: this.names.addsUnseen ? 'unseen' : 'document',
+    });
 
   /** Codes of any kind. */
   scan = (
@@ -585,9 +578,11 @@ export class EditingSession {
     params: Row = {},
     before?: Map<LineId, Row>,
   ): Promise<Outcome<any>> =>
-    this.bringIn(before, () => {
-      const fields = { islem_tipi: kind, [CODES]: rows, kalem_index: null, params };
-      return this.send({ method: this.names.scan, fields, takes: 'lines', line });
+    this.bringIn(before, {
+      method: this.names.scan,
+      fields: { islem_tipi: kind, [CODES]: rows, kalem_index: null, params },
+      takes: 'lines',
+      line,
     });
 
   private onLine = (line: LineId, method: string, fields: Row, takes: Takes) =>
