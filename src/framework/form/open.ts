@@ -359,8 +359,13 @@ export class OpenForm {
     if (fate.state !== 'stopped') this.isUnsure = fate.state === 'unknown';
     if (fate.state === 'stored') {
       const { reply, unheard, earlier, refused } = fate;
-      if (earlier && !isAsSent(form, this.sent!)) return this.addTo(form, reply.result, pressed);
-      const told = unheard && `${translate._(FOUND)} ${nameOf(form, unheard)}`;
+      const isChanged = earlier && !isAsSent(form, this.sent!);
+      // Without a call that changes it, what has just been added would be added once more.
+      const mayChange = !form.isNew || !!methodsOf(this.def).change;
+      if (isChanged && mayChange) return this.addTo(form, reply.result, pressed);
+      const name = unheard && nameOf(form, unheard);
+      if (isChanged) await this.io.ask('Uyarı!', `${translate._(CLOSED)}\n${name}`, ['Tamam'], 'Warning');
+      const told = unheard && `${translate._(FOUND)} ${name}`;
       return this.finish(form, { ...reply, refused, msg: told ?? reply.msg }, pressed);
     }
     // Nothing was sent, and the user has been told why.

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { lineScreen, type Surroundings, saveInTest, testIo } from '@/framework/form/testing';
@@ -149,6 +150,42 @@ test.each(['Mamül Üretimi', 'Fire Çıkışı', 'Sarf Girişi'])(
     expect(order.m_operatorhareketleri.at(-1)).toMatchObject(words);
   },
 );
+
+test('a movement that was stored unheard stands as it was, whatever was typed since: no second one is made', async () => {
+  const { send, result, work } = company();
+  data.datalogin = { ...data.datalogin, user_name: 'demo' };
+  const add = 'ure_is_emri_operator_hareket_ekle';
+  // Its answer is lost, and for a moment the server can't be asked.
+  const dark = [add, 'sis_sistem_zamani_getir'];
+  const io = testIo({
+    server(method, args) {
+      const outcome = send(method, args);
+      if (!dark.includes(method)) return outcome;
+      dark.splice(dark.indexOf(method), 1);
+      return { state: 'unknown' };
+    },
+  });
+  const ask = jest.spyOn(io, 'ask');
+  const closed = jest.fn();
+  const parameters = {
+    urunTur: '1',
+    hareketTuru: 1,
+    _key: work('IE-002')._key,
+    operatorKodu: '101',
+    mKalem: [],
+  };
+  const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, io, closed);
+  await open.load();
+  for (const made of ['12', '15']) {
+    expect(closed).not.toHaveBeenCalled();
+    open.form!.choose('miktar', made);
+    await open.save();
+  }
+  expect(closed).toHaveBeenCalled();
+  expect(ask.mock.calls.map(([, text]) => text)).toEqual([expect.stringMatching(/içinde değil\.\n12 /)]);
+  const [{ miktar }] = result('ure_is_emri_operator_hareket_listele', { limit: 1 });
+  expect([Number(miktar), io.calls.filter(({ method }) => method === add).length]).toEqual([12, 1]);
+});
 
 describe('what an operator records', () => {
   const mKalem = [
