@@ -325,11 +325,19 @@ function Notice({ icon, text, children }: { icon: string; text: string; children
 }
 
 function Foot({ model, foot }: { model: ListModel; foot: ListState['foot'] }) {
-  const isLong = useLongWait(foot === 'loading');
+  const [tries, setTries] = useState(1);
+  const isLong = useLongWait(foot === 'loading', tries);
   if (foot === 'failed' || isLong)
     return (
       <View style={styles.foot}>
-        <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={model.moreAgain} />
+        <NuvButton
+          text={translate._('Tekrar Dene')}
+          icon="refresh"
+          onPress={() => {
+            setTries(tries + 1);
+            model.moreAgain();
+          }}
+        />
       </View>
     );
   return (

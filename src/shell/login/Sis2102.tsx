@@ -62,7 +62,8 @@ export function Sis2102() {
   const attempts = useRef(0);
   /** What is being tried, to be tried anew. */
   const again = useRef(() => {});
-  const long = useLongWait(waits);
+  const [tries, setTries] = useState(1);
+  const long = useLongWait(waits, tries);
   const word = words[lang];
   const low = useLow();
 
@@ -225,7 +226,14 @@ export function Sis2102() {
                 style={styles.button}
               />
               {long ? (
-                <NuvButton text={word.retry} onPress={() => again.current()} style={styles.button} />
+                <NuvButton
+                  text={word.retry}
+                  onPress={() => {
+                    setTries(tries + 1);
+                    again.current();
+                  }}
+                  style={styles.button}
+                />
               ) : null}
             </>
           ) : (

@@ -10,15 +10,17 @@ const PATIENCE_MS = 5000;
 /**
  * Whether one has been waiting for a while: then the user may ask anew, or turn back.
  * @param waits counts the waits where one follows the other, each with a while of its own
+ * @param tries Who asks anew gives up an answer that may be near, so each try has more time than the one before: on a line
+ *   that takes six seconds he would never get any
  */
-export function useLongWait(waits: boolean | number = true): boolean {
+export function useLongWait(waits: boolean | number = true, tries = 1): boolean {
   const [long, setLong] = useState(false);
   useEffect(() => {
     setLong(false);
     if (!waits) return;
-    const timer = setTimeout(() => setLong(true), PATIENCE_MS);
+    const timer = setTimeout(() => setLong(true), PATIENCE_MS * tries);
     return () => clearTimeout(timer);
-  }, [waits]);
+  }, [waits, tries]);
   return long;
 }
 
@@ -35,7 +37,8 @@ export function Awaited({
   onRetry: () => void;
   onGiveUp?: () => void;
 }) {
-  const long = useLongWait();
+  const [tries, setTries] = useState(1);
+  const long = useLongWait(true, tries);
   return (
     <View style={styles.page}>
       <NuvSpinnerWithoutModal _text={text} specialText={specialText} />
@@ -53,7 +56,10 @@ export function Awaited({
           <NuvButton
             text={translate._('Tekrar Dene')}
             icon="refresh"
-            onPress={onRetry}
+            onPress={() => {
+              setTries(tries + 1);
+              onRetry();
+            }}
             style={styles.button}
           />
         </View>
