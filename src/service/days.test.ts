@@ -96,6 +96,8 @@ async function walk(seed: number): Promise<void> {
   /** What the app knows of the forms: nobody can sign for what somebody else does in the same second. */
   const read = new Map<string, string>();
   const movedOn = new Set<string>();
+  /** Questions about new forms that may be stored: who gives one up isn't asked for its signature, either. */
+  const givenUp: string[] = [];
   const wrong: string[] = [];
   let isBad = true;
   let silences = 0;
@@ -225,6 +227,7 @@ async function walk(seed: number): Promise<void> {
       await wait(500);
       if (isBad && chance(0.02)) return kill();
       const answer = answerTo(choices);
+      if (question.includes('kaydedilmiş olabilir') && answer === 'Vazgeç') givenUp.push(question);
       tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
       return alive(answer);
     };
@@ -402,10 +405,16 @@ async function walk(seed: number): Promise<void> {
     const name = `${row?.fisno} ${processes.find(p => text(p) === each.process)?.aciklama}`;
     const its = signaturesOf(each);
     if (!row) wrong.push(`gone: ${each.form}`);
-    else if (!its.length && text(row[STEP]) === each.process) wrong.push(`unsigned: ${name}`);
+    else if (
+      !its.length &&
+      text(row[STEP]) === each.process &&
+      !givenUp.some(one => one.includes(`${row.fisno} ·`))
+    )
+      wrong.push(`unsigned: ${name}`);
     const isSame = (one: Stored) => one.form === each.form && one.process === each.process;
     const last = stored.findLast(one => isSame(one) && one.at < each.at);
-    const isNew = its.some(({ at: when }) => !last || when > last.at);
+    // What was signed at an earlier try can be for just this.
+    const isNew = its.some(({ at: when, about }) => !last || when > last.at || about === each.about);
     if (last && !isNew && last.about !== each.about) wrong.push(`not signed again: ${name}`);
     for (const one of its) {
       const { png, about, at: when } = one;
