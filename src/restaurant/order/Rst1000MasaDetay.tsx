@@ -65,7 +65,9 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const isWide = useWindowDimensions().width > 700;
 
   const leave = useWayOut(async () => {
-    if (await mayLeave(order)) navigation.pop(componentId);
+    // An earlier guest's money may still have to be taken.
+    if (opening.kind === 'counter' && !isUnsent(order)) shown.set(orders().at(opening, outside, questions));
+    if (await mayLeave(shown.get())) navigation.pop(componentId);
   });
   useUnsaved(() => isUnsent(order));
   useRepeating(() => order.look(), LOOK_MS, state === 'unknown');
@@ -77,20 +79,17 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   });
   useEffect(() => order.sold.watch(() => onSold()), [order]);
 
-  /**
-   * Shows the next guest's order, or one whose money wasn't taken yet. The waiter and the kind of price stay as they were
-   * chosen for the counter.
-   */
-  function serve() {
-    const next = orders().at(opening, outside, questions);
+  /** The waiter and the kind of price stay as they were chosen for the counter. */
+  function serveNext() {
+    const next = orders().next(opening, outside, questions);
     next.begin();
-    if (!next.lines.get().length) next.choices.set(order.choices.get());
+    next.choices.set(order.choices.get());
     shown.set(next);
     field.current?.next();
   }
   // Nobody waits while the last guest's money is on its way.
   const onOut = useEffectEvent(() => {
-    if (opening.kind === 'counter' && !par.infoFirst && order.state.get() !== 'typing') serve();
+    if (opening.kind === 'counter' && !par.infoFirst && order.state.get() !== 'typing') serveNext();
   });
   useEffect(() => order.state.watch(() => onOut()), [order]);
 

@@ -68,8 +68,15 @@ class Orders {
   private there(opening: Pick<OrderOpening, 'kind' | 'table'>): Order | undefined {
     if (opening.kind !== 'counter') return this.all.get(nameOf(opening));
     const open = this.guests.get().filter(order => order.state.get() === 'typing');
-    // Whose money wasn't taken comes before the next guest.
     return open.find(order => order.lines.get().length) ?? open[0];
+  }
+
+  /** An empty order for the next guest at the counter. */
+  next(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
+    const isFree = (order: Order) => order.state.get() === 'typing' && !order.lines.get().length;
+    const free = this.guests.get().find(isFree);
+    free?.reopen(opening);
+    return free ?? this.add(opening, io, questions);
   }
 
   at(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
