@@ -268,6 +268,12 @@ export function BarcodeBar({
   );
 }
 
+/** Codes that were still on the device when somebody else closed their record. */
+export function TooLate({ queue }: { queue: ScanQueue<any> }) {
+  const scans = useCell(queue.scans);
+  return scans.length ? <BarcodeBar queue={queue} codes={false} /> : null;
+}
+
 const styles = StyleSheet.create({
   bar: {
     zIndex: 1,

@@ -8,6 +8,7 @@ import { navigation } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
+import { TooLate } from '@/framework/barcode/BarcodeBar';
 import { NextCodes } from '@/framework/barcode/NextCodes';
 import { NuvListPageView } from '@/framework/list/ListView';
 import { NuvListSearchBar } from '@/framework/list/SearchBar';
@@ -120,6 +121,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
           <TabBar tabs={shown} chosen={tab} onChoose={setTab} />
           <Info open={open} hidden={tab !== 'info'} />
           {tab === 'documents' ? <Documents open={open} isStarting={busy} /> : null}
+          {work && isClosed ? <TooLate queue={work.scans} /> : null}
           {work && !viewed ? (
             <Lines work={work} levels={levels} isBehind={tab !== 'lines'} onScan={() => setTab('lines')} />
           ) : null}

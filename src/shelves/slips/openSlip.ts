@@ -220,9 +220,9 @@ export class OpenSlip {
       lots: par('scf.sif.lot.lotdepomiktari') !== 'H',
     });
     this.work.set(work);
-    if (this.props.mod === 'View' || slip.surec !== shelfStates.open) return;
+    if (this.props.mod === 'View') return;
     void work.resume();
-    this.goods.start();
+    if (slip.surec === shelfStates.open) this.goods.start();
   }
 
   private async find(field: string, { no }: ScanEntry): Promise<true | string> {

@@ -1,4 +1,4 @@
-import { methods, shelfSlips, shelfSources } from '@/core/methods';
+import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import { Draft } from '@/framework/kept/draft';
@@ -207,6 +207,17 @@ test('why goods were refused stays until they are dealt with, whatever is read m
   expect([work.problem.get(), work.movement.get()?.code]).toEqual([undefined, 'u2']);
 });
 
+test('goods that were refused leave the next ones their own shelf, however many have been read by then', async () => {
+  const { work, read, booked } = hall(shelfSlips.entry, kart =>
+    kart._key_kalem === 'u1' && kart._key_scf_rafyeri === 'A' ? refused : done(),
+  );
+  await read('u1', 'A', 'A', 'u2', 'A', 'A', 'u3', 'A', 'A');
+  work.choose({ _key: 'B' as never, kod: 'B' }, 'place');
+  await work.add(true);
+  await settle();
+  expect(pairs(booked)).toEqual(['u1 A', 'u1 B', 'u2 A', 'u3 A']);
+});
+
 test('goods that move: the shelf they leave, the one they come to, and that one again', async () => {
   const { read, booked } = hall(shelfSlips.transfer);
   await read('u1', 'B', 'C', 'C', 'u2', 'B', 'A', 'A');
@@ -302,6 +313,20 @@ test.each([
   await read();
   expect(work.movement.get()?.sent).toBeFalsy();
   expect([work.movement.get()?.code].filter(Boolean)).toEqual(left);
+});
+
+test('what is left for a slip that a colleague has closed is named, and booked nowhere', async () => {
+  const before = hall(shelfSlips.entry, () => refused, false, 9n);
+  await before.work.resume();
+  await before.read('u1', 'A', 'A', 'u2', 'B', 'B');
+  before.work.close();
+  await new Promise(resolve => setTimeout(resolve, 300));
+  const { work, booked } = hall(shelfSlips.entry, undefined, false, 9n);
+  work.slip.surec = shelfStates.done;
+  await work.resume();
+  await settle();
+  expect(work.scans.failed.map(({ entry }) => entry.no)).toEqual(['u1', 'u2', 'B', 'B']);
+  expect(booked).toEqual([]);
 });
 
 test('what an earlier release has left on the device goes on', async () => {

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { methods, shelfSlips } from '@/core/methods';
+import { methods, shelfSlips, shelfStates } from '@/core/methods';
 import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf } from '@/core/webservice';
@@ -126,7 +126,11 @@ export class ShelfWork {
     if (this.left) return draft.release();
     this.draft = draft;
     this.sums.isShared ||= !!left?.isShared;
-    if (left?.movement && !this.movement.get()) {
+    const scans = left?.scans ?? [];
+    if (left?.movement && this.isClosed) {
+      const { code, name, amount } = left.movement;
+      scans.unshift({ kind: 'barkod', entry: { no: code || name, miktar: amount }, state: 'waiting' });
+    } else if (left?.movement && !this.movement.get()) {
       const { lastRead: shelf, was, unsure } = left;
       const movement: Movement = { shelf, was, ...left.movement };
       this.place.set(left.place);
@@ -140,13 +144,18 @@ export class ShelfWork {
       }
     }
     // What failed without a reason was given up with its screen.
-    this.scans.bring(left?.scans.map(one => (one.reason ? one : { ...one, state: 'waiting' })) ?? []);
+    this.scans.bring(scans.map(one => (one.reason ? one : { ...one, state: 'waiting' })));
     this.keep();
   }
 
   /** What isn't booked is on the device, and goes on the next time. */
   get isKept(): boolean {
     return !!this.draft?.isKept;
+  }
+
+  /** By a colleague, while something was left here. */
+  private get isClosed(): boolean {
+    return this.slip.surec !== shelfStates.open;
   }
 
   get decimals(): number {
@@ -176,6 +185,7 @@ export class ShelfWork {
   private async take(kind: Kind, entry: ScanEntry): Promise<true | string> {
     const code = String(entry.no ?? '').trim();
     const many = toBig(entry.miktar) ?? new Big(1);
+    if (this.isClosed) return translate._('scf03197');
     for (;;) {
       await this.booking;
       await this.until(() => !this.movement.get()?.sent);
@@ -248,9 +258,12 @@ export class ShelfWork {
   }
   private itsShelf(): Scan<Kind> | undefined {
     const shelf = this.lastShelf;
+    const { sent, was } = this.movement.get() ?? {};
+    // Goods that were sent have had their second reading. What waits after a refusal is the shelf of the next ones.
+    if (shelf === undefined || sent || was !== undefined) return undefined;
     const isIt = ({ state, entry }: Scan) =>
       state === 'waiting' && sameKey(this.goods.knownShelf(entry.no)?._key, shelf);
-    return shelf === undefined || this.movement.get()?.sent ? undefined : this.scans.scans.get().find(isIt);
+    return this.scans.scans.get().find(isIt);
   }
 
   /**
@@ -301,7 +314,7 @@ export class ShelfWork {
     // Goods from another shelf may go to another one, too, and so may the next ones.
     if (as === 'place' && !(movement && sameKey(before?._key, shelf._key))) this.target.set(undefined);
     if (!movement) return true;
-    this.movement.set({ ...movement, shelf: shelf._key });
+    this.movement.set({ ...movement, shelf: shelf._key, was: undefined });
     // Read once more it books them: by then it is known what lies there.
     void this.sums.expected(this.sumName);
     return true;

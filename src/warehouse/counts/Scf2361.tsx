@@ -9,7 +9,7 @@ import { infoPanel } from '@/core/info';
 import type { Row } from '@/core/keys';
 import { navigation, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
+import { type BarButton, BarcodeBar, TooLate } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
 import { behind } from '@/framework/barcode/NextCodes';
 import { Offline } from '@/framework/barcode/Offline';
@@ -125,7 +125,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           {tab === 'lines' ? (
             <CountLines key={taken} componentId={componentId} count={count} isViewed={isViewed} />
           ) : isViewed ? (
-            <TooLate count={count} />
+            <TooLate queue={count.scans} />
           ) : null}
           <NuvSpinner visible={taking} />
           {isViewed || taking ? null : (
@@ -178,12 +178,6 @@ function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
       </View>
     </View>
   );
-}
-
-/** Codes that were still on the device when somebody else closed the count. */
-function TooLate({ count }: { count: OpenCount }) {
-  const scans = useCell(count.scans.scans);
-  return scans.length ? <BarcodeBar queue={count.scans} codes={false} /> : null;
 }
 
 /** Serials and lots share one way in; which of them it is, a button beside it says. */
