@@ -26,6 +26,7 @@ import {
 import { leave, leavings, owedNow } from './leaving';
 import { question } from './moves';
 import { Open, Statement } from './Statement';
+import { whose } from './states';
 
 const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
@@ -55,9 +56,17 @@ async function readBalances(key: unknown, send: Call): Promise<Outcome> {
   return owed ? done(owed) : refused(UNREAD);
 }
 
+/** What was charged to the room; undefined where the user may not see that. */
+async function chargesOf(_key: unknown, send: Call): Promise<Values[] | undefined> {
+  const args = { filters: '', sorts: '', params: { _key }, limit: 500, offset: 0 };
+  const rows: unknown = resultOf(await send('ote_folyoislem_hareketleri_listele', args, { silent: true }));
+  return Array.isArray(rows) ? rows.filter(row => amount(row.yerelborc).gt(0)) : undefined;
+}
+
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
 async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outcome> {
-  const answers = await Promise.all([
+  const [charges, ...answers] = await Promise.all([
+    chargesOf(key, send),
     send('ote_rezervasyonkarti_getir', { key }),
     send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 500, offset: 0 }),
     readBalances(key, send),
@@ -74,6 +83,7 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
     misafir: (stay.m_misafirler ?? []).map((one: Values) => `${one.adi} ${one.soyadi}`).join(', '),
     coutnotu: stay.coutnotu,
     shown: owed,
+    charges,
     plans: offered,
   });
 }
@@ -139,6 +149,19 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
     ...(remaining(f).gt(0) ? [`Kalan bakiye: ${showNumber(remaining(f).toFixed(), 2)} TL`] : []),
   ].join('\n');
   return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
+}
+
+const LATE =
+  'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';
+
+/** What a colleague posts between the last look at the account and its closing is closed with it, and nobody has paid. */
+async function tellLate({ record }: Form, io: Io): Promise<void> {
+  const known: unknown[] | undefined = record.charges?.map((row: Values) => row.fisno);
+  const late = known && (await chargesOf(record._key, io.call))?.filter(row => !known.includes(row.fisno));
+  if (!late?.length) return;
+  const sums = late.map(row => `${row.fisno}: ${showNumber(row.yerelborc, 2)} TL`);
+  const who = whose({ ...record, misafiradisoyadi: record.misafir });
+  await io.ask('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
 }
 
 const paymentCard = design(
@@ -233,6 +256,7 @@ export const Ote1000Cout = defineForm({
     // The network has sent the call twice, or another desk was faster: only the cash box tells which.
     if (refused)
       await io.ask('Check Out', [LEFT, UNBOOKED, '', ...sumsOf(f)].join('\n'), ['Tamam'], 'Warning');
+    void tellLate(f, io);
     const prints = f.par('ote.cout.konaklamaekstresiyaz');
     const ask = () => io.ask('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);
     if (prints !== 'yaz' && !(prints === 'sor' && (await ask()) === 'Tamam')) return;

@@ -294,6 +294,27 @@ test('what is posted while the last question stands is asked about, and closed w
   expect([sums, open.problem.get()]).toEqual([['880', '1 130'], '']);
 });
 
+test('what is posted in the moment in which an account is closed: the desk hears that nobody has paid for it', async () => {
+  let isLate = true;
+  const io = testIo({
+    server(method, args) {
+      if (method === 'ote_bakiye_kapat' && isLate) posts('250');
+      if (method === 'ote_bakiye_kapat') isLate = false;
+      return there.send(method, args);
+    },
+  });
+  const told: string[] = [];
+  io.ask = async (title, text, choices = ['Tamam']) => {
+    if (title === 'Check Out') told.push(text);
+    return choices[0];
+  };
+  const { open, press } = await desk(io);
+  await press();
+  await open.save();
+  await new Promise(setImmediate);
+  expect(told).toEqual([expect.stringContaining('GEC-250: 250,00 TL')]);
+});
+
 test('a room to which others have posted since a closing without an answer: the desk says what it owes', async () => {
   const first = await desk(deafAfter('ote_bakiye_kapat'));
   await first.press();
