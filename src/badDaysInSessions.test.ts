@@ -370,6 +370,22 @@ describe.each(kinds)('$name', kind => {
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1, 1]]);
   });
 
+  test.each([
+    ['before', false],
+    ['after', true],
+  ])('goods that were picked come back when the app is closed %s the server has them', async (_, does) => {
+    const { record } = await begun(kind, (method, args) => {
+      const outcome = method !== kind.picks || does ? there.send(method, args) : undefined;
+      return method === kind.picks ? (new Promise(() => {}) as never) : outcome!;
+    });
+    void kind.pick(record, { ...cards[2]!, selectedMiktar: '4' });
+    await pause();
+    await kept(record);
+    const next = await visit(kind);
+    expect([next.asked[0], amounts(next.record.session.document!, kind)]).toEqual(['Uyarı!', [1, 4]]);
+    await next.record.leave();
+  });
+
   test('what was entered outlives the app, and what was being saved is stored once', async () => {
     const before = rows(kind).length;
     const count = () => rows(kind).length - before;

@@ -102,6 +102,8 @@ export class EditingSession {
   private doubt?: { step?: Step; document?: Doc; outcome?: Outcome };
   /** Calls that got no answer, but that the server has carried out, as the record shows. */
   private readonly carriedOut = new WeakSet<Outcome>();
+  /** What is on its way into the record, as long as nobody knows whether it is in. Codes have a queue of their own. */
+  private coming?: Step;
   /** Counts the openings: what was sent to an earlier one is gone with it. */
   generation = 0;
   private writer: JournalWriter;
@@ -134,6 +136,11 @@ export class EditingSession {
   get journal(): Journal {
     return this.writer.journal;
   }
+  /** For the device: whoever builds the record up again in a new session needs what was on its way as well. */
+  get whole(): Journal {
+    const { journal, coming } = this;
+    return coming ? { ...journal, steps: [...journal.steps, coming] } : journal;
+  }
   get document(): Doc | undefined {
     return this.state.document;
   }
@@ -159,7 +166,9 @@ export class EditingSession {
       if (!(await this.ready())) return { state: 'unknown' };
       before?.clear();
       for (const [id, line] of before ? this.standing() : []) before!.set(id, line);
+      if (step.method !== this.names.scan) this.coming = step;
       const outcome = await this.send(step);
+      if (outcome.state !== 'unknown') this.coming = undefined;
       if (outcome.state !== 'refused' || !sendsAgain || this.writer.isPlainScan(step)) return outcome;
       // Browsers can send a call twice: then the second is refused because the first has brought it in. The same barcode
       // only counts twice.
@@ -351,6 +360,7 @@ export class EditingSession {
     const { doubt } = this;
     const before = this.standing();
     this.doubt = undefined;
+    this.coming = undefined;
     this.take(outcome.reply.result, 'document', -1);
     if (doubt && (!doubt.step || doubt.step.takes === 'deleted')) {
       const lost = [...before].filter(([id]) => this.indexOf(id) < 0 && id !== doubt.step?.line);
@@ -499,7 +509,7 @@ export class EditingSession {
   private async follow(fresh: EditingSession): Promise<void> {
     const { document, ended } = this.state;
     const { serial, doubt, writer, opened } = fresh;
-    Object.assign(this, { serial, doubt, writer, opened });
+    Object.assign(this, { serial, doubt, writer, opened, coming: undefined });
     this.generation++;
     this.isSummed = fresh.isSummed;
     this.set({ document: fresh.state.document, ids: fresh.state.ids, ended: undefined, saved: false });

@@ -326,8 +326,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { session, scans, before } = this;
     const { document, saved } = session.state;
     if (!this.isReady || saved || !document) return;
-    const { journal } = before ?? session;
     this.draft?.keep(() => {
+      const journal = before?.journal ?? session.whole;
       // If the user has taken back all that he did, no copy is kept.
       const { collected, form, sent } = this;
       const halfTyped = form?.halfTyped ?? {};
@@ -458,7 +458,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private restore(isOthers = false): Promise<boolean> {
     if (this.restoring) return this.restoring;
     const about = this.about() as H;
-    this.before = { about, journal: this.session.journal, isTouched: this.isTouched };
+    this.before = { about, journal: this.session.whole, isTouched: this.isTouched };
     this.restoring = this.buildUp(about, undefined, isOthers).then(how => {
       this.restoring = undefined;
       this.before = undefined;
@@ -699,7 +699,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   // ---- leave --------------------------------------------------------------------------------------
 
   private get steps(): number {
-    return this.session.journal.steps.filter(step => !step.quiet).length;
+    return this.session.whole.steps.filter(step => !step.quiet).length;
   }
 
   /** Leaving now would lose what the user has done. */
