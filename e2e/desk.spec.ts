@@ -86,6 +86,11 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   // Not to the star between them.
   await page.keyboard.press('ArrowRight');
   await expect(page.getByRole('button', { name: 'Cari Hesap Fişleri', exact: true })).toBeFocused();
+  await page.getByRole('button', { name: 'Ara', exact: true }).click();
+  await page.keyboard.type('cari');
+  await expect(page.getByRole('button', { name: 'Cari Hesap Ekstresi', exact: true })).toBeVisible();
+  await page.keyboard.press('ArrowDown');
+  await expect(page.getByRole('button', { name: 'Cari Kartlar', exact: true })).toBeFocused();
 
   // Its first empty field stands below the window's edge.
   await app.open('Gts1000');
@@ -110,6 +115,21 @@ test('the keyboard leads from the menu to the beginning of a record', async ({ a
   await page.keyboard.press('Tab');
   await page.keyboard.press('Tab');
   await expect(page.getByTestId('info-panel')).toBeFocused();
+});
+
+test('Enter sends what was written to a colleague, and with Shift it begins a new line', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await app.press('Sohbet');
+  await page.getByText('Mağaza').click();
+  await page.getByRole('textbox', { name: 'Mesaj' }).click();
+  await page.keyboard.type('Koliler geldi.');
+  await page.keyboard.press('Shift+Enter');
+  await page.keyboard.type('Üçü eksik.');
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('');
+  const sent = () => server.calls('sis_mesaj_gonder').map(({ args }: any) => args.params.mesaj);
+  await expect.poll(sent).toEqual(['Koliler geldi.\nÜçü eksik.']);
 });
 
 test('a new document begins with its customer, whatever number it is given meanwhile', async ({ app }) => {

@@ -26,6 +26,7 @@ import { personName } from '@/shell/chat';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, choose, DialogBox, show, warn } from '@/ui/dialogs/dialogs';
+import { hasMouse } from '@/ui/fields/shown';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { photoFiles } from '@/ui/photos/choosePhoto';
@@ -273,8 +274,15 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
           ) : null}
           <TextInput
             multiline
-            // A browser doesn't let it grow with its text.
-            {...(Platform.OS === 'web' && { rows: rowsOf(text, width) })}
+            {...(Platform.OS === 'web' && {
+              // A browser doesn't let it grow with its text.
+              rows: rowsOf(text, width),
+              onKeyPress: event => {
+                if (!isSending(event.nativeEvent)) return;
+                event.preventDefault();
+                send();
+              },
+            })}
             value={text}
             onChangeText={write}
             placeholder={translate._('Mesaj yazın')}
@@ -297,6 +305,10 @@ const rowsOf = (text: string, width: number) =>
     5,
     text.split('\n').reduce((rows, line) => rows + 1 + Math.floor((line.length * 8) / (width - 150)), 0),
   );
+
+/** At a desk Enter sends, and with Shift it begins a new line. On glass it always does the latter. */
+const isSending = ({ key, shiftKey }: { key: string; shiftKey?: boolean }) =>
+  key === 'Enter' && !shiftKey && hasMouse();
 
 interface BarButtonProps {
   icon: string;

@@ -3,7 +3,7 @@ import { isShown } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
 const LIST = '[data-testid=list-page]';
-const SEARCH = '[data-testid=list-page-search]';
+const SEARCH = '[data-testid=list-page-search],[role=searchbox]';
 const MENU = '[data-testid=main-menu]';
 /** In the menu the arrows go from screen to screen; Tab leads to the star on each. */
 const STAR = `${MENU} [aria-pressed]`;
@@ -18,7 +18,7 @@ const STEPS: Record<string, readonly [x: number, y: number]> = {
 /**
  * The keys that everybody knows from other programs: Space moves a switch and takes a choice, ArrowDown opens the list
  * behind a field, the arrows go through a group, a dialog, the menu or the rows of a list, whatever its shape, and from
- * the search above a list into the list, and Tab out of it; Ctrl+S saves.
+ * the search above a list or the menu into it, and Tab out of it; Ctrl+S saves.
  */
 export function listenToKeys(): () => void {
   const onKey = (event: KeyboardEvent) => {
@@ -69,7 +69,9 @@ function save(): void {
 
 /** Of the list or the menu in front. */
 const firstRow = () =>
-  seen(document.querySelectorAll<HTMLElement>(`:is(${LIST},${MENU}) :is(button,[role=checkbox])`))[0];
+  seen(
+    document.querySelectorAll<HTMLElement>(`:is(${LIST},${MENU}) :is(button,[role=checkbox]):not(${STAR})`),
+  )[0];
 
 /** The arrows go through the rows: Tab leads out behind the list, which may have no end. */
 function behindList(from: HTMLElement): HTMLElement | undefined {
