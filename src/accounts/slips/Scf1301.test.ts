@@ -1,15 +1,15 @@
-import { openSlowly, type Steps } from '@/framework/form/testing';
+import { openSlowly, type Steps, type Surroundings } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf1301, Scf1301Kalemler } from './Scf1301';
 
 const [DOLLAR, LIRA] = [1835, '9223365439785136625'];
 const demo = company();
-const slip = (fisTur: string) =>
+const slip = (fisTur: string, more: Surroundings = {}) =>
   openSlowly(
     Scf1301.def,
     { mod: 'New', parameters: { fisTur } },
-    { server: demo.send, my: { currency: LIRA } },
+    { server: demo.send, my: { currency: LIRA }, ...more },
   );
 const lira: [string, any] = ['yerelalacak', '6400'];
 const dollars: [string, any] = ['alacak', '2.5'];
@@ -60,8 +60,8 @@ test.each<[string, Steps, Values]>([
   expect(form.lines('m_kalemler')[0]).toMatchObject(expected);
 });
 
-test('before a card payment is stored its customer and amount are read once more', async () => {
-  const { line, form } = await slip('KK');
+test('before a card payment is stored its customer and amount are read once more, also by who sees no others', async () => {
+  const { line, form } = await slip('KK', { rights: [] });
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   const steps: Steps = [['_key_scf_carikart', account], ['alacak', '1999.99'], rate];
   await line(Scf1301Kalemler.line, 'm_kalemler', undefined, ...steps);

@@ -47,7 +47,10 @@ export function unbalanced(f: Form, tag: string): boolean {
 /** So many lines are checked at a glance. */
 const MOST = 3;
 
-/** For the question before a save: whose account each line moves, and by how much. Without the right nobody is told that. */
+/**
+ * For the question before a save: whose account each line moves, and by how much. Without the right nobody is told that of
+ * lines that others have entered.
+ */
 export const moves =
   (tag: string, table: string, right: string, account = '_key_scf_carikart') =>
   (f: Form): string[] =>
@@ -58,7 +61,7 @@ export const moves =
         const side = amount(line.borc).eq(0) ? 'alacak' : 'borc';
         const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
         const value = `${showNumber(line[side], 2)} ${currencyBeside(`${table}.${side}`, line)}`;
-        return f.may(right) ? `${name}: ${value}`.trim() : name;
+        return f.may(right) || !isGiven(line) ? `${name}: ${value}`.trim() : name;
       });
 
 /** By rate: the currency that it belongs to. */
