@@ -5,6 +5,7 @@ import { each } from '@/framework/form/vouchers';
 /** Why a guest moved. The move itself has been made by then. */
 export const Ote1601 = defineForm({
   code: 'Ote1601',
+  lead: ['_key_ote_rezervasyonkarti', '_key_ote_oda_yeni'],
   title: 'Oda Değişim Kartı',
   template: ['ote1601', 'SHS'],
   api: 'ote_odadegisim',
@@ -20,6 +21,6 @@ export const Ote1601 = defineForm({
   }),
   look: () => ({
     ...each('tarih saat _key_ote_oda_eski _key_ote_oda_yeni', { lock: true }),
-    _key_ote_rezervasyonkarti: { lock: true, code: 'misafiradisoyadi' },
+    _key_ote_rezervasyonkarti: { lock: true, code: 'misafiradisoyadi', info: [] },
   }),
 });
