@@ -122,3 +122,13 @@ test('a name that comes late moves nothing under the finger', async ({ app }) =>
   await expect(page.getByText('Işıl Taşılgaz')).toBeVisible();
   expect(await top()).toBe(before);
 });
+
+test('behind a name that is longer than its field the next one opens at the first tap', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Scf1101', { mod: 'New' });
+  await page.getByRole('textbox', { name: 'Ünvanı' }).fill('Kavakönlü Gıda Pazarlama ve Dış Ticaret A.Ş.');
+  const { x, y } = (await page.getByRole('combobox', { name: 'Kayıt Türü' }).boundingBox())!;
+  await page.touchscreen.tap(x + 60, y + 10);
+  await expect(page.getByRole('radio', { name: 'Kuruluş' })).toBeVisible();
+});

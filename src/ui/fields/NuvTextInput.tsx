@@ -303,8 +303,8 @@ function TypeBody(p: BodyProps) {
           }}
           onBlur={() => {
             isFresh.current = false;
-            setFocused(false);
             afterPress(() => {
+              setFocused(Boolean(box.current?.isFocused()));
               finish();
               editing.end(finish);
               latest.current.onLeave?.();
