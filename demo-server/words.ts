@@ -26,8 +26,10 @@ bekleyenmiktarhesaplanan  Bekleyen Miktar
 belgeno            Belge No
 belgeno2           Fatura-İrsaliye No
 birimfiyatidovizi  Birim Fiyat Dövizi
+carieposta         Cari E-Posta
 carifirma          Cari Ünvanı
 carikartkodu       Cari Kart Kodu
+carikartunvani     Cari Ünvanı
 carikodu           Cari Kodu
 cariunvan          Cari Ünvanı
 ceptelefonu        Cep Telefonu
@@ -60,6 +62,7 @@ harcananzamanturu_txt  Süre Birimi
 hesapaciklama      Hesap Adı
 hesapaciklamasi    Hesap Adı
 iptal              İptal                     -=Hayır|X=İptal
+izinturu           İzin Tipi
 kalantutar         Kalan Tutar
 kalemdovizi        Döviz
 kargofirmasiaciklama  Kargo Firması
@@ -67,6 +70,7 @@ kasaadi            Kasa
 kasacaribanka      Cari / Kasa / Banka
 kasacaribankakodu  Cari / Kasa / Banka Kodu
 kasakodu           Kasa Kodu
+kayittipi          Kayıt Tipi
 kayitturu          Kayıt Türü
 kdv                KDV Oranı                 numeric:0
 kilitli            Kilitli                   f=Hayır|t=Evet
@@ -90,11 +94,13 @@ operatoradi        Operatör
 ortalamavade       Ortalama Vade
 ozelkod            Özel Kod
 proje_aciklama     Proje
+projekodu          Proje Kodu
 saat               Saat
 satiscariunvan     Satılan Cari
 siparisbilgi       Sipariş
 siparisdurum       Sipariş Durumu
 sipbirimi          Birim
+sonrakiaylardapuantajvarmi  Sonraki Ay Puantajı
 sonrezdurum        Son Rezervasyon
 sourcedepoadi      Depo
 sourcesubeadi      Şube
