@@ -3,7 +3,7 @@
  * can leave the company in contradiction with its documents.
  */
 import Big from 'big.js';
-import type { Db, Row } from '../core.ts';
+import { type Db, type Row, TL_KEY } from '../core.ts';
 import { unitName, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
 import { type Kind, kinds, movement, sub } from './kinds.ts';
@@ -119,7 +119,11 @@ function cashOf(doc: Row): { amount: Big; paid: Row }[] {
   const rows: Row[] = doc.m_odemeler?.length
     ? doc.m_odemeler.filter((paid: Row) => !paid.open)
     : [{ tutar: doc.net, kur: doc.dovizkuru, _key_sis_doviz: doc._key_sis_doviz }];
-  return rows.map(paid => ({ paid, amount: inLira(paid.tutar, paid.kur) }));
+  // Each payment of a foreign invoice says how many lira of it are settled: together all of them, to the kuruş.
+  const isForeign = doc._key_sis_doviz !== TL_KEY;
+  const settled = ({ toplamtutar, tutar, kur }: Row) =>
+    isForeign && toplamtutar ? big(toplamtutar) : inLira(tutar, kur);
+  return rows.map(paid => ({ paid, amount: settled(paid) }));
 }
 
 export const cashBookings = (db: Db): Row[] =>
