@@ -154,6 +154,11 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   /** Over the counter a sale is stored with its money, and the next one begins. */
   const sell = (how: 'cash' | 'choose') =>
     alone(order.isAtTill, async () => {
+      // Without a dish it is a second tap on the last guest's button.
+      const isOut = orders()
+        .guests.get()
+        .some(guest => guest.state.get() === 'sending');
+      if (isOut && !order.lines.get().length) return;
       const sale = (await needs(opening.house, 'till')) && (await order.sale());
       if (!sale) return;
       const { house, hall, info } = order.opening;
