@@ -552,7 +552,9 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
     while (evening.events.length) await evening.arrive();
   }
   // What nobody but the waiter can tell he is asked for.
-  for (const order of left()) if (order.state.get() === 'unknown') await until(order.send());
+  for (const order of left())
+    if (order.state.get() === 'unknown')
+      await until(order.opening.kind === 'counter' ? order.sale() : order.send());
   for (const order of left())
     if (order.state.get() !== 'typing')
       faults.push(`${order.opening.kind} ${order.opening.table?.masano}: still ${order.state.get()}`);

@@ -324,7 +324,9 @@ export class Order extends Dishes {
     if (isVague()) return undefined;
     const equal = this.equal(sent).map(other => other.sent!);
     const traces = await this.kitchen.find(sent, isStored, equal);
-    if (isVague()) return undefined;
+    // His answer can have come meanwhile.
+    const isOther = ({ _key }: Row) => this.sent?.known.some(key => sameKey(key, _key));
+    if (isVague() || traces?.own.some(isOther)) return undefined;
     const others = this.doubts.filter(({ at }) => at !== sent.at);
     const isOpen = others.length < this.doubts.length;
     if (isStored && !isOpen) return { own: [] };
