@@ -249,6 +249,7 @@ test.each([
   ['others of them lie where they come to', 'A u1 B B u1 A B B A u1 B B', ['A B', 'A B', 'A B']],
   ['the trigger is pulled twice at the shelf they leave', 'u1 A C C u2 A A B B', ['A C', 'A B']],
   ['others were put aside at their shelf', 'u1 A x u2 B C C', ['B C']],
+  ['others before them weren’t found', '??? A B B u1 A C C', ['A C']],
 ])('goods that move: %s', async (_, codes, moved) => {
   const { work, read, booked } = hall(shelfSlips.transfer);
   const { io } = work.calls;

@@ -86,6 +86,8 @@ export class ShelfWork {
   private draft?: Draft<KeptWork>;
   private booking?: Promise<void>;
   private left = false;
+  /** Goods that were to move weren't found: the shelves that are read after them are theirs, and not the next ones'. */
+  private isLost = false;
   private waiting?: () => void;
   private readonly titles = new Map<string, string>();
   private readonly sums = new Tally(
@@ -298,8 +300,12 @@ export class ShelfWork {
     const shelf = rows.length || picked ? undefined : await this.goods.shelfOf(code);
     if (typeof shelf === 'string') return shelf;
     if (this.booking || this.movement.get() !== picked) return undefined;
-    if (shelf) return this.readShelf(shelf);
-    if (!rows.length) return translate._('Barkod bulunamadı');
+    if (shelf) return this.isLost || this.readShelf(shelf);
+    if (!rows.length) {
+      this.isLost = isTransfer(this.slip);
+      if (this.isLost) this.place.set(undefined);
+      return translate._('Barkod bulunamadı');
+    }
     return (await this.show(code, rows, kind, many.eq(1) ? '' : many.toFixed(), picked)) || undefined;
   }
 
@@ -376,6 +382,7 @@ export class ShelfWork {
     const { line: of, code } = movement;
     const held = this.slip.turu === shelfSlips.entry ? undefined : await this.goods.placesOf(of, code);
     if (this.movement.get()?.sent) return false;
+    this.isLost = false;
     const [only, another] = held ?? [];
     const place = this.place.get();
     if (held && !held.some(one => sameKey(one._key, place?._key)))
