@@ -81,7 +81,7 @@ const evened: Rule = {
       return isSeen ? undefined : atRates(f, line, { dovizkuru: dovizkuru.toFixed() }, ties);
     };
     const at = f.lines(LINES).findIndex(change);
-    return { lines: { [LINES]: (line, i) => (i === at ? change(line) : undefined) } };
+    return at < 0 ? undefined : { lines: { [LINES]: (line, i) => (i === at ? change(line) : undefined) } };
   },
 };
 
