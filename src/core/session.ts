@@ -103,7 +103,8 @@ async function othersClosed(): Promise<void> {
 
 /** Who was killed couldn't close his session. Another's, of the same name, stays. */
 async function closeKilled(): Promise<void> {
-  const [server, id] = (await credentials.session.get())?.split(' ') ?? [];
+  const kept = await credentials.session.get().catch(() => null);
+  const [server, id] = kept?.split(' ') ?? [];
   if (id && server === serverUrl(data.uye_kodu)) endSession(id);
 }
 

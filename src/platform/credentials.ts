@@ -34,11 +34,7 @@ export const credentials = {
 
   /** The latest session, for the app that is started after this one was killed. */
   session: {
-    get: (): Promise<string | undefined> =>
-      SecureStore.getItemAsync(SESSION).then(
-        text => text ?? undefined,
-        () => undefined,
-      ),
+    get: (): Promise<string | null> => SecureStore.getItemAsync(SESSION),
     set: (text: string): Promise<void> => SecureStore.setItemAsync(SESSION, text),
   },
 

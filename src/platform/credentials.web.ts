@@ -40,7 +40,7 @@ export const credentials = {
 
   /** Outlives a reload, and is gone with its tab: another tab's session may be in use. */
   session: {
-    get: async (): Promise<string | undefined> => sessionStorage.getItem(SESSION) ?? undefined,
+    get: async (): Promise<string | null> => sessionStorage.getItem(SESSION),
     set: async (text: string): Promise<void> => sessionStorage.setItem(SESSION, text),
   },
 
