@@ -3,6 +3,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
+import { isOwn } from '@/framework/delivery/traces';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
@@ -157,7 +158,9 @@ const LATE =
 /** What a colleague posts between the last look at the account and its closing is closed with it, and nobody has paid. */
 async function tellLate({ record }: Form, io: Io): Promise<void> {
   const known: unknown[] | undefined = record.charges?.map((row: Values) => row.fisno);
-  const late = known && (await chargesOf(record._key, io.call))?.filter(row => !known.includes(row.fisno));
+  const charges = known && (await chargesOf(record._key, io.call));
+  // What the check-out itself has posted is this user's.
+  const late = charges?.filter(row => !known!.includes(row.fisno) && !isOwn(row));
   if (!late?.length) return;
   const sums = late.map(row => `${row.fisno}: ${showNumber(row.yerelborc, 2)} TL`);
   const who = whose({ ...record, misafiradisoyadi: record.misafir });
