@@ -24,6 +24,8 @@ const UNSENT = 'Kayıt gönderilmedi. Girdiğiniz bilgiler duruyor.';
 const UNHEARD =
   'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Tekrar denediğinizde aynı kayıt iki kez oluşmaz.';
 
+const WITHOUT = 'Ziyaret önceki denemenizle kaydedilmiş. Ondan sonra yazdıklarınız içinde değil:';
+
 const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
 
 /** Read, or why not. `refused`: the server heard it and said no. */
@@ -147,6 +149,12 @@ const unheard = new Marks<SentVisit>('visit');
 const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
   visits.filter(one => one.saat >= time && nameOf(one) === name);
 
+/** What was typed after the try that was stored. */
+const missingIn = (found: Visit, { note, arackm }: NewVisit): string[] => [
+  ...(note.trim() === String(found.note ?? '').trim() ? [] : [note || '-']),
+  ...(arackm === undefined || Number(arackm) === Number(found.arackm) ? [] : [`${arackm} km`]),
+];
+
 /** What was stored from here since the day was read: its list doesn't know it yet. */
 export const stored = new Cell<readonly Visit[]>([]);
 
@@ -184,6 +192,9 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<st
     twins: () => void outside.ask('Uyarı!', TWICE, ['Tamam'], 'Warning'),
   });
   if (fate.state === 'stored') {
+    const missing = fate.unheard ? missingIn(fate.unheard as Visit, visit) : [];
+    if (missing.length)
+      await outside.ask('Uyarı!', [translate._(WITHOUT), ...missing].join('\n'), ['Tamam'], 'Warning');
     await unheard.set(name);
     changes.note();
     stored.set([...stored.get(), (fate.unheard ?? kart) as Visit]);
