@@ -386,6 +386,22 @@ describe.each(kinds)('$name', kind => {
     await next.record.leave();
   });
 
+  test('goods that were picked without a connection come back, too, when the app is closed over the question', async () => {
+    let isOff = false;
+    const { record } = await begun(kind, (...sent) => (isOff ? UNSENT : there.send(...sent)));
+    isOff = true;
+    scan(record, kind, second);
+    await record.scans.settled();
+    record.io.ask = () => new Promise(() => {});
+    void kind.pick(record, { ...cards[2]!, selectedMiktar: '4' });
+    await pause();
+    await kept(record);
+    const next = await visit(kind);
+    await next.record.scans.settled();
+    expect(amounts(next.record.session.document!, kind).sort()).toEqual([1, 1, 4]);
+    await next.record.leave();
+  });
+
   test('what was entered outlives the app, and what was being saved is stored once', async () => {
     const before = rows(kind).length;
     const count = () => rows(kind).length - before;

@@ -163,10 +163,13 @@ export class EditingSession {
    */
   private bringIn(before: Map<LineId, Row> | undefined, step: Step): Promise<Outcome<any>> {
     return this.inTurn(async () => {
+      const coming = step.method === this.names.scan ? undefined : step;
+      this.coming = coming;
       if (!(await this.ready())) return { state: 'unknown' };
+      // Reading the record again strikes out whatever was on its way.
+      this.coming = coming;
       before?.clear();
       for (const [id, line] of before ? this.standing() : []) before!.set(id, line);
-      if (step.method !== this.names.scan) this.coming = step;
       const outcome = await this.send(step);
       if (outcome.state !== 'unknown') this.coming = undefined;
       if (outcome.state !== 'refused' || !sendsAgain || this.writer.isPlainScan(step)) return outcome;
