@@ -167,8 +167,8 @@ describe.each(forms)('%s', (_, def) => {
       }
       if (how !== 'at once') {
         await open.leave();
-        const isThere = how !== 'after the form was left';
-        ({ open, closed } = await visit(def, isThere ? { mod: 'Modify', data: madeNow()[0]! } : first.props));
+        isOpening = undefined;
+        ({ open, closed } = await visit(def, first.props));
       }
       await open.save();
       const made = madeNow();

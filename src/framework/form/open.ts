@@ -187,20 +187,31 @@ export class OpenForm {
       const reason = reasonOf(failed ?? template, failed === record ? NO_RECORD : NO_SCREEN);
       return this.stage.set({ at: 'failed', reasons: [reason] });
     }
+    let twins: Values[] = [];
     const left = since
       ? undefined
       : this.isKept
         ? await offerKept<KeptForm>(io, this.kind, {
             find: sent => this.find(sent, this.opening),
             tell: this.tellFound,
+            twins: made => {
+              twins = made;
+            },
           })
         : undefined;
     if (left === 'left') return this.close();
-    this.keepIn(since ? this.draft : left?.draft);
+    const { draft } = this;
+    this.keepIn(left?.draft);
     this.sent = left?.head.sent;
     this.isUnsure = !!this.sent;
     this.pages = template.reply.result as Page[];
     await this.show(resultOf(record) ?? {}, since ?? left);
+    if (twins.length) void this.showTwins(this.form!, twins);
+    if (!since) return;
+    // Until the changes are kept with the record that they belong to, the copy stays with which they were begun.
+    this.keep();
+    await this.draft?.settled();
+    await draft?.forget();
   }
 
   private readRecord(get = methodsOf(this.def).get): Promise<Outcome> {
@@ -474,15 +485,10 @@ export class OpenForm {
   private async addTo(form: FormModel, record: Values, pressed?: string): Promise<void> {
     this.io.say(SINCE, 'Warning');
     const since = sinceThen(form, record, this.sent!);
-    const { draft } = this;
+    await this.draft?.settled();
     this.row = record;
     this.mode = 'Modify';
     this.copy = false;
-    // If the record can't be read now, these changes are offered when it is opened again.
-    this.keepIn();
-    this.draft?.keep(() => since);
-    await this.draft?.settled();
-    await draft?.forget();
     await this.load(since);
     if (this.form?.viewOnly.get()) this.problem.set(translate._(CLOSED));
     else if (this.form) await this.store(this.form, false, pressed);

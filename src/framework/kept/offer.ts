@@ -33,6 +33,8 @@ interface Offered<H> {
   isHere?: (head: H) => boolean;
   /** Looks on the server for a record that was sent without an answer. */
   find?: (sent: any) => Promise<Traces | undefined>;
+  /** Hears of the records when the network has stored one twice. */
+  twins?: (records: Row[]) => void;
   /** Tells the user that the record turned out to be stored. */
   tell?: (record: Row, head: H) => Promise<void>;
   /** The user doesn't want them; `isUnsure`: they may be stored. */
@@ -47,7 +49,7 @@ interface Offered<H> {
 export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
   kind: string,
-  { isHere = () => true, declined, find, tell }: Offered<H>,
+  { isHere = () => true, declined, find, twins, tell }: Offered<H>,
 ): Promise<LeftCopy<H> | 'left' | undefined> {
   let chosen: LeftCopy<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
@@ -63,7 +65,7 @@ export async function offerKept<H extends About>(
       continue;
     }
     const sent = head.isAhead ? undefined : head.sent;
-    const became = sent && find && (await whatBecame(sent, { find }));
+    const became = sent && find && (await whatBecame(sent, { find, twins }));
     if (became?.state === 'stored') {
       changes.note();
       await tell?.(became.unheard!, head);

@@ -1,0 +1,260 @@
+import type { Outcome } from '@/core/webservice';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import { company, dice, Phone, walkDays } from '../demo-server/testing.ts';
+
+/**
+ * Days at a desk, walked at random: records are entered and changed while answers are late, lost and doubled, and the app is
+ * killed. Each is stored once, as it was typed when it was called saved, and nothing that was typed goes without a word.
+ * DAYS=500 walks more of them, DAY=7 begins with that one.
+ */
+
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+jest.mock('expo-audio', () => ({}));
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+let mockPhone: Phone;
+jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
+jest.mock('@/framework/kept/sealed', () => ({
+  Seal: class {
+    close = async (text: string) => text;
+    open = async (text: string) => text;
+  },
+}));
+
+/** Two texts of each: the first says which one it is, the second changes. */
+const KINDS = {
+  Scf2191: {
+    api: 'scf_marka',
+    load: () => require('@/stock/brands/Scf2191').Scf2191,
+    texts: ['kod', 'marka'],
+  },
+  Scf3101: {
+    api: 'scf_kasaislemleri',
+    load: () => require('@/cash/slips/Scf3101').Scf3101,
+    texts: ['aciklama', 'belgeno'],
+  },
+} as const;
+type Kind = keyof typeof KINDS;
+
+interface Paper {
+  tag: string;
+  kind: Kind;
+  /** Key of the stored record that is changed; none for a new one. */
+  key?: unknown;
+  open: import('@/framework/form/open').OpenForm;
+  isClosed: boolean;
+  typed: string;
+  /** It stood there when he last looked. */
+  isSeen: boolean;
+}
+
+const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
+
+async function walk(seed: number): Promise<void> {
+  const die = dice(seed);
+  const { chance, of: one } = die;
+  const there = company();
+  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const wrong: string[] = [];
+  const blame = (text: string) => {
+    phone.tell(`  !!! ${text}`);
+    wrong.push(text);
+  };
+  const isWork = (method: string) => /_(ekle|guncelle)$/.test(method);
+  function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
+    if (how === 'lost') there.fault({ kind: how, method });
+    const outcome = there.send(method, args);
+    if (isWork(method)) phone.tell(`  server: ${method} ${outcome.state} ${how ?? ''}`);
+    return outcome;
+  }
+  const phone = new Phone(die, { work, isWork, colleague() {} });
+  mockPhone = phone;
+  const told: string[] = [];
+  /** In a dead spot no answer comes through. */
+  let isDark = false;
+
+  function launch() {
+    const { call, alive } = phone.launch(() => void data.sessionSerial++);
+    jest.resetModules();
+    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
+    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
+    const io: Io = {
+      ...testIo(),
+      async call(method, args, options) {
+        const outcome = await call(method, args, options?.ms);
+        return isDark ? alive({ state: 'unknown' }) : outcome;
+      },
+      say(text) {
+        phone.tell(`  ! ${text}`);
+        told.push([text].flat().join(' '));
+      },
+      async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
+        told.push(`${title}: ${question}`);
+        // He looks whether it is there.
+        const answer = choices.includes('Tekrar Gönder')
+          ? paper && storedOf(paper).length
+            ? choices.find(text => text === 'Evet')
+            : 'Tekrar Gönder'
+          : choices[0];
+        phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
+        return alive(answer);
+      },
+    };
+    return { io, OpenForm };
+  }
+
+  const papers: Paper[] = [];
+  const archive: Paper[] = [];
+  let paper: Paper | undefined;
+  let serial = 0;
+
+  const listed = ({ kind }: Pick<Paper, 'kind'>): Values[] =>
+    there.result(`${KINDS[kind].api}_listele`, { limit: 1000, params: { __tumdonemler: true } });
+  const storedOf = (of: Paper): Values[] => {
+    const [name] = KINDS[of.kind].texts;
+    return listed(of).filter(row => String(row[name]) === of.tag);
+  };
+
+  /** What the network has doubled is looked for behind his back; he removes one when he reads of it. */
+  async function removesTwins(of: Paper): Promise<void> {
+    const { length } = phone.log;
+    await wait(120_000);
+    const isTold = told.some(text => text.includes('birden çok'));
+    // Who can't look says nothing.
+    const isBlind = phone.log.slice(length - 3).some(line => /_(getir|listele) +(?!\d)\S/.test(line));
+    if (!isTold && !isBlind) blame(`${of.tag} is stored twice, and nobody says so`);
+    for (const { _key } of storedOf(of).slice(1)) there.send(`${KINDS[of.kind].api}_sil`, { key: _key });
+  }
+
+  async function end(of: Paper, how: 'saved' | 'given up'): Promise<void> {
+    phone.tell(`  ${of.tag} ${how}`);
+    papers.splice(papers.indexOf(of), 1);
+    if (paper === of) paper = undefined;
+    if (how !== 'saved') return;
+    if (storedOf(of).length > 1) await removesTwins(of);
+    const [row] = storedOf(of);
+    if (!row) return blame(`${of.tag} is called saved, and isn't stored`);
+    const now = there.result(`${KINDS[of.kind].api}_getir`, { key: row._key });
+    const text = now[KINDS[of.kind].texts[1]];
+    if (text !== of.typed) blame(`${of.tag}: ${of.typed} was called saved, ${text} is stored`);
+    if (!of.key) archive.push({ ...of, key: row._key });
+  }
+
+  async function settle({ open }: Paper): Promise<void> {
+    await open.form?.settle();
+    await wait(300);
+  }
+
+  async function begin(kind: Kind, key?: unknown): Promise<void> {
+    const left = papers.find(one => one.kind === kind && one.key === key);
+    const { load, texts } = KINDS[kind];
+    const data = key ? { _key: key } : sources[kind];
+    const next: Paper = {
+      tag: archive.find(one => one.key === key)?.tag ?? `T${seed}-${++serial}`,
+      kind,
+      key,
+      isClosed: false,
+      typed: '',
+      isSeen: false,
+      open: undefined as never,
+    };
+    next.open = new app.OpenForm(load().def, { mod: key ? 'Modify' : 'Copy', data }, app.io, (_, stays) => {
+      next.isClosed ||= !stays;
+    });
+    await next.open.load();
+    if (left && told.some(text => text.includes('kayıt yapılmış'))) await end(left, 'saved');
+    const { form } = next.open;
+    if (!form) return;
+    const isBack = told.some(text => text.includes('getirilsin mi'));
+    if (isBack && !papers.includes(left!)) blame('what was ended is offered');
+    if (left && papers.includes(left)) {
+      if (!isBack && left.isSeen) blame(`${left.tag} is gone`);
+      papers.splice(papers.indexOf(left), 1);
+      if (isBack) {
+        if (left.isSeen && form.v[texts[1]] !== left.typed)
+          blame(`${left.tag} comes back with ${form.v[texts[1]]} and not ${left.typed}`);
+        next.tag = left.tag;
+        next.typed = String(form.v[texts[1]] ?? '');
+      }
+    }
+    papers.push(next);
+    paper = next;
+    if (!key) form.choose(texts[0], next.tag);
+    types(next);
+  }
+  function types(of: Paper): void {
+    of.typed = `Y${++serial}`;
+    of.isSeen = false;
+    of.open.form!.choose(KINDS[of.kind].texts[1], of.typed);
+  }
+
+  const doings: Record<string, (of: Paper) => unknown> = {
+    types,
+    async saves(of) {
+      for (const { fieldname } of of.open.form?.missing() ?? []) phone.tell(`  missing ${fieldname}`);
+      await of.open.save();
+      const problem = of.open.problem.get();
+      if (problem) phone.tell(`  reads: ${problem}`);
+      if (of.isClosed) await end(of, 'saved');
+      else if (!problem && !told.length) blame(`${of.tag}: nothing is said of its save`);
+    },
+    async again(of) {
+      if (of.open.stage.get().at !== 'failed') return;
+      of.open.again();
+      while (of.open.stage.get().at === 'loading') await wait(100);
+    },
+    async leaves(of) {
+      if (chance(0.6)) return;
+      await of.open.leave();
+      if (!of.isClosed) return;
+      if (told.some(text => text.startsWith('Değişiklik Kaydedilmedi'))) await end(of, 'given up');
+      else paper = undefined;
+    },
+  };
+  async function step(name: string, does: () => unknown): Promise<void> {
+    isDark = phone.isBad && chance(0.25);
+    phone.tell(`${name}${isDark ? ' in a dead spot' : ''}`);
+    told.length = 0;
+    const isAlive = await phone.until(
+      (async () => {
+        await does();
+        if (paper) await settle(paper);
+      })(),
+    );
+    if (isAlive && paper?.open.form) paper.isSeen = true;
+    if (isAlive) return;
+    paper = undefined;
+    app = launch();
+  }
+
+  let app = launch();
+  const sources = Object.fromEntries(
+    Object.keys(KINDS).map(kind => [kind, listed({ kind: kind as Kind })[0]]),
+  ) as Record<Kind, Values>;
+  for (let turn = 0; turn < 25; turn++) {
+    const known = archive.length && chance(0.5) ? one(archive) : undefined;
+    const kind = known?.kind ?? one(Object.keys(KINDS) as Kind[]);
+    const name = one(['saves', ...Object.keys(doings)]);
+    if (paper) await step(name, () => doings[name]!(paper!));
+    else await step('begins', () => begin(kind, known?.key));
+  }
+  phone.isBad = false;
+  void phone.kill();
+  app = launch();
+  paper = undefined;
+  // What was left open is finished.
+  for (const { kind, key, tag } of [...papers]) {
+    if (!papers.some(one => one.tag === tag)) continue;
+    await step('evening', () => begin(kind, key));
+    if (paper) await step('saves', () => doings.saves!(paper!));
+  }
+  for (const { tag } of papers) blame(`${tag} can't be saved`);
+  if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
+}
+
+walkDays('each record is stored once, as it was typed', walk, 16);
