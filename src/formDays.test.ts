@@ -49,6 +49,8 @@ interface Paper {
   typed: string;
   /** It stood there when he last looked. */
   isSeen: boolean;
+  /** He has read that it is stored, and that what he typed since is being added: by then it can be a change of that record. */
+  isFound?: boolean;
 }
 
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
@@ -92,6 +94,7 @@ async function walk(seed: number): Promise<void> {
       say(text) {
         phone.tell(`  ! ${text}`);
         told.push([text].flat().join(' '));
+        if (paper && told.at(-1)!.startsWith('Önceki denemeniz')) paper.isFound = true;
       },
       async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
         told.push(`${title}: ${question}`);
@@ -124,7 +127,7 @@ async function walk(seed: number): Promise<void> {
   async function removesTwins(of: Paper): Promise<void> {
     const { length } = phone.log;
     await wait(120_000);
-    const isTold = told.some(text => text.includes('birden çok'));
+    const isTold = phone.log.some(line => line.includes('birden çok') && line.includes(of.tag));
     // Who can't look says nothing.
     const isBlind = phone.log.slice(length - 3).some(line => /_(getir|listele) +(?!\d)\S/.test(line));
     if (!isTold && !isBlind) blame(`${of.tag} is stored twice, and nobody says so`);
@@ -172,7 +175,8 @@ async function walk(seed: number): Promise<void> {
     if (!form) return;
     const isBack = told.some(text => text.includes('getirilsin mi'));
     if (isBack && !papers.includes(left!)) blame('what was ended is offered');
-    if (left && papers.includes(left)) {
+    if (left && papers.includes(left) && !isBack && left.isFound && !key) left.key = storedOf(left)[0]?._key;
+    else if (left && papers.includes(left)) {
       if (!isBack && left.isSeen) blame(`${left.tag} is gone`);
       papers.splice(papers.indexOf(left), 1);
       if (isBack) {
@@ -196,7 +200,6 @@ async function walk(seed: number): Promise<void> {
   const doings: Record<string, (of: Paper) => unknown> = {
     types,
     async saves(of) {
-      for (const { fieldname } of of.open.form?.missing() ?? []) phone.tell(`  missing ${fieldname}`);
       await of.open.save();
       const problem = of.open.problem.get();
       if (problem) phone.tell(`  reads: ${problem}`);
@@ -239,7 +242,7 @@ async function walk(seed: number): Promise<void> {
   for (let turn = 0; turn < 25; turn++) {
     const known = archive.length && chance(0.5) ? one(archive) : undefined;
     const kind = known?.kind ?? one(Object.keys(KINDS) as Kind[]);
-    const name = one(['saves', ...Object.keys(doings)]);
+    const name = one(paper && !paper.open.form ? ['again', 'leaves'] : ['saves', ...Object.keys(doings)]);
     if (paper) await step(name, () => doings[name]!(paper!));
     else await step('begins', () => begin(kind, known?.key));
   }
@@ -248,8 +251,8 @@ async function walk(seed: number): Promise<void> {
   app = launch();
   paper = undefined;
   // What was left open is finished.
-  for (const { kind, key, tag } of [...papers]) {
-    if (!papers.some(one => one.tag === tag)) continue;
+  for (let turn = 0; papers.length && turn < 10; turn++) {
+    const { kind, key } = papers[0]!;
     await step('evening', () => begin(kind, key));
     if (paper) await step('saves', () => doings.saves!(paper!));
   }
@@ -257,4 +260,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('each record is stored once, as it was typed', walk, 16);
+walkDays('each record is stored once, as it was typed', walk, 16, [331, 355]);
