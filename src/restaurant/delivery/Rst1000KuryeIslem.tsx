@@ -5,11 +5,13 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useBack } from '@/core/navigation';
+import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { useLayers } from '@/ui/dialogs/layers';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -29,6 +31,8 @@ const TABS = [
   { key: MINE, label: 'Üzerimde' },
   { key: FINISHED, label: 'Biten' },
 ] as const;
+
+const REFRESH_MS = 15_000;
 
 const NOBODY =
   'Kurye İşlem Ekranının kullanılabilmesi için bu kullanıcıya öntanımlı şube ve kurye tipinde garson tanımlanmalıdır.';
@@ -81,7 +85,10 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
   const printer = useCell(deliveries.printer);
   const paying = useCell(deliveries.tills.paying);
   const [sought, setSought] = useState('');
+  const isAsking = useLayers().length > 0;
   useSettled(componentId, Object.keys(paying).join(), () => deliveries.refresh());
+  // A courier who waits for the next call sees it come.
+  useRepeating(() => deliveries.refresh(sought, true), REFRESH_MS, !isAsking);
   const hint = `${translate._('Fiş No')}/${translate._('Müşteri Adı')}`;
   return (
     <>

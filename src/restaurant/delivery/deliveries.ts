@@ -78,7 +78,7 @@ export class Deliveries {
     return this.house;
   }
 
-  private async read(tab: Tab): Promise<readonly DeliveryOrder[] | undefined> {
+  private async read(tab: Tab, silent = false): Promise<readonly DeliveryOrder[] | undefined> {
     const params = {
       __where: [
         ['siparisturu', '=', 'P'],
@@ -92,15 +92,15 @@ export class Deliveries {
     // There are more orders than one answer holds; those that are still to be brought are among the newest.
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
     const query = { ...ALL, sorts, params, ...(tab === FINISHED && recent) };
-    const outcome = await this.io.call('rst_siparis_listele', query);
+    const outcome = await this.io.call('rst_siparis_listele', query, { silent });
     if (outcome.state !== 'done') return undefined;
     const orders: DeliveryOrder[] = outcome.reply.result ?? [];
     return orders.filter(order => isOnTab(order, tab, this.courier));
   }
 
-  async refresh(sought = ''): Promise<void> {
+  async refresh(sought = '', silent = false): Promise<void> {
     const turn = ++this.turn;
-    const orders = await this.read(this.tab.get());
+    const orders = await this.read(this.tab.get(), silent);
     if (turn !== this.turn) return;
     this.isOld.set(!orders);
     if (!orders) return;
