@@ -315,18 +315,23 @@ export class Order extends Dishes {
     );
 
   /**
-   * Looks for an order on the server. Whether it is there twice is only answered the first time, so that the waiter
-   * is told once.
+   * Looks for an order on the server. Undefined also while another guest, who has paid as much, waits for his answer:
+   * what is found could be his.
    */
-  private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
-    // What is found could be another guest's, who has paid as much and still waits for his answer.
-    const isVague = () => this.equal(sent).some(other => isStored || other.state.get() === 'sending');
+  private async trace(sent: SentOrder, isStored: boolean): Promise<Traces | undefined> {
+    const awaited = () => this.equal(sent).filter(other => other.state.get() !== 'typing');
+    const isVague = () => awaited().some(other => isStored || other.state.get() === 'sending');
     if (isVague()) return undefined;
-    const equal = this.equal(sent).map(other => other.sent!);
+    const equal = awaited().map(other => other.sent!);
     const traces = await this.kitchen.find(sent, isStored, equal);
     // His answer can have come meanwhile.
     const isOther = ({ _key }: Row) => this.sent?.known.some(key => sameKey(key, _key));
-    if (isVague() || traces?.own.some(isOther)) return undefined;
+    return isVague() || traces?.own.some(isOther) ? undefined : traces;
+  }
+
+  /** The same. Whether it is there twice is only answered the first time, so that the waiter is told once. */
+  private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
+    const traces = await this.trace(sent, isStored);
     const others = this.doubts.filter(({ at }) => at !== sent.at);
     const isOpen = others.length < this.doubts.length;
     if (isStored && !isOpen) return { own: [] };
@@ -337,7 +342,7 @@ export class Order extends Dishes {
     return traces;
   }
 
-  /** Other guests' sales of the same sum that may be stored: nobody has answered yet. */
+  /** Other guests' sales of the same sum that were sent, and for which there was no answer yet. */
   private equal({ lines }: Pick<SentOrder, 'lines'>): readonly Order[] {
     const isEqual = ({ sent }: Order) => sent && totalOf(sent.lines) === totalOf(lines);
     return this.questions.others?.().filter(isEqual) ?? [];
