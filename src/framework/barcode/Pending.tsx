@@ -18,7 +18,8 @@ interface Props {
 }
 
 const codeOf = ({ entry }: Scan) => String(entry.no ?? `${entry.start} – ${entry.end}`);
-const textOf = (scan: Scan) => scan.text ?? `${codeOf(scan)} × ${showNumber(scan.entry.miktar ?? 1)}`;
+const textOf = (scan: Scan) =>
+  (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
 const whyOf = ({ asks, reason, unsent }: Scan) =>
   asks

@@ -167,10 +167,15 @@ export class ScanQueue<Kind extends string = string> {
     return this.scans.get().filter(scan => scan.state === 'failed');
   }
 
-  /** The next code may arrive between two digits: both are for the one that was read before them. */
+  /**
+   * The next code may arrive between two digits: both are for the one that was read before them, also when that isn't in
+   * or has failed.
+   */
   type(text: string): void {
-    const coming = this.scans.get().findLast(({ state, entry }) => state !== 'failed' && !entry.corrects);
-    const of = this.typed.get()?.of ?? coming?.id ?? this.reads.get()[0]?.id;
+    const last = this.scans.get().findLast(({ entry }) => !entry.corrects);
+    const [read] = this.reads.get();
+    const isIn = !last || (last.state === 'failed' && (read?.scan ?? 0) > last.id);
+    const of = this.typed.get()?.of ?? (isIn ? read : last)?.id;
     this.typed.set(text && of !== undefined ? { text, of } : undefined);
   }
 
@@ -238,7 +243,8 @@ export class ScanQueue<Kind extends string = string> {
         const meant = this.scans.get().find(scan => scan.id === next.id)?.meant;
         const read = this.reads.get().find(one => one.scan === next.id);
         this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
-        if (meant !== undefined && read) this.correct?.(read, meant);
+        // Another quantity is being typed for it already: that one counts.
+        if (meant !== undefined && read && this.typed.get()?.of !== next.id) this.correct?.(read, meant);
       } else {
         void missSound();
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };

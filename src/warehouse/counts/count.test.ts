@@ -241,6 +241,35 @@ test('what is typed after a code is for that code, however late its answer and h
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '12', '18', '1', '6']);
 });
 
+test('what is typed after a code that isn’t known changes nothing that was read before', async () => {
+  const { count, scan, log } = open();
+  for (const no of ['piece', 'nothing']) await scan({ no });
+  count.scans.type('7');
+  count.scans.applyTyped();
+  await count.scans.settled();
+  expect(log()).toEqual(['1 Adet Çay']);
+  expect(count.scans.failed).toMatchObject([{ entry: { no: 'nothing' }, meant: '7' }]);
+});
+
+test('of two quantities typed before the first answer the later one counts', async () => {
+  const { count, sent, log } = open([], 300);
+  count.scans.add('multi_barcode', readCode('piece'));
+  for (const text of ['72', '4']) {
+    count.scans.type(text);
+    if (text === '72') count.scans.applyTyped();
+  }
+  await jest.advanceTimersByTimeAsync(2000);
+  count.scans.applyTyped();
+  await jest.advanceTimersByTimeAsync(2000);
+  expect(log()).toEqual(['4 Adet Çay']);
+  expect(
+    total(
+      sent.map(([, kart]) => kart),
+      'sayimmiktari',
+    ).toFixed(),
+  ).toBe('4');
+});
+
 test('a question without an answer holds the codes up for seconds, not for half a minute', async () => {
   const { count, sent } = open([], 0, 1);
   count.scans.add('multi_barcode', { no: 'piece' });
