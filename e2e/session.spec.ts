@@ -289,3 +289,19 @@ test('that there is no network is said for as long as it is so', async ({ app })
   await page.context().setOffline(false);
   await expect(bar).toBeHidden();
 });
+
+test('a double tap logs in as a single one does', async ({ app }) => {
+  const { page, server } = app;
+  await page.goto('/');
+  server.set({ fault: { kind: 'slow', method: 'login', ms: 600 } });
+  await page.getByLabel('Üye Kodu').fill(server.memberCode);
+  await page.getByLabel('Kullanıcı Adı').fill('demo');
+  await page.getByLabel('Parola', { exact: true }).fill('demo');
+  const button = page.getByRole('button', { name: 'Giriş Yap' });
+  // What has just come to the front takes no touch in its first moments; this waits until it does.
+  await button.click({ trial: true });
+  const { x, y, width } = (await button.boundingBox())!;
+  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + width * 0.8, y + 20);
+  await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
+  expect(server.calls('login')).toHaveLength(1);
+});

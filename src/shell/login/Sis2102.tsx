@@ -28,6 +28,7 @@ import {
 import { storage } from '@/platform/storage';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
+import { useFirstMoment } from '@/ui/dialogs/firstMoment';
 import { useLongWait } from '@/ui/page/Awaited';
 import { Columns, useLow } from '@/ui/page/columns';
 import { ChoiceField } from '../ChoiceField';
@@ -64,6 +65,8 @@ export function Sis2102() {
   const again = useRef(() => {});
   const [tries, setTries] = useState(1);
   const long = useLongWait(waits, tries);
+  // The second half of a double tap would meet "Vazgeç" in the login button's place.
+  const isFirstMoment = useFirstMoment(busy);
   const word = words[lang];
   const low = useLow();
 
@@ -210,7 +213,7 @@ export function Sis2102() {
         <Text role="alert" style={[styles.problem, long && styles.waiting]}>
           {long ? word.waiting : problem}
         </Text>
-        <View style={styles.buttons}>
+        <View style={[styles.buttons, isFirstMoment && styles.deaf]}>
           {busy ? (
             <>
               <ActivityIndicator size="large" color={colors.BUTTONDARK} style={long ? null : styles.button} />
@@ -284,6 +287,7 @@ const styles = StyleSheet.create({
   },
   waiting: { color: colors.TEXTDARK },
   buttons: { flexDirection: 'row', gap: 12, paddingTop: 12 },
+  deaf: { pointerEvents: 'none' },
   button: { flex: 1, minHeight: 52 },
   version: {
     alignSelf: 'flex-end',
