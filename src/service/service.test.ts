@@ -226,6 +226,19 @@ test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => u
   expect(world.asked.filter(title => title === 'Kaydet')).toHaveLength(times);
 });
 
+test('material that the office has put in as well isn’t called missing, as it would be entered once more', async () => {
+  const { service, shop, row, world } = await handedBack({});
+  const enter = (one: OpenService, miktar: string) => one.enter('barkod', [{ no: '2000042000011', miktar }]);
+  await enter(service, '1');
+  const office = await open(shop, { mod: 'Modify', data: row });
+  await enter(office.service, '3');
+  await office.service.save();
+  const ask = jest.spyOn(world, 'ask');
+  await service.save();
+  expect(ask.mock.calls.map(([, text]) => text).join()).not.toContain('Eksik');
+  expect(shop.stored(row).m_malzemehizmet.map((line: Values) => Number(line.miktar))).toEqual([1, 1, 4]);
+});
+
 test('a save names the goods that it would leave out, and leaves them out only when it is told to', async () => {
   const answers: Surroundings['answers'] = {};
   const { service, shop, world } = await handedBack({ barkod: Array(9).fill('refused') }, answers);

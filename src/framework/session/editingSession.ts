@@ -459,11 +459,15 @@ export class EditingSession {
         }
       else if (outcome.state === 'refused') {
         missed.push(step);
+        if (step.line !== undefined) seen.delete(step.line);
         // Without one item the others stand elsewhere.
         footersMoved ||= isFooter && step.method === names.footer;
       }
       if (outcome.state === 'unknown') return undefined;
-      for (const id of this.state.ids) seen.add(id);
+      // What somebody else has put in as well has gone into his line.
+      const isThere = step.brought && this.grownSince(before).gte(step.brought);
+      const made = isThere ? (step.made ?? []).map(([id]) => id) : [];
+      for (const id of [...this.state.ids, ...made]) seen.add(id);
     }
     if (keepsEdits)
       for (const name of this.writer.openItems) {

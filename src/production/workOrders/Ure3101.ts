@@ -63,6 +63,7 @@ const store: Write = async (body, f, send) => {
 /** One work order at the machine: what is recorded on it, and how it goes on. */
 export const Ure3101 = defineForm({
   code: 'Ure3101',
+  lead: ['isemrikodu', 'aciklama'],
   title: 'İş Emri',
   template: ['ure3101', ''],
   api: { get: READ, add: store },
