@@ -87,12 +87,21 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Borç < 100 ₺');
   await to.fill(customer);
   app.server.set({ fault: { method: 'sis_eposta_gonder', kind: 'cut' } });
-  await app.press('Gönder', 'Tamam', 'Gönder');
-  await expect(page.getByText(/Tekrar gönderilsin mi/)).toBeVisible();
-  await app.press('Evet');
+  await app.press('Gönder', 'Tamam');
+  // One more reader is no new mail for the first one.
+  await to.fill(`${customer}, rehber2@yelduran.example`);
+  await app.press('Gönder');
+  await expect(page.getByText(`${customer}\nBu mail alıcıya gitmiş olabilir`)).toBeVisible();
+  // It takes its time, and its user goes on.
+  app.server.set({ fault: { method: 'sis_eposta_gonder', kind: 'slow', ms: 1500 } });
+  await app.press('Evet', 'Geri');
+  await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
   await expect(page.getByText('Mail gönderildi.')).toBeVisible();
   const { cc, body, attachments } = lastCall(app, 'sis_eposta_gonder');
-  expect([cc, body]).toEqual([customer, expect.stringContaining('Bor&ccedil; &lt; 100')]);
+  expect([cc, body]).toEqual([
+    `${customer},rehber2@yelduran.example`,
+    expect.stringContaining('Bor&ccedil; &lt; 100'),
+  ]);
   expect(attachments[0]).toMatchObject({ mime: 'application/pdf', name: 'CariHesapEkstresi120.003' });
   expect(atob(attachments[0].base64data).slice(0, 5)).toBe('%PDF-');
 });

@@ -75,6 +75,14 @@ export const addressList = (text: string): string => partsOf(text).filter(Boolea
 /** The same of those who have to get it: a gap stays, and is no address. Somebody may have been forgotten there. */
 export const recipients = (text: string): string => partsOf(text).join(',');
 
+/** Who stands in both. */
+export function inBoth(one: string, other: string): string {
+  const known = partsOf(other);
+  return partsOf(one)
+    .filter(address => address && known.includes(address))
+    .join(', ');
+}
+
 /** Picked addresses join those that stand there already. */
 export const withAddresses = (text: string, picked: readonly string[]): string =>
   [...new Set(addressList([text, ...picked].join()).split(','))].filter(Boolean).join(', ');

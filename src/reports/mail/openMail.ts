@@ -1,9 +1,10 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
-import { infoPanel } from '@/core/info';
+import { infoPanel, whileSending } from '@/core/info';
 import { toJson } from '@/core/json';
 import { type Key, keyText } from '@/core/keys';
 import { isValidEmailFormat, replaceTurkishCharactersUtf8 } from '@/core/text';
+import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { letters } from '@/framework/delivery/letters';
@@ -13,6 +14,7 @@ import {
   addressList,
   defaultTemplate,
   htmlOf,
+  inBoth,
   messageKind,
   recipients,
   sendersOf,
@@ -36,11 +38,13 @@ export interface ReportMailParams {
 /** Who doesn't want the attachment once, mostly doesn't the next time either. */
 let attaches = true;
 
-const isWantedAgain = async () =>
+const about = (addresses: string, text: string) => `${addresses}\n${translate._(text)}`;
+
+const isWantedAgain = async (addresses: string) =>
   (await ask({
     type: 'Warning',
     title: 'Mail',
-    text: 'Bu mail alıcıya gitmiş olabilir. Tekrar gönderilsin mi?',
+    text: about(addresses, 'Bu mail alıcıya gitmiş olabilir. Tekrar gönderilsin mi?'),
     choices: ['Evet', 'Hayır'],
   })) === 'Evet';
 
@@ -56,7 +60,7 @@ export class OpenMail {
   readonly template = new Cell<{ key: string; html?: string; isFilling?: boolean }>({ key: '' });
   readonly isSending = new Cell(false);
   readonly wrong = new Cell<'to' | 'bcc' | undefined>(undefined);
-  /** Whom a mail may have reached whose answer got lost. */
+  /** All whom a mail may have reached whose answer got lost. */
   private reached = '';
   /** What was written to one customer is never offered to another. */
   private readonly draft: string;
@@ -140,34 +144,39 @@ export class OpenMail {
       await ask({ type: 'Warning', text: 'E-mail yazım formatı hatalı' });
       return false;
     }
-    if (to === this.reached && !(await isWantedAgain())) return false;
+    const all = addressList([to, bcc].join());
+    const again = inBoth(all, this.reached);
+    if (again && !(await isWantedAgain(again))) return false;
     this.isSending.set(true);
-    await letters.keep(this.draft, message, to);
+    const reached = withAddresses(this.reached, [all]);
+    await letters.keep(this.draft, message, reached);
     const { html } = this.template.get();
     const { report, mime } = this.p;
     const { name, isAttached } = this.file.get();
     const type = mime === 'pdf' ? 'application/pdf' : 'text/plain';
-    const outcome = await webservice.call('sis_eposta_gonder', {
-      sender: from,
-      cc: to,
-      bcc,
-      subject,
-      body: html === undefined ? htmlOf(message) : replaceTurkishCharactersUtf8(html),
-      attachments: isAttached ? [{ base64data: report, mime: type, name }] : [],
-    });
+    const outcome = await whileSending(
+      webservice.call('sis_eposta_gonder', {
+        sender: from,
+        cc: to,
+        bcc,
+        subject,
+        body: html === undefined ? htmlOf(message) : replaceTurkishCharactersUtf8(html),
+        attachments: isAttached ? [{ base64data: report, mime: type, name }] : [],
+      }),
+    );
     this.isSending.set(false);
     if (outcome.state === 'done') {
       void letters.keep(this.draft, '');
       infoPanel.updatePanel('Mail gönderildi.', 'Success');
       return true;
     }
-    if (mayBeDone(outcome)) this.reached = to;
+    if (mayBeDone(outcome)) this.reached = reached;
     void letters.keep(this.draft, message, this.reached);
     const text =
       outcome.state === 'unknown' && outcome.unsent
         ? 'Bağlantı yok, mail gönderilmedi. Yazdıklarınız duruyor.'
         : 'Sunucudan cevap gelmedi. Mail gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.';
-    if (outcome.state === 'unknown') await ask({ type: 'Warning', title: 'Mail', text });
+    if (outcome.state === 'unknown') await ask({ type: 'Warning', title: 'Mail', text: about(to, text) });
     return false;
   }
 
@@ -177,7 +186,8 @@ export class OpenMail {
 
   /** False: its user goes on writing. */
   async mayLeave(): Promise<boolean> {
-    if (this.isSending.get()) return false;
+    // It goes on by itself. What doesn't go out is there again at the next opening.
+    if (this.isSending.get()) return true;
     const text = this.reached
       ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
       : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?';
