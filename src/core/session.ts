@@ -101,7 +101,7 @@ async function othersClosed(): Promise<void> {
   while (underWay.size && Date.now() < until) await new Promise(resolve => setTimeout(resolve, 100));
 }
 
-/** Who was killed couldn't close his session. Another's, of the same name, stays. */
+/** Closes the session that this app still had when it was killed. One that a colleague has under the same name stays. */
 async function closeKilled(): Promise<void> {
   const kept = await credentials.session.get().catch(() => null);
   const [server, id] = kept?.split(' ') ?? [];
@@ -121,7 +121,7 @@ async function openDoor(endOther: boolean, mine: number): Promise<Outcome> {
 }
 
 /**
- * Asked again while it waits, it goes on with the session that is open already.
+ * Called again while it still waits, it goes on with the session that is already open.
  * @param onAnswer hears of each answer on the way: the server is there, though more has to come
  */
 export async function login(form: LoginForm, onAnswer: () => void = () => {}): Promise<LoginStep> {

@@ -503,7 +503,7 @@ export const sendLogin = (
   );
 };
 
-/** The session that a login has opened. The device notes it with its server: who is killed can't close it any more. */
+/** Uses the session that a login has opened. The device keeps its number: an app that is killed closes it at the next login. */
 export function beginSession({ msg }: WsReply): void {
   data.session_id = String(msg);
   void credentials.session.set(`${serverUrl(data.uye_kodu)} ${msg}`).catch(() => {});

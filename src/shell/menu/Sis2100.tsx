@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { useFirstMoment } from '@/ui/dialogs/firstMoment';
 import { Awaited } from '@/ui/page/Awaited';
 import { askToLeave } from '../leave';
 import { useOption } from '../options';
@@ -27,6 +28,8 @@ export function Sis2100() {
   const [text, setText] = useState('');
   const wanted = useDeferredValue(text).trim();
   const openNow = openSection ?? (menu.atTop && favouritesFirst ? 'Favoriler' : '');
+  /** The second half of a double tap would close the section again. */
+  const isFirstMoment = useFirstMoment(openNow);
 
   function up() {
     setText('');
@@ -110,7 +113,7 @@ export function Sis2100() {
                     key={section.caption}
                     section={section}
                     open={open}
-                    onToggle={() => setOpenSection(open ? '' : section.caption)}
+                    onToggle={() => isFirstMoment || setOpenSection(open ? '' : section.caption)}
                     items={menu.atTop && at === 0 ? (section.submenu as Entry[]) : undefined}
                     draw={(entry, width) => (
                       <MenuSectionItem key={entry.path.join('/')} {...common(entry)} width={width} />
