@@ -4,6 +4,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { Draft } from '@/framework/kept/draft';
 
 /** A service form as it is listed. */
 export interface ServiceRow {
@@ -16,6 +17,10 @@ export interface ServiceRow {
 /** Name under which the device keeps what wasn't saved: of a stored form, or of a new one for this customer. */
 export const keptAs = (form: unknown, account?: unknown): string =>
   ['SHY', form, account].map(keyText).join(' ');
+
+/** Whether this device has changes of it that were kept when the app was closed. */
+export const isUnsaved = ({ _key }: ServiceRow): Promise<boolean> => Draft.exists(keptAs(_key));
+export const UNSAVED = 'Kaydedilmemiş girdileriniz var: açıp kaydedin.';
 
 /** As it is listed now; null when it is there no more, undefined when it can't be read. */
 export async function rowNow(

@@ -9,6 +9,7 @@ import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing'
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
 import { OpenItem } from '@/framework/session/openItem';
+import { storage } from '@/platform/storage';
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
@@ -36,7 +37,7 @@ data.datalogin = { ...data.datalogin, user_name: 'demo' };
 beforeEach(async () => {
   data.session_id = 'in';
   // Another company has other forms under the same keys.
-  for (const { draft } of await Draft.find('service signature owed')) await draft.forget();
+  for (const name of await storage.keys()) await storage.remove(name);
 });
 
 function workshop(faults: Record<string, Fault[]> = {}) {
@@ -695,6 +696,16 @@ describe('a form moved on from the list', () => {
   ])('%s', async (_, name, faults, hands, moves, signatures) => {
     const result = await move(name, faults, hands);
     expect(result).toMatchObject({ done: moves, signatures, process: moves ? name : 'Yerinde İnceleme' });
+  });
+
+  test('nobody signs there for a form whose last material only this device knows', async () => {
+    const { service, shop, row, world, sign } = await handedBack({});
+    await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+    await (service as any).draft.settled();
+    const hands = { sign, work: async () => work };
+    expect(await changeProcess(world, row, processOf(shop, row, 'Müşteriye Teslim'), hands)).toBe(false);
+    expect([sign.mock.calls.length, world.asked]).toEqual([0, ['Uyarı!']]);
+    expect(await changeProcess(world, row, processOf(shop, row, 'Onarım'), hands)).toBe(true);
   });
 
   test('whoever has signed for nothing sees why', async () => {

@@ -7,7 +7,7 @@ import { useFrontScreen } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { Draft } from '@/framework/kept/draft';
-import { keptAs, type ServiceRow } from '../row';
+import { isUnsaved, type ServiceRow, UNSAVED } from '../row';
 
 /**
  * Says under a form that this device has changes of it, and perhaps its signature: they were kept when the app was closed, and
@@ -18,10 +18,8 @@ export function Unsaved({ row }: { row: ServiceRow }) {
   const newest = useNewest();
   const front = useFrontScreen();
   const gone = useCell(Draft.gone);
-  useEffect(() => void newest(Draft.exists(keptAs(row._key)), setLeft), [row, front, gone, newest]);
-  return isLeft ? (
-    <Text style={styles.text}>{translate._('Kaydedilmemiş girdileriniz var: açıp kaydedin.')}</Text>
-  ) : null;
+  useEffect(() => void newest(isUnsaved(row), setLeft), [row, front, gone, newest]);
+  return isLeft ? <Text style={styles.text}>{translate._(UNSAVED)}</Text> : null;
 }
 
 const styles = StyleSheet.create({

@@ -9,7 +9,7 @@ import type { Io } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { serviceSession } from '../form/serviceSession';
 import { asksSignature, asksWork, type Process } from '../process';
-import { rowNow, type ServiceRow } from '../row';
+import { isUnsaved, rowNow, type ServiceRow, UNSAVED } from '../row';
 import {
   bring,
   draw,
@@ -131,6 +131,11 @@ export async function changeProcess(
   { sign, work: askWork }: Hands,
 ): Promise<boolean> {
   if (isClosed(io, row)) return false;
+  // The customer would sign without the material that only this device knows.
+  if (asksSignature(process) && (await isUnsaved(row))) {
+    await io.ask('Uyarı!', `${row.fisno}\n${translate._(UNSAVED)}`, ['Tamam'], 'Warning');
+    return false;
+  }
   const { _key, _key_sis_departman } = process;
   const signed: Signed = { form: row._key, process: _key, from: row[STEP], ...overGlass(row) };
   if (asksSignature(process) && !(await draw(io, sign, signed, signed))) return false;
