@@ -11,7 +11,7 @@ import type { Row, Table, TableLine } from '../house/types';
 import { readHouseLines, readTable } from '../table/read';
 import type { Choices, OrderOpening } from './dishes';
 import { arrivedOf, type OrderLine, sent } from './lines';
-import { saleTraces } from './sales';
+import { type Share, saleTraces } from './sales';
 
 /** An order that went out, as the device remembers it. */
 export interface SentOrder extends Sent {
@@ -142,11 +142,11 @@ export class Kitchen {
     return outcome;
   }
 
-  /** What the server has of an order: on its table, or among what was paid there since. `equal`: see `saleTraces`. */
-  async find(order: SentOrder, isStored: boolean, equal: readonly SentOrder[]): Promise<Traces | undefined> {
+  /** What the server has of an order: on its table, or among what was paid there since. `share`: for sales. */
+  async find(order: SentOrder, isStored: boolean, share: Share): Promise<Traces | undefined> {
     const { kind } = this.opening();
     if (kind !== 'table')
-      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, equal, isStored);
+      return saleTraces(this.io, kind === 'unpayable' ? 'O' : 'S', order, share, isStored);
     const there = await readTable(this.io, this.opening().table!._key, BEHIND);
     if (!there) return undefined;
     const open = arrived(this.io, order, there);

@@ -21,6 +21,7 @@ import { free, occupied } from '../tables/tables';
 import { type Choices, Dishes, type DishQuestions, firstChoices, type OrderOpening } from './dishes';
 import { Kitchen, type SentOrder } from './kitchen';
 import { type OrderLine, priced, toSend, totalOf } from './lines';
+import { shareOf } from './sales';
 
 /** `unknown`: it was sent, and we don't know whether the kitchen has it. Its lines can't be changed until we do. */
 export type State = 'typing' | 'sending' | 'unknown';
@@ -322,8 +323,11 @@ export class Order extends Dishes {
     const awaited = () => this.equal(sent).filter(other => other.state.get() !== 'typing');
     const isVague = () => awaited().some(other => isStored || other.state.get() === 'sending');
     if (isVague()) return undefined;
-    const equal = awaited().map(other => other.sent!);
-    const traces = await this.kitchen.find(sent, isStored, equal);
+    const share = (records: Row[]) => {
+      const others = awaited().map(other => other.sent!);
+      return isVague() ? [] : shareOf(records, sent, others);
+    };
+    const traces = await this.kitchen.find(sent, isStored, share);
     // His answer can have come meanwhile.
     const isOther = ({ _key }: Row) => this.sent?.known.some(key => sameKey(key, _key));
     return isVague() || traces?.own.some(isOther) ? undefined : traces;

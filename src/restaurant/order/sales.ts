@@ -1,5 +1,5 @@
 import { sameKey } from '@/core/keys';
-import type { Traces } from '@/framework/delivery/deliver';
+import type { Sent, Traces } from '@/framework/delivery/deliver';
 import { isOwn, tracesOf } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import type { Row } from '../house/types';
@@ -8,27 +8,28 @@ import { totalOf } from './lines';
 
 export const SALES = { list: 'rst_siparis_listele', get: 'rst_siparis_getir' };
 
+/** Which of several records with the same sum are this sale's. */
+export type Share = (records: Row[]) => Row[];
+
 /**
- * Looks for an order without a table whose answer was lost: it is known by its user, time and total. `equal`: other
- * sales of the same sum whose answers were lost. Each of them has one of the records.
+ * Several guests have paid the same sum, and their answers were lost: each has one of these records, the newest first.
+ * What is over was stored twice.
  */
+export function shareOf(records: Row[], { at }: Sent, others: readonly Sent[]): Row[] {
+  const later = others.filter(other => other.at > at).length;
+  const own = records.slice(later, records.length - (others.length - later));
+  return own.length ? own : records.slice(-1);
+}
+
+/** Looks for an order without a table whose answer was lost: it is known by its user, time and total. */
 export function saleTraces(
   io: Io,
   siparisturu: 'S' | 'O',
   sent: SentOrder,
-  equal: readonly SentOrder[],
+  share: Share,
   isStored: boolean,
 ): Promise<Traces | undefined> {
-  const tumsiparistutari = totalOf(sent.lines);
-  const later = equal.filter(other => other.at > sent.at).length;
-  const table = {
-    ...SALES,
-    isMine: (row: Row) => !sent.known.some(key => sameKey(key, row._key)) && isOwn(row),
-    // The newest comes first. What is over was stored twice.
-    share(records: Row[]) {
-      const its = records.slice(later, records.length - (equal.length - later));
-      return its.length ? its : records.slice(-1);
-    },
-  };
-  return tracesOf(io.call, table, { ...sent, body: { siparisturu, tumsiparistutari } }, isStored);
+  const isMine = (row: Row) => !sent.known.some(key => sameKey(key, row._key)) && isOwn(row);
+  const body = { siparisturu, tumsiparistutari: totalOf(sent.lines) };
+  return tracesOf(io.call, { ...SALES, isMine, share }, { ...sent, body }, isStored);
 }
