@@ -333,16 +333,16 @@ export class Order extends Dishes {
     return isVague() || traces?.own.some(isOther) ? undefined : traces;
   }
 
-  /** The same. Whether it is there twice is only answered the first time, so that the waiter is told once. */
+  /** The same. Only one look answers whether it is there twice, so that the waiter is told once. */
   private async find(sent: SentOrder, isStored = false): Promise<Traces | undefined> {
+    const before = this.doubts;
+    const others = () => this.doubts.filter(({ at }) => at !== sent.at);
+    if (isStored && others().length === before.length) return { own: [] };
+    if (isStored) this.doubts = others();
     const traces = await this.trace(sent, isStored);
-    const others = this.doubts.filter(({ at }) => at !== sent.at);
-    const isOpen = others.length < this.doubts.length;
-    if (isStored && !isOpen) return { own: [] };
-    if (isOpen && traces && (isStored || traces.own.length)) {
-      this.doubts = others;
-      void this.keep();
-    }
+    if (isStored && !traces) this.doubts = [...this.doubts, sent];
+    if (!isStored && traces?.own.length) this.doubts = others();
+    if (this.doubts !== before) void this.keep();
     return traces;
   }
 
