@@ -305,3 +305,17 @@ test('a double tap logs in as a single one does', async ({ app }) => {
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
   expect(server.calls('login')).toHaveLength(1);
 });
+
+test('a section of the menu shows what it holds, wherever it is opened, and however often it is tapped', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  const section = page.getByRole('button', { name: 'Restoran', exact: true });
+  await section.click({ trial: true });
+  const { x, y } = (await section.boundingBox())!;
+  for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + 60, y + 20);
+  await expect(page.getByRole('button', { name: 'Masalar', exact: true })).toBeInViewport();
+  await expect(page.getByRole('button', { name: 'Ödenmez Kartları', exact: true })).toBeInViewport();
+  await expect(section).toBeInViewport();
+});

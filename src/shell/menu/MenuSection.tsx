@@ -1,3 +1,4 @@
+import { type ComponentRef, useEffect, useEffectEvent, useRef } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -14,12 +15,14 @@ const CARD = 112;
 export function MenuSection({
   section,
   open,
+  onOpen,
   onToggle,
   items = entriesOf(section.submenu, section),
   draw,
 }: {
   section: Entry;
   open: boolean;
+  onOpen: (whole: ComponentRef<typeof View>) => void;
   onToggle: () => void;
   items?: Entry[];
   draw: (entry: Entry, width: number) => React.ReactNode;
@@ -30,8 +33,13 @@ export function MenuSection({
   const columns = Math.max(2, Math.floor((width + GAP) / (CARD + GAP)));
   const card = Math.floor((width - GAP * (columns - 1)) / columns);
   const caption = translate._(section.caption);
+  const whole = useRef<ComponentRef<typeof View>>(null);
+  const onOpened = useEffectEvent(onOpen);
+  useEffect(() => {
+    if (open && whole.current) onOpened(whole.current);
+  }, [open]);
   return (
-    <View>
+    <View ref={whole}>
       <Pressable
         role="button"
         aria-expanded={open}

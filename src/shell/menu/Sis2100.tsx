@@ -1,4 +1,4 @@
-import { useDeferredValue, useState } from 'react';
+import { type ComponentRef, useDeferredValue, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -28,8 +28,18 @@ export function Sis2100() {
   const [text, setText] = useState('');
   const wanted = useDeferredValue(text).trim();
   const openNow = openSection ?? (menu.atTop && favouritesFirst ? 'Favoriler' : '');
-  /** The second half of a double tap would close the section again. */
+  /** The second half of a double tap would close the section again, or open what has moved under the finger. */
   const isFirstMoment = useFirstMoment(openNow);
+
+  const list = useRef<ComponentRef<typeof ScrollView>>(null);
+  const seen = useRef({ top: 0, height: 0 });
+  /** A section that opens at the lower edge would show nothing but its head. */
+  const bringIntoView = (section: ComponentRef<typeof View>) =>
+    section.measureLayout(list.current!.getInnerViewRef()!, (_x, y, _width, height) => {
+      const { top, height: room } = seen.current;
+      const wanted = Math.min(y, Math.max(top, y + height - room));
+      if (wanted !== top) list.current?.scrollTo({ y: wanted });
+    });
 
   function up() {
     setText('');
@@ -84,7 +94,19 @@ export function Sis2100() {
           onSearch={() => setSearchOpen(true)}
         />
       )}
-      <ScrollView testID="main-menu" keyboardShouldPersistTaps="handled" contentContainerStyle={styles.list}>
+      <ScrollView
+        ref={list}
+        testID="main-menu"
+        keyboardShouldPersistTaps="handled"
+        onLayout={({ nativeEvent: { layout } }) => {
+          seen.current.height = layout.height;
+        }}
+        onScroll={({ nativeEvent: { contentOffset } }) => {
+          seen.current.top = contentOffset.y;
+        }}
+        scrollEventThrottle={16}
+        contentContainerStyle={[styles.list, isFirstMoment && styles.deaf]}
+      >
         {menu.title && !found ? (
           <Text role="heading" style={styles.title}>
             {translate._(menu.title)}
@@ -113,7 +135,8 @@ export function Sis2100() {
                     key={section.caption}
                     section={section}
                     open={open}
-                    onToggle={() => isFirstMoment || setOpenSection(open ? '' : section.caption)}
+                    onOpen={bringIntoView}
+                    onToggle={() => setOpenSection(open ? '' : section.caption)}
                     items={menu.atTop && at === 0 ? (section.submenu as Entry[]) : undefined}
                     draw={(entry, width) => (
                       <MenuSectionItem key={entry.path.join('/')} {...common(entry)} width={width} />
@@ -131,5 +154,6 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   title: { padding: 16, paddingBottom: 12, fontSize: 20, fontWeight: 'bold', color: colors.BUTTONDARK },
   list: { width: '100%', maxWidth: 960, alignSelf: 'center', paddingBottom: 24 },
+  deaf: { pointerEvents: 'none' },
   empty: { padding: 32, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
 });
