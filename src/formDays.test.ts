@@ -1,6 +1,7 @@
 import type { Outcome } from '@/core/webservice';
+import { valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
-import type { Values } from '@/framework/form/types';
+import type { FormDef, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../demo-server/testing.ts';
 
@@ -24,8 +25,20 @@ jest.mock('@/framework/kept/sealed', () => ({
   },
 }));
 
-/** Two texts of each: the first says which one it is, the second changes. */
+/** Two texts of each: the first says which one it is, the second changes. Some have lines, each with a text of its own. */
+interface Records {
+  api: string;
+  load(): { def: FormDef };
+  texts: readonly [string, string];
+  lines?: readonly [tag: string, text: string];
+}
 const KINDS = {
+  Gts1001: {
+    api: 'gts_gorev',
+    load: () => require('@/crm/tasks/Gts1001').Gts1001,
+    texts: ['aciklama', 'note'],
+    lines: ['m_notlar', 'konu'],
+  },
   Scf2191: {
     api: 'scf_marka',
     load: () => require('@/stock/brands/Scf2191').Scf2191,
@@ -36,8 +49,9 @@ const KINDS = {
     load: () => require('@/cash/slips/Scf3101').Scf3101,
     texts: ['aciklama', 'belgeno'],
   },
-} as const;
+} satisfies Record<string, Records>;
 type Kind = keyof typeof KINDS;
+const recordsOf = ({ kind }: { kind: Kind }): Records => KINDS[kind];
 
 interface Paper {
   tag: string;
@@ -47,6 +61,8 @@ interface Paper {
   open: import('@/framework/form/open').OpenForm;
   isClosed: boolean;
   typed: string;
+  /** The texts of lines that he has added. Of a stored one all that must stand there. */
+  lines: string[];
   /** It stood there when he last looked. */
   isSeen: boolean;
   /** He has read that it is stored, and that what he typed since is being added: by then it can be a change of that record. */
@@ -72,7 +88,19 @@ async function walk(seed: number): Promise<void> {
     if (isWork(method)) phone.tell(`  server: ${method} ${outcome.state} ${how ?? ''}`);
     return outcome;
   }
-  const phone = new Phone(die, { work, isWork, colleague() {} });
+  /** Somebody else adds to what is stored. */
+  function colleague(): void {
+    const known = archive.filter(of => recordsOf(of).lines);
+    if (!known.length) return;
+    const of = one(known);
+    const { api, lines } = recordsOf(of);
+    const text = `C${seed}-${++serial}`;
+    const kart = { _key: of.key, [lines![0]]: [{ _key: 0, [lines![1]]: text }] };
+    const { state } = there.colleague(`${api}_guncelle`, { kart }, 'demo');
+    phone.tell(`  a colleague adds ${text} to ${of.tag}: ${state}`);
+    if (state === 'done') of.lines.push(text);
+  }
+  const phone = new Phone(die, { work, isWork, colleague });
   mockPhone = phone;
   const told: string[] = [];
   /** In a dead spot no answer comes through. */
@@ -117,9 +145,9 @@ async function walk(seed: number): Promise<void> {
   let serial = 0;
 
   const listed = ({ kind }: Pick<Paper, 'kind'>): Values[] =>
-    there.result(`${KINDS[kind].api}_listele`, { limit: 1000, params: { __tumdonemler: true } });
+    there.result(`${recordsOf({ kind }).api}_listele`, { limit: 1000, params: { __tumdonemler: true } });
   const storedOf = (of: Paper): Values[] => {
-    const [name] = KINDS[of.kind].texts;
+    const [name] = recordsOf(of).texts;
     return listed(of).filter(row => String(row[name]) === of.tag);
   };
 
@@ -127,12 +155,20 @@ async function walk(seed: number): Promise<void> {
   async function removesTwins(of: Paper): Promise<void> {
     const { length } = phone.log;
     await wait(120_000);
-    const isTold = phone.log.some(line => line.includes('birden çok') && line.includes(of.tag));
+    // Of one that is found later its number and time are named.
+    const isTold =
+      told.some(text => text.includes('birden çok')) ||
+      phone.log.some(line => line.includes('birden çok') && line.includes(of.tag));
     // Who can't look says nothing.
     const isBlind = phone.log.slice(length - 3).some(line => /_(getir|listele) +(?!\d)\S/.test(line));
     if (!isTold && !isBlind) blame(`${of.tag} is stored twice, and nobody says so`);
-    for (const { _key } of storedOf(of).slice(1)) there.send(`${KINDS[of.kind].api}_sil`, { key: _key });
+    for (const { _key } of storedOf(of).slice(1)) there.send(`${recordsOf(of).api}_sil`, { key: _key });
   }
+
+  const linesIn = (of: { kind: Kind }, record: Values): string[] => {
+    const [tag, name] = recordsOf(of).lines ?? [''];
+    return (record[tag] ?? []).map((line: Values) => String(line[name!]));
+  };
 
   async function end(of: Paper, how: 'saved' | 'given up'): Promise<void> {
     phone.tell(`  ${of.tag} ${how}`);
@@ -142,10 +178,19 @@ async function walk(seed: number): Promise<void> {
     if (storedOf(of).length > 1) await removesTwins(of);
     const [row] = storedOf(of);
     if (!row) return blame(`${of.tag} is called saved, and isn't stored`);
-    const now = there.result(`${KINDS[of.kind].api}_getir`, { key: row._key });
-    const text = now[KINDS[of.kind].texts[1]];
+    const now = there.result(`${recordsOf(of).api}_getir`, { key: row._key });
+    const text = now[recordsOf(of).texts[1]];
     if (text !== of.typed) blame(`${of.tag}: ${of.typed} was called saved, ${text} is stored`);
-    if (!of.key) archive.push({ ...of, key: row._key });
+    const known = archive.find(({ tag }) => tag === of.tag);
+    if (!known) archive.push({ ...of, key: row._key });
+    known?.lines.push(...of.lines);
+    const stored = linesIn(of, now);
+    for (const line of (known ?? of).lines) {
+      const times = stored.filter(one => one === line).length;
+      // Where the network has doubled a change he reads of it too.
+      const isTwice = times === 2 && phone.log.some(one => one.includes('iki kez') && one.includes(line));
+      if (times !== 1 && !isTwice) blame(`${of.tag}: line ${line} is stored ${times} times`);
+    }
   }
 
   async function settle({ open }: Paper): Promise<void> {
@@ -155,7 +200,7 @@ async function walk(seed: number): Promise<void> {
 
   async function begin(kind: Kind, key?: unknown): Promise<void> {
     const left = papers.find(one => one.kind === kind && one.key === key);
-    const { load, texts } = KINDS[kind];
+    const { load, texts, lines } = recordsOf({ kind });
     const data = key ? { _key: key } : sources[kind];
     const next: Paper = {
       tag: archive.find(one => one.key === key)?.tag ?? `T${seed}-${++serial}`,
@@ -163,6 +208,7 @@ async function walk(seed: number): Promise<void> {
       key,
       isClosed: false,
       typed: '',
+      lines: [],
       isSeen: false,
       open: undefined as never,
     };
@@ -184,6 +230,10 @@ async function walk(seed: number): Promise<void> {
           blame(`${left.tag} comes back with ${form.v[texts[1]]} and not ${left.typed}`);
         next.tag = left.tag;
         next.typed = String(form.v[texts[1]] ?? '');
+        const back = linesIn(left, { [lines?.[0] ?? '']: lines && form.lines(lines[0]) });
+        next.lines = left.lines.filter(line => back.includes(line));
+        if (left.isSeen && next.lines.length < left.lines.length)
+          blame(`${left.tag} comes back without ${left.lines}`);
       }
     }
     papers.push(next);
@@ -194,12 +244,23 @@ async function walk(seed: number): Promise<void> {
   function types(of: Paper): void {
     of.typed = `Y${++serial}`;
     of.isSeen = false;
-    of.open.form!.choose(KINDS[of.kind].texts[1], of.typed);
+    const { texts, lines } = recordsOf(of);
+    const form = of.open.form!;
+    form.choose(texts[1], of.typed);
+    if (!lines || chance(0.5)) return;
+    const [tag, name] = lines;
+    const text = `L${seed}-${++serial}`;
+    of.lines.push(text);
+    form.tabLines(tag).add({ values: { [name]: text }, names: [name] });
+    form.touch(tag);
   }
 
   const doings: Record<string, (of: Paper) => unknown> = {
     types,
     async saves(of) {
+      // Its field draws a number.
+      for (const { fieldname } of of.open.form?.missing() ?? [])
+        of.open.form!.choose(valueName(fieldname), `N${seed}-${++serial}`);
       await of.open.save();
       const problem = of.open.problem.get();
       if (problem) phone.tell(`  reads: ${problem}`);
@@ -220,6 +281,7 @@ async function walk(seed: number): Promise<void> {
     },
   };
   async function step(name: string, does: () => unknown): Promise<void> {
+    if (phone.isBad && chance(0.2)) colleague();
     isDark = phone.isBad && chance(0.25);
     phone.tell(`${name}${isDark ? ' in a dead spot' : ''}`);
     told.length = 0;
