@@ -203,7 +203,8 @@ async function walk(seed: number): Promise<void> {
     const { load, texts, lines } = recordsOf({ kind });
     const data = key ? { _key: key } : sources[kind];
     const next: Paper = {
-      tag: archive.find(one => one.key === key)?.tag ?? `T${seed}-${++serial}`,
+      tag:
+        archive.find(one => one.key === key)?.tag ?? (key ? left?.tag : undefined) ?? `T${seed}-${++serial}`,
       kind,
       key,
       isClosed: false,
@@ -322,4 +323,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('each record is stored once, as it was typed', walk, 16, [331, 355]);
+walkDays('each record is stored once, as it was typed', walk, 16, [105, 331]);

@@ -112,3 +112,18 @@ test.each<[string, Outcome, unknown]>([
   expect(sent?.own ?? []).toEqual([]);
   expect(sent === undefined || sent.like?.length).toBeTruthy();
 });
+
+test('one that arrived at the very end is found, also when the server’s clock answers slowly', async () => {
+  const end = Date.now();
+  const now = jest.spyOn(Date, 'now').mockReturnValue(end);
+  const one = row({ _cdate: NOW });
+  const call = (async (method: string) => {
+    if (method !== 'sis_sistem_zamani_getir') return done(method === 'fis_listele' ? [one] : one);
+    now.mockReturnValue(end + 8000);
+    return done(NOW);
+  }) as Call;
+  const sent = { at: end - 60_000, until: end, body };
+  const traces = await tracesOf(call, { list: 'fis_listele', get: 'fis_getir' }, sent);
+  now.mockRestore();
+  expect(traces).toEqual({ own: [one] });
+});

@@ -45,15 +45,20 @@ export const claim = (list: string, key: unknown, { at }: Sent): unknown =>
 const parse = (time: unknown) => new Date(String(time).slice(0, 19).replace(' ', 'T')).getTime();
 
 /**
- * Turns moments on the device's clock into the server's, written as in its records. They can be up to a second early,
- * since the server tells only whole seconds. If it doesn't tell its time, answers the failed outcome.
+ * Turns moments on the device's clock into the server's, written as in its records. If it doesn't tell its time, answers
+ * the failed outcome. The server tells only whole seconds, and on a slow line its answer is old when it comes: so
+ * `moments` can be a little early, and `end` a little late.
  */
-export async function onServer(call: Call, ...moments: number[]): Promise<string[] | Outcome> {
+export async function onServer(call: Call, moments: number[], end?: number): Promise<string[] | Outcome> {
+  const asked = Date.now();
   const clock = await call('sis_sistem_zamani_getir', { params: {} }, OPTIONS);
   if (clock.state !== 'done') return clock;
-  const ahead = parse(clock.reply.result) - Date.now();
-  return moments.map(moment => {
-    const then = new Date(moment + ahead);
+  const told = parse(clock.reply.result);
+  const early = told - Date.now();
+  const late = told + 1000 - asked;
+  const times = [...moments.map(moment => moment + early), ...(end === undefined ? [] : [end + late])];
+  return times.map(time => {
+    const then = new Date(time);
     return `${dayOf(then)} ${secondOf(then)}`;
   });
 }
@@ -108,7 +113,7 @@ export async function tracesOf(
   { at, until = Date.now(), body }: Sent & { body: Row },
   isStored = false,
 ): Promise<Traces | undefined> {
-  const time = await onServer(call, at, until + 1000);
+  const time = await onServer(call, [at], until);
   if (!Array.isArray(time)) return noneOf(time);
   const listed = await rowsWithin(call, list, time);
   if (!Array.isArray(listed)) return noneOf(listed);

@@ -155,7 +155,7 @@ export class Kitchen {
 
   private async findPaid(order: SentOrder, there: readonly Row[]): Promise<Traces | undefined> {
     const table = this.opening().table!._key;
-    const time = await onServer(this.io.call, order.knownAt ?? order.at, order.at);
+    const time = await onServer(this.io.call, [order.knownAt ?? order.at, order.at]);
     if (!Array.isArray(time)) return noneOf(time);
     const [since = '', sentAt = since] = time;
     const filters = [{ field: '_cdate', operator: '>=', value: since }];
