@@ -1,4 +1,5 @@
 import { expect, type Page, test } from './app.ts';
+import { newInvoice } from './roads.ts';
 
 const open = async (page: Page, props?: object) => {
   await page.goto('/');
@@ -135,4 +136,20 @@ test('the first key replaces what stood in a field, also on a busy machine, and 
   const { x, y, width, height } = (await field.boundingBox())!;
   await Promise.all([page.mouse.click(x + width / 2, y + height / 2), page.keyboard.type('6400')]);
   await expect(field).toHaveValue('6400');
+});
+
+test('a double tap on a tab opens that one, though the bar moves another under the finger', async ({
+  app,
+}) => {
+  await app.login();
+  await newInvoice(app);
+  const tab = app.page.getByRole('tab', { name: 'Kalemler' });
+  await tab.click({ trial: true });
+  const { x, y, width } = (await tab.boundingBox())!;
+  await app.page.touchscreen.tap(x + width / 2, y + 20);
+  // As fast as fingers are: the bar has begun to move.
+  await app.page.waitForTimeout(120);
+  await app.page.touchscreen.tap(x + width / 2, y + 20);
+  await expect(app.page.getByTestId('barkod-input')).toBeVisible();
+  await expect(tab).toHaveAttribute('aria-selected', 'true');
 });

@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { calm } from '@/core/text';
 import { translate } from '@/core/translate';
+import { useFirstMoment } from '../dialogs/firstMoment';
 
 interface TabBarTab<K> {
   key: K;
@@ -31,6 +32,8 @@ export function TabBar<K extends string | number>({ tabs, chosen, onChoose, test
       bar.current?.scrollTo({ x: Math.max(0, place.x + place.width / 2 - width.current / 2), animated });
   }
   useEffect(() => reveal(true), [chosen]);
+  // The bar moves another tab under the finger, where the second half of a double tap would meet it.
+  const isFirstMoment = useFirstMoment(chosen);
 
   return (
     <ScrollView
@@ -45,7 +48,7 @@ export function TabBar<K extends string | number>({ tabs, chosen, onChoose, test
         reveal(false);
       }}
       style={styles.bar}
-      contentContainerStyle={styles.content}
+      contentContainerStyle={[styles.content, isFirstMoment && styles.deaf]}
     >
       {tabs.map(({ key, label }) => {
         const active = key === chosen;
@@ -79,6 +82,7 @@ const styles = StyleSheet.create({
     borderColor: colors.BORDERCOLOR,
   },
   content: { flexGrow: 1, paddingHorizontal: 4 },
+  deaf: { pointerEvents: 'none' },
   tab: {
     flexGrow: 1,
     minHeight: 48,
