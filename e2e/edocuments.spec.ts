@@ -16,6 +16,7 @@ test('an invoice goes out once though no answer comes; one that came back goes t
   const draft = page.getByTestId(/^YLD20\d\d000000008$/);
   await draft.click();
   await press(app, 'E-Fatura Gönder');
+  await expect(page.getByRole('dialog')).toContainText('Dağserpen Kırtasiye');
   // The server does it, and nobody hears of it.
   server.set({ fault: { kind: 'cut', method: 'efa_efatura_gonder' } });
   await press(app, 'Evet');

@@ -7,6 +7,7 @@ import { deliver, type Sent } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
 import { NOBODY } from '@/framework/delivery/traces';
 import { type Io, inPeriod, outside } from '@/framework/io';
+import { whoIn } from '@/framework/list/entries';
 import type { Action, Cond, Ctx, Params, Right, Row } from '@/framework/list/types';
 import { during } from '@/ui/dialogs/during';
 import { readCredit } from './credit';
@@ -81,7 +82,8 @@ export async function operate(o: Operation, row: Row, io: Io, list?: string): Pr
   }
   const { place, became } = o;
   const once = !!became;
-  const about = (question: string) => `${row[o.number]}\n${translate._(question)}`;
+  const about = (question: string) =>
+    [row[o.number], whoIn(row, row[o.number]), translate._(question)].filter(Boolean).join('\n');
   const question = typeof o.ask === 'function' ? o.ask(row) : o.ask;
   if (question && (await io.ask('Uyarı!', about(question), ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet')
     return false;
