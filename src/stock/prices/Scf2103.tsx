@@ -1,5 +1,5 @@
 import { useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, Image, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
+import { Image, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { type CurrencyRateRow, data } from '@/core/data';
 import { fonts } from '@/core/fonts';
@@ -16,6 +16,7 @@ import { ScanQueue } from '@/framework/barcode/queue';
 import { missSound } from '@/platform/sound';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
+import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
 import { type Amount, amountIn, type Item, inMainCurrency, reduced } from './prices';
@@ -125,10 +126,11 @@ export function Scf2103({ componentId }: { componentId: string }) {
         ]}
       />
       {answer?.state === 'reading' ? (
-        <View style={styles.middle}>
-          <ActivityIndicator size="large" color={colors.BUTTONDARK} />
-          <Text style={styles.text}>{answer.code}</Text>
-        </View>
+        <Awaited
+          key={answer.code}
+          specialText={answer.code}
+          onRetry={() => void read(answer.kind, answer.code)}
+        />
       ) : answer?.state === 'missing' ? (
         <View style={styles.middle}>
           <Text role="alert" style={[styles.text, styles.missing]}>
