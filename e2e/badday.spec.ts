@@ -332,7 +332,7 @@ test('calls that reach the server twice and fingers that tap twice book nothing 
   await button(app, 'Kaydet').dblclick();
   await button(app, 'Tamam').dblclick();
   await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
-  await app.press('Tamam');
+  await app.press('Tamam', 'Vazgeç');
   await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();
   await expect(page.getByText(CUSTOMER).first()).toBeVisible();
   const saves = server.calls('tsifm_islem').filter(call => call.args.islem_tipi === 'tsifm_save');

@@ -266,7 +266,9 @@ test('what is scanned into the quantity is a code too, with the quantity typed b
   await expect(page.getByText('8,00 Adet')).toBeVisible();
 });
 
-test('a save whose answer got lost is looked up, and never sent again', async ({ app }) => {
+test('a save whose answer got lost is looked up, never sent again, and printed as any other', async ({
+  app,
+}) => {
   const { page } = app;
   await app.login();
   await newInvoice(app);
@@ -278,6 +280,9 @@ test('a save whose answer got lost is looked up, and never sent again', async ({
   await page.getByTestId('Tamam').click();
   await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
   await page.getByTestId('Tamam').click();
+  // The customer at the door wants his paper all the same.
+  await expect(page.getByRole('button', { name: 'Hızlı Yazdır' })).toBeVisible();
+  await app.press('Vazgeç');
   await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();
   expect(saves(app)).toHaveLength(1);
 });

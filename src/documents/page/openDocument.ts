@@ -474,15 +474,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     else await super.refused(reply, reasons);
   }
 
-  protected async finished(
-    _: FormModel,
-    reply: WsReply<any>,
-    key: unknown,
-    isUnheard: boolean,
-  ): Promise<void> {
+  protected async finished(_: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
     const { road, session } = this;
     await sales.dropFor(session.document);
-    if (isUnheard) return;
     if (reply.msg) road.io.say(reply.msg, 'Success');
     sayWarnings(road.io, reply);
     await offerReport(road, key);

@@ -208,12 +208,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Said when the answer to a save was lost, but the record is found on the server. */
   protected abstract readonly found: string;
   /** It is stored, and its screen is about to close. */
-  protected abstract finished(
-    form: FormModel,
-    reply: WsReply<any>,
-    key: unknown,
-    isUnheard: boolean,
-  ): Promise<void>;
+  protected abstract finished(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void>;
 
   /**
    * The other record that this one is made from, if any: a copy is only offered again to one that is made from the
@@ -688,7 +683,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       // what comes after a save.
       if (unheard) await this.tellFound(unheard, this.sent!);
       await this.draft?.forget();
-      await this.finished(form, reply, key, !!unheard);
+      await this.finished(form, reply, key);
     } catch (error) {
       console.error(error);
       this.io.say(`${translate._(AFTER)} ${(error as Error).message}`, 'Error');
