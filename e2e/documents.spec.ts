@@ -237,6 +237,27 @@ test('codes scanned while one question after the other is open are not lost', as
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
 });
 
+test('goods that are scanned while another page than the lines is shown are in', async ({ app }) => {
+  const { page } = app;
+  const [first, second, third] = codes(3) as [string, string, string];
+  const line = (at: number) => page.getByRole('button', { name: new RegExp(`^${at}\\. `) }).first();
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  // The field after the customer has the focus.
+  await app.scan(first);
+  await expect(line(1)).toBeVisible();
+  await page.getByRole('tab', { name: 'Genel Bilgiler' }).click();
+  await expect(page.getByRole('textbox', { name: 'Sevk Adresi' }).first()).not.toHaveValue(first);
+  await app.scan(second);
+  await expect(line(2)).toBeVisible();
+  await page.getByRole('tab', { name: 'Diğer Bilgiler' }).click();
+  await page.getByRole('button', { name: 'İşlemler', exact: true }).click();
+  await app.scan(third);
+  await page.getByRole('button', { name: 'Kapat' }).click();
+  await expect(line(3)).toBeVisible();
+});
+
 test('what is scanned into the quantity is a code too, with the quantity typed before it; a tap corrects it', async ({
   app,
 }) => {

@@ -84,7 +84,7 @@ export function showNumber(
 }
 
 /** EAN-8, UPC, EAN-13 and box codes end with a digit that is computed from the others. */
-function isRetailCode(text: string): boolean {
+export function isRetailCode(text: string): boolean {
   if (!/^(\d{8}|\d{12,14})$/.test(text)) return false;
   const sum = [...text].reduce((all, digit, at) => all + Number(digit) * ((text.length - at) % 2 ? 1 : 3), 0);
   return sum % 10 === 0;

@@ -3,6 +3,7 @@ import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
+import { isServiceOnly } from '@/core/documentKinds';
 import { useLeaveWarning, useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { Loading, Ready } from '@/framework/form/FormScreen';
@@ -59,6 +60,9 @@ export function Scf2201(props: DocumentProps) {
           form={stage.form}
           isNew={document.of.mode === 'New'}
           page={document.page}
+          codesOn={
+            !document.linesLocked && !isServiceOnly(document.of.type, document.of.turu) && 'm_kalemler'
+          }
           saving={saving}
           overdue={<SessionOverdue session={document.session} />}
           problem={problem}

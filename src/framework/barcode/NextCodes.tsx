@@ -1,11 +1,15 @@
-import { StyleSheet, View } from 'react-native';
-import { CodeEntry } from './CodeEntry';
+import { type Ref, useContext, useEffect, useEffectEvent, useRef } from 'react';
+import { Keyboard, Platform, StyleSheet, View } from 'react-native';
+import { navigation, ScreenId } from '@/core/navigation';
+import { leadCode, leadCodes } from '@/ui/scanner/earlyKeys';
+import { CodeEntry, type EntryHandle } from './CodeEntry';
 
 /** Takes codes while a page asks about the one before: they are for whoever has opened it, and wait there for their turn. */
-export function NextCodes({ onCode }: { onCode?: (code: string) => void }) {
+export function NextCodes({ onCode, ref }: { onCode?: (code: string) => void; ref?: Ref<EntryHandle> }) {
   return onCode ? (
     <View style={behind}>
       <CodeEntry
+        ref={ref}
         label="Barkod"
         testID="sonraki"
         quantity={false}
@@ -16,6 +20,23 @@ export function NextCodes({ onCode }: { onCode?: (code: string) => void }) {
       />
     </View>
   ) : null;
+}
+
+/** On a page without a field for codes: the first one leads to the page that has it, and goes in there. */
+export function LeadingCodes({ onCode }: { onCode: () => void }) {
+  const screen = useContext(ScreenId);
+  const show = useEffectEvent(onCode);
+  useEffect(() => leadCodes(screen, () => show()), [screen]);
+  const field = useRef<EntryHandle>(null);
+  useEffect(() => {
+    // Who has closed the keyboard has typed what he wanted to.
+    const typed = Keyboard.addListener('keyboardDidHide', () => {
+      if (navigation.currentComponentId() === screen) field.current?.focus?.();
+    });
+    return () => typed.remove();
+  }, [screen]);
+  // A browser hears the keys wherever they go, and leaves the focus where somebody types. A device gives them to a field only.
+  return Platform.OS === 'web' ? null : <NextCodes ref={field} onCode={code => leadCode(screen, code)} />;
 }
 
 /** Out of sight it keeps the focus, so that what is scanned still gets there. */

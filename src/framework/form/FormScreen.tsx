@@ -19,6 +19,7 @@ import { Awaited, useLongWait } from '@/ui/page/Awaited';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
+import { LeadingCodes } from '../barcode/NextCodes';
 import { chooseEntry } from '../list/menu';
 import { Fields, ScrollTo } from './Fields';
 import { LineTab } from './LineTab';
@@ -86,6 +87,8 @@ interface ReadyProps {
   problem: string;
   /** Shows the list that tells whether a save went through. */
   onCheck?: () => void;
+  /** The page that takes codes, by its tag, where the form's definition doesn't name it. */
+  codesOn?: string | false;
   /** Whether closing it would lose anything. */
   isUnsaved: () => boolean;
   saveText: string;
@@ -101,6 +104,8 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
   const viewOnly = useCell(form.viewOnly);
   const chosen = useCell(page);
   const shown = pages.find(one => one.page.pagename === chosen) ?? pages[0];
+  const codesOn = p.codesOn ?? (!viewOnly && form.def.scan?.page);
+  const codes = pages.find(({ page }) => codesOn && [page.pagename, page.tagname].includes(codesOn));
   const Bar = form.def.parts?.bar;
   const low = useLow();
   // The settings can close all open forms at once, and ask first if one of them has something to lose.
@@ -148,6 +153,7 @@ export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: R
       ) : null}
       <View style={styles.body}>
         {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
+        {codes && codes !== shown ? <LeadingCodes onCode={() => enter(codes.page.pagename)} /> : null}
         {saving ? null : <Waiting form={form} />}
       </View>
       {problem ? (

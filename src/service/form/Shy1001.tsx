@@ -39,6 +39,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
           form={stage.form}
           isNew={service.isNew}
           page={service.page}
+          codesOn={!service.isViewed && !stage.form.linesLocked && 'm_malzemehizmet'}
           saving={saving}
           overdue={<SessionOverdue session={service.session} />}
           problem={problem}

@@ -2,9 +2,11 @@ import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 're
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { isRetailCode } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { FieldAction, FieldProps } from '../fields/Field';
 import { NuvTextInput } from '../fields/NuvTextInput';
+import { passCode } from '../scanner/useScannerFocus';
 import {
   findByCode,
   findByKey,
@@ -138,6 +140,8 @@ export function NuvLookup(p: NuvLookupProps) {
         latest.current.onDone?.(null);
       });
     } else if (rows[0]) choose(rows[0], true);
+    // Whoever scans goods right after the customer has the focus in the next field.
+    else if (isRetailCode(typed) && passCode(typed)) change();
     else {
       keep(typed, 'Kayıt bulunamadı.');
       infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');

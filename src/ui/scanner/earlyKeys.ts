@@ -18,15 +18,38 @@ const SHORTEST = 4;
 let early: { screen?: string; keys: string; at: number } = { keys: '', at: 0 };
 let waiting: ReturnType<typeof setTimeout> | undefined;
 
+/** By screen: shows its page with the field for codes, which takes them as it comes. */
+const pages = new Map<string | undefined, () => void>();
+
+/** While a screen shows another page than the one with its field for codes. */
+export function leadCodes(screen: string | undefined, show: () => void): () => void {
+  pages.set(screen, show);
+  return () => pages.delete(screen);
+}
+
+/** Keeps a code for the field that comes with its page. False: the screen has none. */
+export function leadCode(screen: string | undefined, code: string): boolean {
+  const show = pages.get(screen);
+  if (!show) return false;
+  early = { screen, keys: `${takeEarlyKeys(screen)}${code}\n`, at: performance.now() };
+  show();
+  return true;
+}
+
+const unread = () =>
+  early.keys
+    .split('\n')
+    .slice(0, -1)
+    .filter(one => one.length >= SHORTEST);
+
 /** No screen has a place for them: whoever looks at the shelf hears it. */
 function refuseUnread() {
-  const codes = early.keys.split('\n').slice(0, -1);
+  const codes = unread();
   early = { keys: '', at: 0 };
-  const unread = codes.filter(one => one.length >= SHORTEST);
-  if (!unread.length) return;
+  if (!codes.length) return;
   void missSound();
   infoPanel.updatePanel(
-    `${unread.join(', ')}: ${translate._('Bu ekran barkod okumuyor, kod işlenmedi.')}`,
+    `${codes.join(', ')}: ${translate._('Bu ekran barkod okumuyor, kod işlenmedi.')}`,
     'Warning',
   );
 }
@@ -56,6 +79,7 @@ export function keepEarlyKeys(): (() => void) | undefined {
       waiting = setTimeout(refuseUnread, KEPT_MS);
     }
     early = { screen, keys: early.keys + (isEnd ? '\n' : key), at: now };
+    if (isEnd && unread().length) pages.get(screen)?.();
   };
   document.addEventListener('keydown', onKey, true);
   return () => document.removeEventListener('keydown', onKey, true);
@@ -66,5 +90,5 @@ export function takeEarlyKeys(screen: string | undefined): string {
   const { keys, at } = early;
   if (early.screen !== screen) return '';
   early = { screen, keys: '', at: 0 };
-  return Platform.OS === 'web' && performance.now() - at < KEPT_MS ? keys : '';
+  return performance.now() - at < KEPT_MS ? keys : '';
 }

@@ -1,16 +1,17 @@
 import { type RefObject, useContext, useEffectEvent, useLayoutEffect } from 'react';
 import { Platform } from 'react-native';
-import { ScreenId, useFrontScreen } from '@/core/navigation';
+import { navigation, ScreenId, useFrontScreen } from '@/core/navigation';
 import type { TextHandle } from '../fields/NuvTextInput';
-import { isText, takeEarlyKeys, WRITES } from './earlyKeys';
+import { isText, leadCode, takeEarlyKeys, WRITES } from './earlyKeys';
 
 /** In a browser: takes codes for the screen in front, each with its line end. */
 let front: ((keys: string) => void) | undefined;
 
 /** A code that was scanned where there is no place for one. False: neither is there on the screen. */
 export function passCode(code: string): boolean {
-  front?.(`${code}\n`);
-  return !!front;
+  if (!front) return leadCode(navigation.currentComponentId(), code);
+  front(`${code}\n`);
+  return true;
 }
 
 /** In a browser: what is scanned after a button was pressed comes into the field, and doesn't press the button again. */
