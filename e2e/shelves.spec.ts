@@ -87,9 +87,16 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
   const question = page.getByRole('dialog');
   await expect(question).toContainText('Kavakönlü Gıda Pazarlama');
   await expect(question).toContainText('Dağserpen Otomotiv');
+  // What couldn't be printed is asked about again.
+  server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'failed', times: 2 } });
+  await page.getByText('Evet', { exact: true }).click();
+  await expect.poll(() => server.calls('rpr_raporsonuc_getir')).toHaveLength(2);
   await page.getByText('Evet', { exact: true }).click();
   const printed = () =>
-    server.calls('rpr_raporsonuc_getir').map(call => String((call.args.param as any)._key));
+    server
+      .calls('rpr_raporsonuc_getir')
+      .slice(2)
+      .map(call => String((call.args.param as any)._key));
   await expect.poll(() => new Set(printed()).size).toBe(2);
 });
 

@@ -1,7 +1,7 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { keyText } from '@/core/keys';
+import { keyText, withKey } from '@/core/keys';
 import { shelfPrinting, shelfSources, shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -84,31 +84,39 @@ async function convert(open: OpenSlip, rows: Row[], into: Into): Promise<boolean
 }
 
 /** The new documents by number and customer: each customer has one of his own. */
-async function named(documents: Row[], into: Into): Promise<string[]> {
+async function named(documents: Row[], into: Into): Promise<(some: Row[]) => string[]> {
   const value = documents.map(({ _key }) => keyText(_key)).join(',');
   const query = { filters: [{ field: '_key', operator: 'IN', value }], limit: documents.length };
   const rows = rowsOf(
     await webservice.call<Row[]>(sourceOf(shelfSources[into])!.method, query, { silent: true }),
   );
-  return (rows ?? []).map(row => [row.fisno, row.unvan ?? row.__carikartkodu].filter(Boolean).join(' · '));
+  return some =>
+    some
+      .flatMap(one => withKey(rows, one._key) ?? [])
+      .map(row => [row.fisno, row.unvan ?? row.__carikartkodu].filter(Boolean).join(' · '));
 }
 
+/** What couldn't be printed is asked about again: somebody waits for it at the gate. */
 async function print(open: OpenSlip, into: Into): Promise<void> {
-  const documents = (await made(open)) ?? [];
+  let documents = (await made(open)) ?? [];
   if (!documents.length) return;
   const names = await named(documents, into);
-  if (names.length) infoPanel.updatePanel([translate._('Oluşturulan belgeler:'), ...names], 'Success');
+  const all = names(documents);
+  if (all.length) infoPanel.updatePanel([translate._('Oluşturulan belgeler:'), ...all], 'Success');
   const [report, title] = REPORTS[into];
   const setting = open.printing;
   if (setting !== shelfPrinting.ask && setting !== shelfPrinting.print) return;
   // Who fetches goods often sees no prices: somebody else prints it then.
   if (!mayRead(report, outside.session().may)) return;
-  if (setting === shelfPrinting.ask) {
-    const text = [translate._('scf03214'), ...names].join('\n');
+  for (let asks = setting === shelfPrinting.ask; documents.length; asks = true) {
+    const text = [translate._('scf03214'), ...names(documents)].join('\n');
     const choices = ['Evet', 'Hayır'] as const;
-    if ((await ask({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
+    if (asks && (await ask({ type: 'Info', title: 'Yazdır', text, choices })) !== 'Evet') return;
+    const left: Row[] = [];
+    for (const one of documents)
+      if (!(await printQuickly(outside, { report, title, record: { _key: one._key } }))) left.push(one);
+    documents = left;
   }
-  for (const { _key } of documents) await printQuickly(outside, { report, title, record: { _key } });
 }
 
 /** More would fill the screen. */
