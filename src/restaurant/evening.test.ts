@@ -1,4 +1,5 @@
 /** Two waiters and a cashier at one table, each with a device and a network of its own, against the demo company. */
+import { data } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { amount, total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
@@ -472,6 +473,22 @@ test('a sale that never arrived isn’t found in the next guest’s equal one, w
   expect(await paid).toBe(true);
   await first.order.look();
   expect([first.order.state.get(), first.order.lines.get().length]).toEqual(['typing', 1]);
+});
+
+test('a sale that never arrived isn’t found in the one before it, also by the next run of the app', async () => {
+  const on = await device(0);
+  const { order, till } = await serve(on, 'Çay');
+  await till.save();
+  await order.add(dishOf(on, 'Çay'));
+  const next = await tillFor(on, order);
+  there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+  await next.save();
+  // What the app remembers of the records ends with it.
+  data.loginSerial++;
+  aMinutePasses();
+  nextMinute();
+  await order.look();
+  expect([order.state.get(), order.lines.get().length]).toEqual(['typing', 1]);
 });
 
 test('a sale without an answer is found again when the house has sold sixty more', async () => {

@@ -90,6 +90,8 @@ export class Order extends Dishes {
   readonly problem = new Cell('');
   /** Counts the sales that were stored here: when it grows, the next guest's order begins. */
   readonly sold = new Cell(0);
+  /** Key of the last sale that was stored here: the next one of the same sum isn't that one. */
+  private last: Key = '';
   /** It is being paid: a second tap doesn't open the till again. */
   readonly isAtTill = new Cell(false);
   /**
@@ -354,6 +356,7 @@ export class Order extends Dishes {
 
   /** This guest's sale is stored under that key: it can't be another one's, even if he has paid as much. */
   private booked = (key: Key = ''): void => {
+    this.last = key;
     for (const other of this.sent ? this.equal(this.sent) : []) {
       other.sent = { ...other.sent!, known: [...other.sent!.known, key] };
       void other.keep();
@@ -522,7 +525,8 @@ export class Order extends Dishes {
     const now = () => (out && this.sent?.at === out.at ? this.sent : out);
     const mark = async (sent?: Sent) => {
       this.state.set(sent ? 'sending' : 'typing');
-      const known = now()?.known ?? [];
+      const guests = [this, ...(this.questions.others?.() ?? [])];
+      const known = now()?.known ?? guests.map(guest => guest.last);
       out = sent && { at: sent.at, until: sent.until, lines: lines!, known, order: '' };
       await this.mark(out);
     };
