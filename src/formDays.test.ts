@@ -81,10 +81,13 @@ async function walk(seed: number): Promise<void> {
     phone.tell(`  !!! ${text}`);
     wrong.push(text);
   };
+  /** A change has arrived long after it was given up, and may have replaced a newer one: the server knows no order of calls. */
+  let isOvertaken = false;
   const isWork = (method: string) => /_(ekle|guncelle)$/.test(method);
   function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
     if (how === 'lost') there.fault({ kind: how, method });
     const outcome = there.send(method, args);
+    isOvertaken ||= how === 'late' && method.endsWith('_guncelle');
     if (isWork(method)) phone.tell(`  server: ${method} ${outcome.state} ${how ?? ''}`);
     return outcome;
   }
@@ -180,16 +183,19 @@ async function walk(seed: number): Promise<void> {
     if (!row) return blame(`${of.tag} is called saved, and isn't stored`);
     const now = there.result(`${recordsOf(of).api}_getir`, { key: row._key });
     const text = now[recordsOf(of).texts[1]];
-    if (text !== of.typed) blame(`${of.tag}: ${of.typed} was called saved, ${text} is stored`);
+    if (text !== of.typed && !isOvertaken)
+      blame(`${of.tag}: ${of.typed} was called saved, ${text} is stored`);
     const known = archive.find(({ tag }) => tag === of.tag);
     if (!known) archive.push({ ...of, key: row._key });
     known?.lines.push(...of.lines);
     const stored = linesIn(of, now);
     for (const line of (known ?? of).lines) {
       const times = stored.filter(one => one === line).length;
-      // Where the network has doubled a change he reads of it too.
-      const isTwice = times === 2 && phone.log.some(one => one.includes('iki kez') && one.includes(line));
-      if (times !== 1 && !isTwice) blame(`${of.tag}: line ${line} is stored ${times} times`);
+      const isTold = () => phone.log.some(one => one.includes('iki kez') && one.includes(line));
+      // Where the network has doubled a change he reads of it a little later.
+      if (times === 2 && !isTold()) await wait(120_000);
+      if (times !== 1 && !(times === 2 && isTold()))
+        blame(`${of.tag}: line ${line} is stored ${times} times`);
     }
   }
 
