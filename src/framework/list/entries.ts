@@ -182,8 +182,10 @@ const NAMES = (
 ).split(' ');
 
 /** Whose or what a row is, unless that is what it is called by anyway. */
-export const whoIn = (row: Row, called: unknown): string =>
-  String(NAMES.map(name => row[name]).find(text => text && text !== called) ?? '');
+export function whoIn(row: Row, called: unknown): string {
+  const name = NAMES.find(one => row[one] && row[one] !== called);
+  return name ? String(row[name]) : '';
+}
 
 /** The row's record with its name: who gets a report sees whose it is, not only a code. */
 function named(value: any, row: Row): unknown {
