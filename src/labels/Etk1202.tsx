@@ -12,6 +12,7 @@ import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE } from '@/framework/barcode/modes';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
@@ -99,10 +100,11 @@ export function Etk1202({
       branch,
       empty,
     });
-    const answer = await webservice
-      .call<string>('etk_etiket_hazirla', { params })
-      .finally(() => setBusy(false));
-    if (answer.state === 'done' && answer.reply.result) {
+    const answer = await during(
+      'Hazırlanıyor',
+      webservice.call<string>('etk_etiket_hazirla', { params }),
+    ).finally(() => setBusy(false));
+    if (answer?.state === 'done' && answer.reply.result) {
       open.printed = now;
       output.show({ content: answer.reply.result, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
     }

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, resultOf, webservice } from '@/core/webservice';
+import { type Outcome, reasonOf, resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
 import {
@@ -29,7 +29,7 @@ export interface Labelled {
 }
 
 const call = <T = any>(method: string, args: Row): Promise<Outcome<T>> =>
-  webservice.call<T>(method, args, { tells: true });
+  webservice.call<T>(method, args, { tells: true, ms: SHORT_LIMIT });
 
 /** The stock whose labels are wanted: handed over by a list, or read here. */
 export class OpenLabels {
@@ -149,17 +149,9 @@ export class OpenLabels {
           __whereOR: [['_key', stock._key]],
         },
       }),
-      webservice.call<Row[]>(
-        methods.stokVaryantMiktar,
-        {
-          params: {
-            __dictFormat: true,
-            __depolar: branch[2],
-            _key: stock._key,
-          },
-        },
-        { tells: true },
-      ),
+      call<Row[]>(methods.stokVaryantMiktar, {
+        params: { __dictFormat: true, __depolar: branch[2], _key: stock._key },
+      }),
     ]);
     if (!isLast()) return undefined;
     if (stocks.state !== 'done') return reasonOf(stocks);
