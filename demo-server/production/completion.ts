@@ -108,6 +108,8 @@ function save({ kart }: Row, { db }: Ctx): Reply {
   return { msg: 'Gerçekleşen miktarlar kaydedildi.' };
 }
 
+const unequal = (card: Row) => refuse(`${card.aciklama}: seri-lot miktarı, gerçekleşen miktara eşit değil.`);
+
 /** One slip for what a work order moved in one way. */
 function book(
   work: Row,
@@ -132,18 +134,23 @@ function book(
     const card = ctx.db.find(from._key_scf_stokkart)!;
     const line = newLine(session, card, unitOf(card, from._key_scf_stokkart_birimleri_gercek)?._key, ctx);
     if (card.takip === 'S' || card.takip === 'L') {
-      line.m_seriler = serials
-        .filter(one => keyOf(one._key_scf_stokkart) === card._key)
-        .map(one => ({
-          _key: ctx.db.nextKey(),
-          _key_scf_serilot: keyOf(one._key),
-          numarasi: one.numarasi,
-          turu: card.takip,
-          miktar: written(big(one.miktar)),
-        }));
+      let open = big(from.anamiktar_gercek);
+      for (const one of serials.filter(({ _key_scf_stokkart: key }) => keyOf(key) === card._key)) {
+        const taken = one.miktar.lt(open) ? one.miktar : open;
+        open = open.minus(taken);
+        one.miktar = one.miktar.minus(taken);
+        one.card = card;
+        if (taken.gt(0))
+          line.m_seriler.push({
+            _key: ctx.db.nextKey(),
+            _key_scf_serilot: keyOf(one._key),
+            numarasi: one.numarasi,
+            turu: card.takip,
+            miktar: written(taken),
+          });
+      }
       sumDetails(session, line, ctx);
-      if (!big(line.anamiktar).eq(big(from.anamiktar_gercek)))
-        throw refuse(`${card.aciklama}: seri-lot miktarı, gerçekleşen miktara eşit değil.`);
+      if (open.gt(0)) throw unequal(card);
     } else setLine(session, line, 'miktar', from.miktar_gercek, ctx);
     doc.m_kalemler.push(line);
   }
@@ -152,7 +159,7 @@ function book(
 
 /** Everything that a completed order moves, or nothing of it. */
 function bookAll(works: Row[], kart: Row, ctx: Ctx) {
-  const serials: Row[] = kart.__serilotlar ?? [];
+  const serials: Row[] = (kart.__serilotlar ?? []).map((one: Row) => ({ ...one, miktar: big(one.miktar) }));
   const slips = ctx.db.table('scf_malzeme_fisi');
   const before = new Set(slips);
   const ways: [string, string[]][] = [
@@ -171,6 +178,8 @@ function bookAll(works: Row[], kart: Row, ctx: Ctx) {
           kart,
           ctx,
         );
+    const surplus = serials.find(one => one.card && one.miktar.gt(0));
+    if (surplus) throw unequal(surplus.card);
   } catch (error) {
     for (const slip of [...slips]) if (!before.has(slip)) ctx.db.remove('scf_malzeme_fisi', slip);
     throw error;

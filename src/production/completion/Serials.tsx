@@ -15,7 +15,7 @@ import { type NotTaken, ScanQueue, unread } from '@/framework/barcode/queue';
 import type { Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
-import { isTracked, kindOf, PRODUCT } from './lines';
+import { trackedMaterials } from './lines';
 import type { OpenCompletion } from './openCompletion';
 
 const TITLE = 'Hammadde Seri-Lot Girişi';
@@ -81,7 +81,6 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
   const [wantsToEnd, setWantsToEnd] = useState(false);
   const entries = useCell(open.serials);
   const order = useCell(open.order);
-  const lines: Values[] = order.__kalemlerIsEmri ?? open.values;
 
   async function finish() {
     entry.current?.finish();
@@ -101,21 +100,19 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
     >
       <Text style={styles.head}>{`${open.code} ${order.aciklama ?? ''}`}</Text>
       <Text style={styles.hint}>{`* ${translate._('ure00060')}`}</Text>
-      {lines
-        .filter(line => isTracked(line) && kindOf(line) !== PRODUCT)
-        .map(line => {
-          const own = entries.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
-          const read = own.reduce<Big>((sum, one) => sum.plus(amount(one.miktar)), new Big(0));
-          const full = read.eq(amount(line.anamiktar_gercek));
-          return (
-            <View key={String(line._key)} style={styles.row}>
-              <Text style={styles.text}>{line.stokaciklama}</Text>
-              <Text style={[styles.count, full && styles.full]}>
-                {`${showNumber(read)} / ${showNumber(line.anamiktar_gercek)}`}
-              </Text>
-            </View>
-          );
-        })}
+      {trackedMaterials(order.__kalemlerIsEmri ?? open.values).map(line => {
+        const own = entries.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
+        const read = own.reduce<Big>((sum, one) => sum.plus(amount(one.miktar)), new Big(0));
+        const full = read.eq(amount(line.anamiktar_gercek));
+        return (
+          <View key={String(line._key)} style={styles.row}>
+            <Text style={styles.text}>{line.stokaciklama}</Text>
+            <Text style={[styles.count, full && styles.full]}>
+              {`${showNumber(read)} / ${showNumber(line.anamiktar_gercek)}`}
+            </Text>
+          </View>
+        );
+      })}
       {/* A hand scanner types here at once, as it does on a screen. */}
       <ScreenId value={front}>
         <BarcodeBar queue={queue} modes={[MODE]} definitions={false} entry={entry} />

@@ -4,7 +4,7 @@ import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { company } from '../testing';
-import { changed, fillFromPlan, scaleToMade } from './lines';
+import { changed, fillFromPlan, isTracked, scaleToMade, trackedMaterials } from './lines';
 import { OpenCompletion } from './openCompletion';
 import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
 
@@ -136,6 +136,18 @@ describe('an order is completed with what was saved', () => {
     expect(open.problem.get()).toBe('');
     expect(closed).toHaveBeenCalledWith(true);
     expect(find().durum).toBe('3');
+  });
+
+  test('a material of which some was lost has its lots read for both together', async () => {
+    const { open, closed, send } = setup('IE-004', () => undefined);
+    await open.load();
+    const cheese = open.values.find(isTracked)!;
+    open.add({ ...cheese, _key: 0, kalemturu: '3', miktar_gercek: '1', anamiktar_gercek: '1' });
+    expect(trackedMaterials(open.values).map(one => one.anamiktar_gercek)).toEqual(['11']);
+    const read = send('etk_barkod_okut', { turu: 'SL', barkod: 'PEY-3', miktar: '11' }) as any;
+    open.serials.set([{ ...read.reply.result.gStokKartBySeriLotResult, miktar: '11' }]);
+    await open.complete();
+    expect([open.problem.get(), closed.mock.calls]).toEqual(['', [[true]]]);
   });
 
   test('quantities and lots that were entered outlive the app', async () => {

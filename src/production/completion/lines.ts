@@ -146,6 +146,17 @@ export const knownLots = (lines: readonly Values[], width?: string): SerialEntry
 
 export const isTracked = ({ takip }: Values): boolean => takip === 'S' || takip === 'L';
 
+/** Materials whose numbers are read. One that stands on several lines is read as a whole: no number says for which. */
+export function trackedMaterials(lines: readonly Values[]): Values[] {
+  const tracked = lines.filter(line => isTracked(line) && kindOf(line) !== PRODUCT);
+  return [...Map.groupBy(tracked, line => keyText(line._key_scf_stokkart)).values()].map(own => ({
+    ...own[0]!,
+    anamiktar_gercek: own
+      .reduce((sum, line) => sum.plus(amount(line.anamiktar_gercek)), new Big(0))
+      .toFixed(),
+  }));
+}
+
 /** Sales orders that take over the lot of what was made for them, by the line's key. */
 export const lotUpdates = (lines: readonly Values[]): Values =>
   Object.fromEntries(
