@@ -121,16 +121,18 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         testID={`${p.testID}-input`}
         style={styles.code}
       />
-      <KeyboardButton field={codeField} shown={keyboard} onChange={setKeyboard} />
-      {p.button ?? (
-        <NuvButton
-          icon="arrow-forward"
-          label={translate._('Ekle')}
-          testID={`${p.testID}-submit`}
-          style={styles.button}
-          onPress={() => take(typed.current.code)}
-        />
-      )}
+      <View style={styles.buttons}>
+        <KeyboardButton field={codeField} shown={keyboard} onChange={setKeyboard} />
+        {p.button ?? (
+          <NuvButton
+            icon="arrow-forward"
+            label={translate._('Ekle')}
+            testID={`${p.testID}-submit`}
+            style={styles.button}
+            onPress={() => take(typed.current.code)}
+          />
+        )}
+      </View>
     </View>
   );
 }
@@ -140,5 +142,6 @@ const styles = StyleSheet.create({
   entry: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', gap: 6 },
   quantity: { width: 72, marginBottom: 0 },
   code: { flexGrow: 1, flexShrink: 1, flexBasis: 100, marginBottom: 0 },
+  buttons: { flexDirection: 'row', gap: 6 },
   button: { minWidth: 46, paddingHorizontal: 4 },
 });
