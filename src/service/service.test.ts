@@ -740,11 +740,14 @@ describe('a form moved on from the list', () => {
     expect(signaturesIn(shop)).toBe(signatures);
   });
 
-  test('a step that the server takes after the app has given it up keeps its signature', async () => {
-    const shop = workshop({ shy_servisformu_guncelle: ['silent'] });
+  test.each<[string, string, Fault[]]>([
+    ['has given it up', 'Vazgeç', ['silent']],
+    ['was refused a second one', 'Tekrar Dene', ['silent', 'refused']],
+  ])('a step that the server takes after the app %s keeps its signature', async (_, answer, faults) => {
+    const shop = workshop({ shy_servisformu_guncelle: faults });
     const row: ServiceRow = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const process = processOf(shop, row, 'Müşteriye Teslim');
-    const world = testIo({ server: shop.answer, answers: { 'Uyarı!': 'Vazgeç' } });
+    const world = testIo({ server: shop.answer, answers: { 'Uyarı!': answer } });
     const hands = { sign: async () => PNG, work: async () => work };
     expect(await changeProcess(world, row, process, hands)).toBe(false);
     await finishSigning(world, async () => undefined);

@@ -194,15 +194,17 @@ export async function bring(
       // A step that is still to be taken may have been signed before.
       hasKey(from) ? undefined : signaturesOf(io, form, SOON),
     ]);
-    if (row === undefined) return { state: 'unsent' };
-    const verdict = verdictOn(signed, row && hasKey(from) ? { ...row, [STEP]: process } : row, all);
+    if (row === undefined && signed.png) return { state: 'unsent' };
+    // Without a connection he signs for what the device knows.
+    const isThere = row === undefined || (row && hasKey(from));
+    const verdict = verdictOn(signed, isThere ? { ...row, [STEP]: process } : row, all);
     if (verdict === 'goes') return store(io, signed, keep);
     if (verdict === 'over') {
       const text = `${signed.about}\n${translate._(row ? SIGNED : GONE)}`;
       if (signed.png) await io.ask(TITLE, text, ['Tamam'], 'Warning');
       return undefined;
     }
-    if (!(await draw(io, sign, signed, overGlass(row!)))) return { state: 'stopped' };
+    if (!(await draw(io, sign, signed, row ? overGlass(row) : signed))) return { state: 'stopped' };
     await keep();
   }
 }
@@ -241,9 +243,7 @@ export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<vo
   const keep = keeper(signed, draft);
   await keep();
   for (;;) {
-    const row = signed.png ? undefined : await rowNow(io, signed.form, SOON);
-    if (!signed.png && (await draw(io, sign, signed, row ? overGlass(row) : signed))) await keep();
-    const lack = signed.png ? await lackOf(io, sign, signed, draft) : 'unsigned';
+    const lack = await lackOf(io, sign, signed, draft);
     if (!lack) return;
     // Nobody is asked for anything on the way to the next login.
     if (!data.session_id) return draft.release();

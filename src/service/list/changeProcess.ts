@@ -72,7 +72,7 @@ async function sendChange(
 ): Promise<Fate> {
   if (isClosed(io, row)) return { state: 'stopped' };
   let before: Sent | undefined;
-  const fate = await surely(io, LOST, () =>
+  const last = await surely(io, LOST, () =>
     deliver<Sent>({
       before,
       now: () => ({}),
@@ -88,6 +88,8 @@ async function sendChange(
       twins,
     }),
   );
+  // A refusal says nothing of an earlier try that can still arrive.
+  const fate: Fate = last.state === 'refused' && before ? { state: 'unknown', like: [] } : last;
   if (fate.state === 'unknown' || fate.state === 'unsent')
     io.say(`${row.fisno}: ${translate._(LOST)}`, 'Error');
   // One that was looked for has no text of its own.
