@@ -236,11 +236,8 @@ async function walk(seed: number): Promise<void> {
     phone.tell(`  a colleague changes ${veri_key} of ${tag}: ${state}`);
   }
 
-  /** Notes alone are no document. */
-  const isBegun = ({ key, typed, known }: Paper) =>
-    key
-      ? typed.size > 0
-      : Number(known.get(ACCOUNT)) > 0 || [...known].some(([name, value]) => /^miktar/.test(name) && value);
+  /** He has typed something, and had a moment to look at it. */
+  const isBegun = ({ key, typed, known }: Paper) => (key ? typed : known).size > 0;
 
   /** Codes that aren't in are tried again, and then done without. */
   async function settle({ open }: Paper): Promise<void> {
