@@ -93,6 +93,28 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
               onChange={subject => open.set({ subject: subject ?? '' })}
               order={2}
             />
+            {/* In sight: who has once sent without it does so from then on. */}
+            <View style={styles.attachment}>
+              <NuvCheckBox
+                label={`${file.name}.${p.mime === 'pdf' ? 'pdf' : 'txt'} Ekle`}
+                value={file.isAttached}
+                onChange={on => open.attach(!!on)}
+                style={styles.fill}
+              />
+              <NuvButton
+                icon="create"
+                label={translate._('E-Posta Eki Dosya Adı')}
+                onPress={async () => {
+                  const typed = await askText({
+                    title: 'E-Posta Eki Dosya Adı:',
+                    text: 'E-Posta Eki Dosya Adı Giriniz',
+                    value: file.name,
+                    required: true,
+                  });
+                  if (typed !== undefined) open.file.change({ name: typed });
+                }}
+              />
+            </View>
             <NuvTextInput
               label="Bcc"
               kind="email"
@@ -136,37 +158,14 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
         <Awaited text="Mail Adresleri" onRetry={() => void open.load()} />
       )}
       {senders ? (
-        <>
-          <View style={styles.attachment}>
-            <NuvCheckBox
-              label={`${file.name}.${p.mime === 'pdf' ? 'pdf' : 'txt'} Ekle`}
-              value={file.isAttached}
-              onChange={on => open.attach(!!on)}
-              style={styles.fill}
-            />
-            <NuvButton
-              icon="create"
-              label={translate._('E-Posta Eki Dosya Adı')}
-              onPress={async () => {
-                const typed = await askText({
-                  title: 'E-Posta Eki Dosya Adı:',
-                  text: 'E-Posta Eki Dosya Adı Giriniz',
-                  value: file.name,
-                  required: true,
-                });
-                if (typed !== undefined) open.file.change({ name: typed });
-              }}
-            />
-          </View>
-          <NuvButton
-            text={translate._(isSending ? 'Gönderiliyor ...' : 'Gönder')}
-            icon="mail"
-            color={colors.ACTIONPOSITIVE}
-            disabled={isSending || isFilling || !mail.from || !mail.to.trim()}
-            onPress={() => void send()}
-            style={styles.send}
-          />
-        </>
+        <NuvButton
+          text={translate._(isSending ? 'Gönderiliyor ...' : 'Gönder')}
+          icon="mail"
+          color={colors.ACTIONPOSITIVE}
+          disabled={isSending || isFilling || !mail.from || !mail.to.trim()}
+          onPress={() => void send()}
+          style={styles.send}
+        />
       ) : null}
     </View>
   );
@@ -176,7 +175,7 @@ const styles = StyleSheet.create({
   page: { flex: 1, backgroundColor: colors.PAGEBACKGROUNDLIGHT },
   body: { padding: 16, width: '100%', maxWidth: 640, alignSelf: 'center' },
   template: { height: 240, borderWidth: 1, borderColor: colors.BORDERCOLOR, marginBottom: 12 },
-  attachment: { flexDirection: 'row', alignItems: 'center', gap: 8, paddingTop: 8, paddingHorizontal: 12 },
+  attachment: { flexDirection: 'row', alignItems: 'center', gap: 8, marginBottom: 12 },
   fill: { flex: 1 },
   send: { margin: 12 },
 });
