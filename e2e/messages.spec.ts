@@ -40,4 +40,10 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await app.press('Gönder');
   await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();
   expect(server.calls(method)).toHaveLength(2);
+
+  // Nobody is told that it wasn't sent while it is on its way.
+  server.set({ fault: { method, kind: 'slow', ms: 2000 } });
+  await app.press('Tekrar Gönder', 'Geri');
+  await expect(page.getByText('Favoriler')).toBeVisible();
+  await expect(page.getByText('SMS Gönderildi')).toBeVisible();
 });

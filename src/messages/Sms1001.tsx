@@ -52,7 +52,8 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   const name = `sms ${numberFor(props)}`;
   const leave = useLeaving(
     componentId,
-    () => message.trim() !== '',
+    // On its way it is kept, and whoever leaves is told what came of it.
+    () => !sending && message.trim() !== '',
     async () => {
       const drops = await mayDrop('Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?');
       if (drops) void letters.keep(name, '', reached.current);
