@@ -1,6 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { Cell } from '@/core/cell';
-import { LotLines } from './DetailLines';
+import { outside } from '@/framework/io';
+import { LotLines, VariantLines } from './DetailLines';
 import type { SessionState } from './editingSession';
 
 test('three taps on a slow line are three pieces', async () => {
@@ -35,4 +36,27 @@ test('three taps on a slow line are three pieces', async () => {
   expect(sent.at(-1)).toBe('4');
   await more();
   expect(sent.at(-1)).toBe('5');
+});
+
+test('where only whole pieces are counted, a variant still costs 49,90', async () => {
+  const session = outside.session();
+  const par = (name: string) => (name === 'sis.ondalik.miktar' ? '0' : undefined);
+  jest.spyOn(outside, 'session').mockReturnValue({ ...session, par });
+  const size = { _key: 5, miktar: '3', birimfiyati: '49.9', _key_scf_stokkart_ozellik1: { aciklama: 'XL' } };
+  const document = { _key: 1, m_kalemler: [{ m_varyantlar: [size] }] };
+  const shown = new Cell<SessionState>({ document, ids: [7], saved: false, busy: 0 });
+  const sent: unknown[] = [];
+  const detail = async ({ detay_value }: any) => {
+    sent.push(detay_value);
+    return { state: 'done', reply: { code: 200 } };
+  };
+  const open: any = { form: { viewOnly: new Cell(false), touch() {} }, show() {}, edit: { detail } };
+  const record: any = { session: { shown, names: { lines: 'm_kalemler' } }, road: { io: {} } };
+  await render(<VariantLines document={record} id={7} open={open} />);
+  const price = screen.getByLabelText('Birim Fiyat XL');
+  expect([screen.getByLabelText('Miktar XL').props.value, price.props.value]).toEqual(['3', '49,90']);
+  await fireEvent(price, 'focus');
+  await fireEvent.changeText(price, '54,9');
+  await fireEvent(price, 'blur');
+  expect(sent).toEqual([{ birimfiyati: '54.9' }]);
 });

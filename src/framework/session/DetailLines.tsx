@@ -22,6 +22,9 @@ interface Props {
 
 type Kind = 'detay_seri' | 'detay_varyant';
 
+const decimalsOf = (what: 'miktar' | 'listepara') =>
+  Number(outside.session().par(`sis.ondalik.${what}`) ?? 2);
+
 /** Changes and deletions of a line's details; the server's answer is what is shown. */
 function useDetails({ document, id, open }: Props, kind: Kind) {
   const { session, road } = document;
@@ -38,7 +41,7 @@ function useDetails({ document, id, open }: Props, kind: Kind) {
   return {
     rows,
     locked,
-    decimals: Number(outside.session().par('sis.ondalik.miktar') ?? 2),
+    decimals: decimalsOf('miktar'),
     change: (row: Row, at: number, value: Row) =>
       send('update_line', row._key, kind === 'detay_seri' ? { ...value, detay_index: at } : value),
     menu: async (row: Row, at: number) => {
@@ -135,7 +138,8 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                   price
                   label={`${translate._('Birim Fiyat')} ${name}`}
                   value={row.birimfiyati}
-                  decimals={decimals}
+                  // Who counts whole pieces sells them for 49,90 all the same.
+                  decimals={decimalsOf('listepara')}
                   locked={locked || prices === 'locked'}
                   onDone={birimfiyati => change(row, at, { birimfiyati })}
                 />
