@@ -70,11 +70,18 @@ function server(cards: number[]) {
           doc.m_kalemler.unshift(line(Number(no)));
         result = doc.m_kalemler;
       }
+      if (method === 'kayit_kalem_ekle') {
+        const rows: Row[] = args.mlzm_hizmet_list;
+        for (const { key, m_varyantlar } of fault === 'twice' ? [...rows, ...rows] : rows)
+          doc.m_kalemler.push({ ...line(key), miktar: String(m_varyantlar.length) });
+      }
       if (method === 'kayit_alt_islem') {
         if (args.islem_tipi === 'push_line' && args.alt_index === null) doc.m_altlar.push({ tutar: '0' });
         if (args.islem_tipi === 'delete_line') doc.m_altlar.splice(args.alt_index, 1);
         result = { m_altlar: doc.m_altlar, alt_index: doc.m_altlar.length - 1 };
       }
+      // A discount of so much percent comes to more with every line.
+      for (const item of doc.m_altlar) item.tutar = String(doc.m_kalemler.length);
       if (fault?.endsWith('cut')) return { state: 'unknown' };
       return { state: 'done', reply: { code: '200', result: deepCopy(result) } };
     },
@@ -122,6 +129,17 @@ test('an answer that got lost is made up for before the next line is touched', a
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '1', 30: '7', 90: '1' });
 });
 
+test('a code that never got there isn’t taken for in since a discount has grown with the code before it', async () => {
+  const { there, session } = await started([10]);
+  await session.editFooter().begin();
+  await session.scan('multi_barcode', [{ no: '90', miktar: '1' }]);
+  there.faults = ['off'];
+  const outcome = await session.scan('multi_barcode', [{ no: '70', miktar: '1' }]);
+  await session.refresh();
+  expect(session.wasDone(outcome)).toBe(false);
+  expect(cardsOf(session.lines)).toEqual([90, 10]);
+});
+
 test('on a dead line one code is given up early; what makes the server compute has its time', async () => {
   const there = server([10, 20]);
   const limits: unknown[] = [];
@@ -165,6 +183,18 @@ test.each(['twice', 'twice, then cut'])('a code that the network has sent %s is 
   await session.refresh();
   await session.scan('multi_barcode', [{ no: '70', miktar: '1' }]);
   expect(told).toEqual(['1 2']);
+});
+
+test('two shirts of one size each are two; only what the network has sent twice is told of', async () => {
+  const { there, session } = await started([]);
+  const told: string[] = [];
+  session.onSurplus = ({ sent, added }) => told.push(`${sent} ${added}`);
+  const shirts = { key: 90, miktar: '1', m_varyantlar: [{ miktar: 1 }, { miktar: 1 }] };
+  await session.addLines([shirts]);
+  expect(told).toEqual([]);
+  there.faults = ['twice'];
+  await session.addLines([shirts]);
+  expect(told).toEqual(['2 4']);
 });
 
 test('a line in change is kept or taken back, and one that is only looked at is left alone', async () => {

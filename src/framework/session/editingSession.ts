@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount, Big, total } from '@/core/numbers';
 import { type Call, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
 import { same } from '../delivery/same';
@@ -81,6 +81,10 @@ const gone = (text: string): Outcome<any> => ({
 
 /** Nothing was carried out, as with any call that meets a dropped login. */
 const DROPPED: Outcome<any> = { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true };
+
+/** How much a call brings of its goods: of those in sizes or colours there is a quantity for each. */
+const sentOf = ({ miktar, m_varyantlar: variants = [] }: Row): Big =>
+  variants.length ? total(variants as Row[], 'miktar') : amount(miktar);
 
 const growthOf = (touched: readonly Touched[]): Big =>
   touched.reduce<Big>((sum, { added }) => sum.plus(added), new Big(0));
@@ -275,7 +279,7 @@ export class EditingSession {
   private count({ fields, line }: Step, before: Map<LineId, Row>): void {
     if (line !== undefined || Object.keys(fields.params ?? {}).length) return;
     const rows: Row[] = fields[CODES] ?? fields[CARDS];
-    const sent = rows.reduce<Big>((sum, row) => sum.plus(amount(row.miktar)), new Big(0));
+    const sent = rows.reduce<Big>((sum, row) => sum.plus(sentOf(row)), new Big(0));
     const lines = this.touchedSince(before).filter(({ added }) => !added.eq(0));
     const added = growthOf(lines);
     if (sent.gt(0) && added.eq(sent.times(2))) this.onSurplus?.({ rows, sent, added, lines });
@@ -378,9 +382,16 @@ export class EditingSession {
 
   /** Whether a call without an answer was carried out all the same. */
   private hasChanged({ method, fields }: Step, before: Row = {}): boolean {
-    const { names, document: now = {} as Row } = this;
-    const watched = method === names.change ? [fields.veri_key] : [names.lines, names.footers ?? ''];
-    return watched.some(name => toJson(before[name]) !== toJson(now[name]));
+    const { change, lines, footers = '', footerChange } = this.names;
+    const name: string = fields.veri_key;
+    // What the items of the footer come to follows from the lines, also from earlier ones, and says nothing.
+    const seen = (doc: Row = {}) =>
+      method === change
+        ? doc[name]
+        : method === footerChange
+          ? doc[footers]?.[fields.alt_index]?.[name]
+          : [doc[lines], doc[footers]?.length];
+    return toJson(seen(before)) !== toJson(seen(this.document));
   }
 
   /** Starts a session: with the key "0" on a new record, else on the stored one. */
