@@ -104,7 +104,7 @@ function copied(kind: Kind, turu: string, row: Row, ctx: Ctx): Row {
   for (const line of doc.m_kalemler) {
     line._key = 0n;
     for (const name of Object.keys(line)) if (linked.test(name)) line[name] = 0n;
-    for (const details of [line.m_seriler, line.m_varyantlar]) for (const detail of details) detail._key = 0n;
+    for (const variant of line.m_varyantlar) variant._key = ctx.db.nextKey();
     line.m_seriler = [];
   }
   for (const item of doc.m_altlar) item._key = 0n;
@@ -253,6 +253,10 @@ export function change(session: Session, name: string, value: any, ctx: Ctx) {
         line.dovizkuru = doc.dovizkuru;
         recompute(session, line, 'dovizkuru', ctx);
       }
+  // Five dollars off stay five dollars.
+  if (name === 'dovizkuru' || name === 'tarih')
+    for (const item of doc.m_altlar)
+      if (item._key_sis_doviz === doc._key_sis_doviz) item.dovizkuru = doc.dovizkuru;
 }
 
 const numeric = new Set(['dovizkuru', 'raporlamadovizkuru', 'stopajyuzde']);

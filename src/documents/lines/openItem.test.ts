@@ -46,3 +46,25 @@ test('a line that was only looked at is left at once, however long the server ta
   await item.leave();
   expect(pop).toHaveBeenCalledTimes(1);
 });
+
+test('of two serials that are deleted one right after the other those two are gone', async () => {
+  const serial = (numarasi: string) => ({ _key: 0, numarasi });
+  let m_seriler = ['S1', 'S2', 'S3'].map(serial);
+  const line = () => ({ _key: 5, m_seriler });
+  const delete_line = ({ islem_tipi, detay_index }: any) => {
+    if (islem_tipi === 'delete_line') m_seriler = m_seriler.toSpliced(detay_index, 1);
+    return { result: line() };
+  };
+  const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
+  const answers = { tsifm_kalem_islem: () => ({ result: line() }), tsifm_kalem_detay_islem: delete_line };
+  const { road } = await testRoad(opened, { m_kalemler: [line()] }, { answers });
+  const item = new OpenItem('item', {
+    document: { road, session: road.session, showHeader: () => {} },
+    edit: road.session.editLine(road.session.state.ids[0]!),
+    pages: [],
+    locked: false,
+    look: () => ({}),
+  });
+  await Promise.all(['S1', 'S2'].map(name => item.changeDetail('m_seriler', name)));
+  expect(m_seriler).toEqual([serial('S3')]);
+});

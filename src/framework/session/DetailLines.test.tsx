@@ -15,20 +15,17 @@ test('three taps on a slow line are three pieces', async () => {
   const sent: string[] = [];
   const answers: (() => void)[] = [];
   const open: any = {
-    form: { viewOnly: new Cell(false), touch() {} },
-    show() {},
-    edit: {
-      detail: ({ detay_value }: any) =>
-        new Promise(resolve => {
-          sent.push(detay_value.miktar);
-          answers.push(() => {
-            shown.change({ document: { _key: 1, m_kalemler: [lineWith(detay_value.miktar)] } });
-            resolve({ state: 'done', reply: { code: 200 } });
-          });
-        }),
-    },
+    form: { viewOnly: new Cell(false) },
+    changeDetail: (_list: string, _name: string, { miktar }: any) =>
+      new Promise<void>(resolve => {
+        sent.push(miktar);
+        answers.push(() => {
+          shown.change({ document: { _key: 1, m_kalemler: [lineWith(miktar)] } });
+          resolve();
+        });
+      }),
   };
-  const document: any = { session: { shown, names: { lines: 'm_kalemler' } }, road: { io: {} } };
+  const document: any = { session: { shown, names: { lines: 'm_kalemler' } } };
   await render(<LotLines document={document} id={7} open={open} />);
   const more = () => fireEvent.press(screen.getByLabelText('Miktar L1 +1'));
   for (let tap = 0; tap < 3; tap++) await more();
@@ -46,17 +43,14 @@ test('where only whole pieces are counted, a variant still costs 49,90', async (
   const document = { _key: 1, m_kalemler: [{ m_varyantlar: [size] }] };
   const shown = new Cell<SessionState>({ document, ids: [7], saved: false, busy: 0 });
   const sent: unknown[] = [];
-  const detail = async ({ detay_value }: any) => {
-    sent.push(detay_value);
-    return { state: 'done', reply: { code: 200 } };
-  };
-  const open: any = { form: { viewOnly: new Cell(false), touch() {} }, show() {}, edit: { detail } };
-  const record: any = { session: { shown, names: { lines: 'm_kalemler' } }, road: { io: {} } };
+  const changeDetail = async (...change: unknown[]) => sent.push(change);
+  const open: any = { form: { viewOnly: new Cell(false) }, changeDetail };
+  const record: any = { session: { shown, names: { lines: 'm_kalemler' } } };
   await render(<VariantLines document={record} id={7} open={open} />);
   const price = screen.getByLabelText('Birim Fiyat XL');
   expect([screen.getByLabelText('Miktar XL').props.value, price.props.value]).toEqual(['3', '49,90']);
   await fireEvent(price, 'focus');
   await fireEvent.changeText(price, '54,9');
   await fireEvent(price, 'blur');
-  expect(sent).toEqual([{ birimfiyati: '54.9' }]);
+  expect(sent).toEqual([['m_varyantlar', 'XL', { birimfiyati: '54.9' }]]);
 });

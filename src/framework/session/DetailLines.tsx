@@ -10,8 +10,9 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { chooseEntry } from '../list/menu';
 import type { LineId, Row } from './editingSession';
+import { detailName } from './lineCard';
 import type { OpenItem } from './openItem';
-import { type OpenRecord, sayRefusal } from './road';
+import type { OpenRecord } from './road';
 import { useSession } from './useSession';
 
 interface Props {
@@ -20,39 +21,25 @@ interface Props {
   open: OpenItem;
 }
 
-type Kind = 'detay_seri' | 'detay_varyant';
-
 const decimalsOf = (what: 'miktar' | 'listepara') =>
   Number(outside.session().par(`sis.ondalik.${what}`) ?? 2);
 
 /** Changes and deletions of a line's details; the server's answer is what is shown. */
-function useDetails({ document, id, open }: Props, kind: Kind) {
-  const { session, road } = document;
-  const line = useSession(session).lineOf(id) ?? {};
-  const rows: Row[] = (kind === 'detay_varyant' ? line.m_varyantlar : line.m_seriler) ?? [];
+function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyantlar') {
+  const rows: Row[] = useSession(document.session).lineOf(id)?.[list] ?? [];
   const locked = open.form.viewOnly.get();
-
-  async function send(islem_tipi: string, detay_index: unknown, detay_value: unknown) {
-    const outcome = await open.edit.detail({ islem_tipi, detay_index, detay_value, detay_tipi: kind });
-    sayRefusal(road.io, outcome);
-    if (outcome.state !== 'refused') open.form.touch();
-    open.show();
-  }
   return {
     rows,
     locked,
     decimals: decimalsOf('miktar'),
-    change: (row: Row, at: number, value: Row) =>
-      send('update_line', row._key, kind === 'detay_seri' ? { ...value, detay_index: at } : value),
-    menu: async (row: Row, at: number) => {
+    change: (row: Row, value: Row) => open.changeDetail(list, detailName(row), value),
+    menu: async (row: Row) => {
       if (locked) return;
       const entry = await chooseEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
-      if (entry) await send('delete_line', kind === 'detay_seri' ? at : row._key, '');
+      if (entry) await open.changeDetail(list, detailName(row));
     },
   };
 }
-
-const numberOf = (row: Row): string => row._key_scf_serilot?.numarasi ?? row.numarasi ?? '';
 
 const Head = ({ texts }: { texts: [string, string] }) => (
   <View style={styles.head}>
@@ -65,14 +52,14 @@ const Head = ({ texts }: { texts: [string, string] }) => (
 );
 
 export function SerialLines(p: Props) {
-  const { rows, menu } = useDetails(p, 'detay_seri');
+  const { rows, menu } = useDetails(p, 'm_seriler');
   return (
     <ScrollView style={styles.list}>
       <Head texts={['Miktar', 'Seri Numarası']} />
       {rows.map((row, at) => (
-        <Pressable key={at} role="button" onPress={() => void menu(row, at)} style={styles.row}>
+        <Pressable key={at} role="button" onPress={() => void menu(row)} style={styles.row}>
           <Text style={styles.text}>{toBig(row.miktar)?.round(0, 0).toFixed()}</Text>
-          <Text style={styles.text}>{numberOf(row)}</Text>
+          <Text style={styles.text}>{detailName(row)}</Text>
         </Pressable>
       ))}
     </ScrollView>
@@ -80,21 +67,21 @@ export function SerialLines(p: Props) {
 }
 
 export function LotLines(p: Props) {
-  const { rows, locked, decimals, change, menu } = useDetails(p, 'detay_seri');
+  const { rows, locked, decimals, change, menu } = useDetails(p, 'm_seriler');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
       <Head texts={['Miktar', 'Lot Numarası']} />
       {rows.map((row, at) => (
         <View key={String(row._key ?? at)} style={styles.row}>
           <Stepper
-            label={`${translate._('Miktar')} ${numberOf(row)}`}
+            label={`${translate._('Miktar')} ${detailName(row)}`}
             value={row.miktar}
             decimals={decimals}
             locked={locked}
-            onDone={miktar => change(row, at, { miktar })}
+            onDone={miktar => change(row, { miktar })}
           />
-          <Pressable role="button" onPress={() => void menu(row, at)} style={styles.name}>
-            <Text style={styles.text}>{numberOf(row)}</Text>
+          <Pressable role="button" onPress={() => void menu(row)} style={styles.name}>
+            <Text style={styles.text}>{detailName(row)}</Text>
           </Pressable>
         </View>
       ))}
@@ -102,27 +89,17 @@ export function LotLines(p: Props) {
   );
 }
 
-/** "XL-Kırmızı": the values of the variant's properties. */
-const variantName = (row: Row): string =>
-  [1, 2, 3, 4, 5, 6, 7, 8, 9]
-    .map(n => row[`_key_scf_stokkart_ozellik${n}`]?.aciklama ?? row[`vdegeriuzunack${n}`])
-    .filter(Boolean)
-    .join('-');
-
-/** What a serial, a lot or a variant is called. */
-export const detailName = (row: Row): string => numberOf(row) || variantName(row);
-
 /** `prices`: what they are to a user who may not change them, or not even see them. */
 export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hidden' }) {
-  const { rows, locked, decimals, change, menu } = useDetails(p, 'detay_varyant');
+  const { rows, locked, decimals, change, menu } = useDetails(p, 'm_varyantlar');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
       <Head texts={['Varyant', prices === 'hidden' ? 'Adet' : 'Adet / Fiyat']} />
       {rows.map((row, at) => {
-        const name = variantName(row);
+        const name = detailName(row);
         return (
           <View key={String(row._key ?? at)} style={styles.row}>
-            <Pressable role="button" onPress={() => void menu(row, at)} style={styles.name}>
+            <Pressable role="button" onPress={() => void menu(row)} style={styles.name}>
               <Text style={styles.text}>{name}</Text>
             </Pressable>
             <View style={styles.values}>
@@ -131,7 +108,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                 value={row.miktar}
                 decimals={decimals}
                 locked={locked}
-                onDone={miktar => change(row, at, { miktar })}
+                onDone={miktar => change(row, { miktar })}
               />
               {prices === 'hidden' ? null : (
                 <Typed
@@ -141,7 +118,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                   // Who counts whole pieces sells them for 49,90 all the same.
                   decimals={decimalsOf('listepara')}
                   locked={locked || prices === 'locked'}
-                  onDone={birimfiyati => change(row, at, { birimfiyati })}
+                  onDone={birimfiyati => change(row, { birimfiyati })}
                 />
               )}
             </View>

@@ -45,8 +45,8 @@ export class ItemEdit {
   change = (field: string, value: unknown, pairs?: Row[]) =>
     this.changing(() => this.send(field, value, pairs));
 
-  /** One of the line's serials, lots or variants. */
-  detail = (detail: Detail) => this.changing(() => this.sendDetail!(detail));
+  /** One of the line's serials, lots or variants, as it stands when the change has its turn. */
+  detail = (detail: () => Detail) => this.changing(() => this.sendDetail!(detail()));
 
   private end(verb: PushVerb): Promise<Outcome<any>> {
     return this.inTurn(async () =>

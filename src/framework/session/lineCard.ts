@@ -17,3 +17,15 @@ export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen:
   const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
   return { units: offeredBy(list), chosen: keyOf(chosenOf(list)) };
 }
+
+const numberOf = (row: Row): string => row._key_scf_serilot?.numarasi ?? row.numarasi ?? '';
+
+/** "XL-Kırmızı": the values of the variant's properties. */
+const variantName = (row: Row): string =>
+  [1, 2, 3, 4, 5, 6, 7, 8, 9]
+    .map(n => row[`_key_scf_stokkart_ozellik${n}`]?.aciklama ?? row[`vdegeriuzunack${n}`])
+    .filter(Boolean)
+    .join('-');
+
+/** What a serial, a lot or a variant is called. */
+export const detailName = (row: Row): string => numberOf(row) || variantName(row);
