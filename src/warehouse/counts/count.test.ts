@@ -212,6 +212,19 @@ test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
   },
 );
 
+test('a corrected quantity that is refused isn’t offered any more when another one has taken its place', async () => {
+  const { count, sent, scan, log } = open([done(), refused], 300);
+  void scan({ no: 'piece' });
+  await jest.advanceTimersByTimeAsync(1000);
+  count.correct(count.scans.reads.get()[0]!, '5');
+  await jest.advanceTimersByTimeAsync(100);
+  count.correct(count.scans.reads.get()[0]!, '6');
+  await jest.advanceTimersByTimeAsync(2000);
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '5']);
+  expect(log()).toEqual(['6 Adet Çay']);
+  expect(count.scans.failed).toEqual([]);
+});
+
 test('a quantity typed after goods were picked from the list is theirs', async () => {
   const { count, sent } = open();
   const picked = { ...card, m_varyantlar: [], anabirimkey: 1n, selectedBirim: 1n, selectedMiktar: '12' };
