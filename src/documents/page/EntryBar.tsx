@@ -4,7 +4,6 @@ import { navigation } from '@/core/navigation';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
 import type { Row } from '@/framework/session/editingSession';
-import { correctRead } from '@/framework/session/reads';
 import { depotField, isFull, startMode } from '../entry';
 import type { OpenDocument } from './openDocument';
 
@@ -78,7 +77,7 @@ export function EntryBar({ document }: { document: OpenDocument }) {
       codes={!isServiceOnly(of.type, of.turu)}
       buttons={buttonsOf(document)}
       isFull={() => isFull(of, session.lines)}
-      onCorrect={(read, amount) => correctRead(document, read, amount)}
+      onCorrect={document.correct}
       refuseMode={key =>
         of.sub?.serialsOnLine && ON_LINE.includes(key)
           ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'

@@ -277,6 +277,33 @@ test('what the network has sent twice is taken back once, also when the document
   await document.leave();
 });
 
+test('a quantity that is corrected keeps what comes into its line meanwhile, also over a bad connection', async () => {
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scans } = document;
+  const code = (miktar: string) => [{ no: '2000042000011', miktar }];
+  const quantity = async () => {
+    await scans.settled();
+    await new Promise(setImmediate);
+    await session.settled();
+    return session.lines.map(({ miktar }) => Number(miktar));
+  };
+  scans.add('multi_barcode', code('1')[0]!);
+  await scans.settled();
+  void session.scan('multi_barcode', code('5'));
+  there.fault({ kind: 'cut', method: 'tsifm_kalem_degistir' });
+  document.correct(scans.reads.get()[0]!, '4');
+  document.correct(scans.reads.get()[0]!, '3');
+  expect(await quantity()).toEqual([8]);
+
+  // What the network has doubled goes, too.
+  ask.mockResolvedValue('Düzelt');
+  there.fault({ kind: 'closed', method: 'tsifm_barkod_islem' });
+  there.fault({ kind: 'silent', method: 'tsifm_kalem_degistir' });
+  scans.add('multi_barcode', code('2')[0]!);
+  expect(await quantity()).toEqual([10]);
+  await document.leave();
+});
+
 test('a serial that the browser has sent twice is in once, and not called refused', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   for (const { numarasi } of there.result('scf_serilot_listele', { limit: 2 })) {

@@ -63,10 +63,7 @@ const addOnce = (road: Road, lines: Row[], before?: Map<LineId, Row>) =>
 /** Takes back from a line what a batch has put there, and nothing that stood there before. */
 async function takeBack(road: Road, { id, added }: Touched): Promise<void> {
   const { session } = road;
-  const left = amount(session.lineOf(id)?.miktar).minus(added);
-  await insist(road, () =>
-    left.gt(0) ? session.changeLine(id, 'miktar', left.toFixed()) : session.deleteLine(id),
-  );
+  sayRefusal(road.io, await insist(road, () => session.addTo(id, added.times(-1)), session.wasDone));
 }
 
 /** A passive stock is sold, asked about or refused, as the company wants it. */

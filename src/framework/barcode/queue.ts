@@ -235,6 +235,10 @@ export class ScanQueue<Kind extends string = string> {
       const { next } = this;
       if (!next) return;
       this.change(next.id, { state: 'sending' });
+      // Sent again later, a quantity that was refused would replace this one.
+      const { corrects } = next.entry;
+      for (const { id, entry, unsure } of this.failed)
+        if (corrects && entry.corrects?.id === corrects.id && !unsure) this.drop(id);
       const { sessionSerial } = data;
       this.current = next.id;
       const taken = await this.send(next.kind, [next.entry]).catch(() => false);

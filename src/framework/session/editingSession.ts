@@ -619,8 +619,21 @@ export class EditingSession {
   changeLine = (id: LineId, field: string, value: unknown) =>
     this.onLine(id, this.names.lineChange, { veri_key: field, deger: value }, 'line');
 
-  async deleteLine(id: LineId): Promise<Outcome<any>> {
-    const outcome = await this.onLine(id, this.names.line, { islem_tipi: 'delete_line' }, 'deleted');
+  /** So much more of a line, or less. What comes into it before this has its turn stays. */
+  addTo = (id: LineId, more: Big): Promise<Outcome<any>> =>
+    this.inTurn(async () => {
+      if (!(await this.ready())) return { state: 'unknown' };
+      const deger = amount(this.lineOf(id)?.miktar).plus(more);
+      if (deger.lte(0)) return this.remove(id);
+      const fields = { veri_key: 'miktar', deger: deger.toFixed() };
+      return this.send({ method: this.names.lineChange, fields, takes: 'line', line: id });
+    });
+
+  deleteLine = (id: LineId): Promise<Outcome<any>> => this.inTurn(() => this.remove(id));
+
+  private async remove(line: LineId): Promise<Outcome<any>> {
+    const fields = { islem_tipi: 'delete_line' };
+    const outcome = await this.send({ method: this.names.line, fields, takes: 'deleted', line });
     // The answer doesn't say which line was deleted. If the network has sent the call twice, the next line is gone
     // too, so the record is read again.
     if (outcome.state === 'done')

@@ -1,9 +1,9 @@
 import { sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import type { LoggedRead, Read, ScanQueue } from '../barcode/queue';
+import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '../barcode/queue';
 import type { LineId, Touched } from './editingSession';
 import { cardName, unitsOf } from './lineCard';
-import { insist, type OpenRecord, sayRefusal } from './road';
+import { insist, type OpenRecord } from './road';
 
 /** What a code has put into a line. */
 export function readOf({ id, line, added }: Touched): Read {
@@ -17,21 +17,22 @@ export function readOf({ id, line, added }: Touched): Read {
   };
 }
 
-/** So much was meant of it. What else stands in its line stays. */
+/** So much was meant of what a code has brought. What else stands in its line stays. */
 export async function correctRead(
   record: OpenRecord & { scans: ScanQueue<any> },
-  { id, of, amount: before }: LoggedRead,
+  corrects: LoggedRead,
   meant: string,
-): Promise<void> {
-  const { session, road } = record;
-  const line = of as LineId;
-  if (!session.lineOf(line)) return road.io.say('Kalem silinmiş.', 'Warning');
-  const left = amount(session.lineOf(line)!.miktar).minus(amount(before)).plus(amount(meant));
-  const outcome = await insist(road, () =>
-    left.gt(0) ? session.changeLine(line, 'miktar', left.toFixed()) : session.deleteLine(line),
-  );
-  sayRefusal(road.io, outcome);
-  if (outcome.state !== 'done') return;
-  record.scans.tell({ amount: meant }, id);
+): Promise<true | NotTaken> {
+  const { session, road, scans } = record;
+  const line = corrects.of as LineId;
+  if (!session.lineOf(line)) return { reason: 'Kalem silinmiş.' };
+  // An earlier correction may have got in since.
+  const now = scans.reads.get().find(({ id }) => id === corrects.id) ?? corrects;
+  const more = amount(meant).minus(amount(now.amount));
+  const outcome = await insist(road, () => session.addTo(line, more), session.wasDone);
+  if (outcome.state === 'refused') return unread(outcome);
+  // Without an answer the user has been asked, and has given it up.
+  if (outcome.state === 'done') scans.tell({ amount: meant }, now.id);
   record.showHeader();
+  return true;
 }

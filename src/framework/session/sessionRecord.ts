@@ -4,11 +4,11 @@ import { data } from '@/core/data';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { showNumber, toBig } from '@/core/numbers';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
 import { searched } from '@/ui/lookup/lookup';
-import { type Scan, ScanQueue } from '../barcode/queue';
+import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
 import { holds, same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
@@ -32,7 +32,8 @@ import {
 } from './editingSession';
 import { entriesOf, type Journal, journalOf } from './journal';
 import { cardOf } from './lineCard';
-import { confirm, type OpenRecord, type SessionRoad, sayRefusal } from './road';
+import { correctRead } from './reads';
+import { confirm, insist, type OpenRecord, type SessionRoad, sayRefusal } from './road';
 import type { SessionNames } from './sessionNames';
 
 /** Opened by its session: undefined. Else why not, or that its screen closes again. */
@@ -115,7 +116,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly session: EditingSession;
   abstract readonly road: SessionRoad;
   /** Codes on their way into the record. */
-  readonly scans = new ScanQueue<Kind>(async (kind, rows) => {
+  readonly scans: ScanQueue<Kind> = new ScanQueue<Kind>(async (kind, rows) => {
+    const [{ corrects, miktar }] = rows as [ScanEntry];
+    if (corrects) return correctRead(this, corrects, miktar!);
     await this.named();
     return this.enter(kind, rows);
   });
@@ -401,9 +404,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.form.settle();
   }
 
+  /** So much was meant of what a code has brought. It has its turn among the codes. */
+  correct = (read: LoggedRead, miktar: string): void =>
+    this.scans.add('multi_barcode' as Kind, { no: read.name, miktar, corrects: read });
+
   /** The server has taken in twice what was sent once. */
   private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {
-    const { session, io } = this;
+    const { session, io, road } = this;
     const { generation } = session;
     const code = rows.map(row => row.no ?? row.key).join(', ');
     if (this.plural.has(code)) return;
@@ -417,14 +424,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (answer !== 'Düzelt' || session.hasEndedSince(generation)) return;
     // The server has added either twice as many lines, or the same lines with twice the quantity.
     if (lines.length === 2 * rows.length)
-      for (const { id } of lines.slice(rows.length)) await session.deleteLine(id);
+      for (const { id } of lines.slice(rows.length)) await insist(road, () => session.deleteLine(id));
     else
       for (const { id, added: more } of lines) {
-        const quantity = toBig(session.lineOf(id)?.miktar);
-        if (quantity) await session.changeLine(id, 'miktar', quantity.minus(more.div(2)).toFixed());
+        const outcome = await insist(road, () => session.addTo(id, more.div(-2)), session.wasDone);
+        sayRefusal(io, outcome);
         // The log of what was read shows the corrected quantity too.
-        const read = this.scans.reads.get().find(one => one.of === id);
-        if (read) this.scans.tell({ amount: more.div(2).toFixed() }, read.id);
+        const read = this.scans.reads.get().find(one => one.of === id && more.eq(one.amount ?? 0));
+        if (read && outcome.state === 'done') this.scans.tell({ amount: more.div(2).toFixed() }, read.id);
       }
   }
 

@@ -13,7 +13,6 @@ import { mayRemove } from '@/framework/io';
 import { design as designOf } from '@/framework/rows/design';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardName } from '@/framework/session/lineCard';
-import { correctRead } from '@/framework/session/reads';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { lineColumns, shownLine } from '@/framework/session/shownLine';
 import { useSession } from '@/framework/session/useSession';
@@ -120,7 +119,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
           modes={modes}
           definitions={false}
           buttons={buttonsOf(service)}
-          onCorrect={(read, amount) => correctRead(service, read, amount)}
+          onCorrect={service.correct}
         />
       )}
       {lines.length || busy ? null : (

@@ -184,11 +184,6 @@ export class OpenCount {
     kind: string,
     entry: ScanEntry,
   ): Promise<true | Pick<Scan, 'reason' | 'unsure' | 'text'>> {
-    const scans = this.scans.scans.get();
-    // The newest quantity is the one that is meant, also where an older one was refused meanwhile.
-    for (const one of scans.slice(0, scans.findIndex(scan => scan.entry === entry)))
-      if (entry.corrects && one.entry.corrects?.id === entry.corrects.id && !one.unsure)
-        this.scans.drop(one.id);
     const before = this.jobs.get(entry);
     let job = before ? again(before, this.interrupted.has(entry)) : this.start(kind, entry);
     if (before) this.jobs.set(entry, job);
