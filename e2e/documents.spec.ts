@@ -291,6 +291,7 @@ test('a save whose answer got lost is looked up, never sent again, and printed a
   app,
 }) => {
   const { page } = app;
+  await page.addInitScript(() => Object.defineProperty(navigator, 'pdfViewerEnabled', { value: false }));
   await app.login();
   await newInvoice(app);
   await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
@@ -301,9 +302,10 @@ test('a save whose answer got lost is looked up, never sent again, and printed a
   await page.getByTestId('Tamam').click();
   await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
   await page.getByTestId('Tamam').click();
-  // The customer at the door wants his paper all the same.
-  await expect(page.getByRole('button', { name: 'Hızlı Yazdır' })).toBeVisible();
-  await app.press('Vazgeç');
+  // The customer at the door wants his paper all the same, and this phone's browser prints none by itself.
+  const paper = page.waitForEvent('download');
+  await app.press('Hızlı Yazdır');
+  expect((await paper).suggestedFilename()).toMatch(/^FaturaFişi.*\.pdf$/);
   await expect(page.getByRole('heading', { name: 'Fatura Listesi' })).toBeVisible();
   expect(saves(app)).toHaveLength(1);
 });
