@@ -83,7 +83,8 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await pick(app, 'Şablon', '-');
   await page.getByRole('textbox', { name: 'Mesaj' }).fill('Borç < 100 ₺');
   await app.press('Gönder');
-  await expect(page.getByText(/reddedildi/)).toBeVisible();
+  await expect(page.getByRole('dialog')).toContainText(/reddet@cari\.example.*reddedildi/s);
+  await app.press('Tamam');
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveValue('Borç < 100 ₺');
   await to.fill(customer);
   app.server.set({ fault: { method: 'sis_eposta_gonder', kind: 'cut' } });

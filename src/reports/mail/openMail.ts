@@ -155,14 +155,18 @@ export class OpenMail {
     const { name, isAttached } = this.file.get();
     const type = mime === 'pdf' ? 'application/pdf' : 'text/plain';
     const outcome = await whileSending(
-      webservice.call('sis_eposta_gonder', {
-        sender: from,
-        cc: to,
-        bcc,
-        subject,
-        body: html === undefined ? htmlOf(message) : replaceTurkishCharactersUtf8(html),
-        attachments: isAttached ? [{ base64data: report, mime: type, name }] : [],
-      }),
+      webservice.call(
+        'sis_eposta_gonder',
+        {
+          sender: from,
+          cc: to,
+          bcc,
+          subject,
+          body: html === undefined ? htmlOf(message) : replaceTurkishCharactersUtf8(html),
+          attachments: isAttached ? [{ base64data: report, mime: type, name }] : [],
+        },
+        { tells: true },
+      ),
     );
     this.isSending.set(false);
     if (outcome.state === 'done') {
@@ -173,10 +177,13 @@ export class OpenMail {
     if (mayBeDone(outcome)) this.reached = reached;
     void letters.keep(this.draft, message, this.reached);
     const text =
-      outcome.state === 'unknown' && outcome.unsent
-        ? 'Bağlantı yok, mail gönderilmedi. Yazdıklarınız duruyor.'
-        : 'Sunucudan cevap gelmedi. Mail gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.';
-    if (outcome.state === 'unknown') await ask({ type: 'Warning', title: 'Mail', text: about(to, text) });
+      outcome.state === 'refused'
+        ? reasonOf(outcome)
+        : outcome.unsent
+          ? 'Bağlantı yok, mail gönderilmedi. Yazdıklarınız duruyor.'
+          : 'Sunucudan cevap gelmedi. Mail gönderilmiş olabilir; tekrar göndermeden önce alıcıya sorun.';
+    // By now its user may be writing the next one: what is said of that one must not hide it.
+    await ask({ type: 'Warning', title: 'Mail', text: about(to, text) });
     return false;
   }
 
