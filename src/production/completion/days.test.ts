@@ -44,10 +44,39 @@ async function walk(seed: number): Promise<void> {
   const wsName = methods.tamamlamaGetir;
   const stored = (): Values => there.result(wsName, { params: { _key, turu: 'ISEMRI', wsName } });
 
+  /** What an operator has recorded, until the foreman was told. `isRead`: the app has read the order since. */
+  interface Movement {
+    line: Values;
+    isRead?: true;
+  }
+  let moved: Movement[] = [];
+  let movements = 0;
+  function colleague(): void {
+    const { durum, __kalemler: all } = stored();
+    const line: Values = one(all.slice(1, 4));
+    if (durum === '3' || !line) return;
+    const used = { turu: '4', miktar: '1', _key_scf_stokkart_sarf: line._key_scf_stokkart };
+    const kart = { _key_ure_is_emri: _key, ...used };
+    there.colleague('ure_is_emri_operator_hareket_ekle', { kart }, 'uretim');
+    phone.tell(`  an operator uses 1 ${line.stokaciklama}`);
+    moved.push({ line });
+    movements++;
+  }
+
   /** He was told that it isn't as he has typed it, or nobody could know. */
   let isTold = false;
   function work(method: string, args: Values, how?: 'lost' | 'late'): Outcome {
     if (how === 'lost') there.fault({ kind: 'lost', method });
+    if (method === SAVE) {
+      const [sent, now]: [Values[], Values[]] = [args.kart.__kalemler, stored().__kalemler];
+      const amountIn = (lines: Values[], key: unknown) =>
+        Number(lines.find(one => String(one._key) === String(key))?.miktar_gercek);
+      for (const { _key: key, stokaciklama } of moved.filter(one => one.isRead).map(one => one.line))
+        if (!how && amountIn(sent, key) < amountIn(now, key)) wrong.push(`${stokaciklama} is undone`);
+      // Nobody can see what is recorded between the last look and the save.
+      moved = [];
+    }
+    if (method === wsName) for (const one of moved) one.isRead = true;
     const outcome = there.send(method, args);
     if (isWork(method)) phone.tell(`  server: ${method} ${outcome.state} ${how ?? ''}`);
     // What was given up takes the place of what was saved since.
@@ -55,7 +84,7 @@ async function walk(seed: number): Promise<void> {
     return outcome;
   }
   const isWork = (method: string) => method === SAVE || method.endsWith('_durum_degistir');
-  const phone = new Phone(die, { work, isWork, colleague() {} });
+  const phone = new Phone(die, { work, isWork, colleague });
   mockPhone = phone;
 
   // ---- the app, until it is killed
@@ -94,10 +123,16 @@ async function walk(seed: number): Promise<void> {
     if (seen.at(-1)?.text !== text) seen.push({ text, at: Date.now() });
   };
 
+  /** What has been read stands on his screen. */
+  const sees = () => {
+    moved = moved.filter(({ isRead }) => !isRead);
+  };
+
   async function opens(): Promise<void> {
     const opened = app.open();
     for (let turn = 0; turn < 20 && opened.stage.get() !== 'ready'; turn++) await opened.load();
     order = opened;
+    if (!order.isTouched) sees();
     const now = textOf(order.values);
     phone.tell(`  reads ${now}`);
     // The last state that was there long enough, or a later one.
@@ -111,12 +146,14 @@ async function walk(seed: number): Promise<void> {
   }
   async function stores(how: 'save' | 'complete'): Promise<void> {
     const meant = textOf(order!.values);
+    const before = movements;
     await order![how]();
     const problem = order!.problem.get();
+    if (!problem || problem.startsWith('Bu arada')) sees();
     if (problem) phone.tell(`  reads: ${problem}`);
     // A completion that he had given up was carried out after all.
     if (problem.startsWith('Tamamlanmış emir')) isClosed = true;
-    if (problem || isTold) return;
+    if (problem || isTold || movements > before) return;
     const now = stored();
     if (textOf(now.__kalemler) !== meant)
       wrong.push(`${how}: ${meant} is stored as ${textOf(now.__kalemler)}`);
