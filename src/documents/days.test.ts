@@ -255,6 +255,13 @@ async function walk(seed: number): Promise<void> {
     while (open.session.state.busy);
   }
 
+  /** Whatever it was made from, one that is stored is told about with the next of its kind. */
+  function hears(left?: Paper): void {
+    const news = told.find(text => text.includes(FOUND));
+    const found = news && (papers.find(one => news.includes(` ${one.tag} `)) ?? left);
+    if (found) end(found, 'saved');
+  }
+
   /** A new one, one that is stored, or a copy of such a one. */
   async function begin({ kind, key, source }: Pick<Paper, 'kind' | 'key' | 'source'>): Promise<void> {
     const left = papers.find(one => one.kind === kind && one.key === key && one.source === source);
@@ -268,10 +275,7 @@ async function walk(seed: number): Promise<void> {
     const next: Paper = { tag, kind, key, source, open, typed: new Map(), known: new Map() };
     paper = next;
     await open.load();
-    // Whatever it was made from, one that is stored is told about with the next of its kind.
-    const news = told.find(text => text.includes(FOUND));
-    const found = news && (papers.find(one => news.includes(` ${one.tag} `)) ?? left);
-    if (found) end(found, 'saved');
+    hears(left);
     if (!open.form) {
       paper = undefined;
       return;
@@ -390,6 +394,8 @@ async function walk(seed: number): Promise<void> {
     );
     if (isAlive && paper) look(name, paper);
     if (isAlive) return;
+    // What he has read is told only once.
+    hears();
     paper = undefined;
     app = launch();
   }
