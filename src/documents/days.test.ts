@@ -3,6 +3,7 @@ import { same } from '@/framework/delivery/same';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { detailName } from '@/framework/session/lineCard';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenDocument } from './page/openDocument';
 
@@ -27,11 +28,12 @@ jest.mock('@/framework/kept/sealed', () => ({
 interface Kind {
   sifType: string;
   sifTur: string;
-  table: string;
 }
 const KINDS: Kind[] = [
-  { sifType: 'FAT', sifTur: '3', table: 'scf_fatura' },
-  { sifType: 'SIP', sifTur: '2', table: 'scf_siparis' },
+  { sifType: 'FAT', sifTur: '3' },
+  { sifType: 'SIP', sifTur: '2' },
+  { sifType: 'TEK', sifTur: '1' },
+  { sifType: 'IRS', sifTur: '3' },
 ];
 
 const keyOf = (value: any): string => String(value?._key ?? value);
@@ -49,14 +51,20 @@ function seenIn(doc: Values): Map<string, unknown> {
     'surucuad',
     '_key_sis_doviz',
     '_key_sis_depo_source',
+    'dovizkuru',
   ])
     seen.set(name, keyOf(doc[name]));
+  for (const item of doc.m_altlar) seen.set(`discount ${item.aciklama}`, item.oran);
   for (const line of doc.m_kalemler) {
     const card = cardOf(line);
     const quantity = amount(seen.get(`miktar ${card}`)) + amount(line.miktar);
     for (const name of ['birimfiyati', 'indirim1', '_key_sis_doviz', 'tutari'])
       if (!seen.has(`${name} ${card}`)) seen.set(`${name} ${card}`, keyOf(line[name]));
     seen.set(`miktar ${card}`, quantity);
+    for (const one of [...line.m_varyantlar, ...line.m_seriler]) {
+      const name = `${detailName(one)} ${card}`;
+      seen.set(name, amount(seen.get(name)) + amount(one.miktar));
+    }
   }
   return seen;
 }
@@ -126,8 +134,11 @@ async function walk(seed: number): Promise<void> {
     const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenDocument } = jest.requireActual<typeof import('./page/openDocument')>('./page/openDocument');
+    const { OpenItem } = jest.requireActual<typeof import('@/framework/session/openItem')>(
+      '@/framework/session/openItem',
+    );
     const { lineEditor } = jest.requireActual<typeof import('./lines/lineEditor')>('./lines/lineEditor');
-    const { deleteLine } = jest.requireActual<typeof import('./lines/lineSteps')>('./lines/lineSteps');
+    const steps = jest.requireActual<typeof import('./lines/lineSteps')>('./lines/lineSteps');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
     Object.assign(data, { kullaniciKey: me, session_id: 'in' });
     const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
@@ -154,13 +165,15 @@ async function walk(seed: number): Promise<void> {
         return alive(answer);
       },
     };
-    return { io, isClosed, OpenDocument, lineEditor, deleteLine };
+    return { io, isClosed, OpenDocument, OpenItem, lineEditor, ...steps };
   }
 
   // ---- what he sees and answers
   const told: string[] = [];
   function answerTo(title: string, question: string, choices: readonly string[]): string | undefined {
     if (title === 'Rapor ekranına gidilsin mi?') return 'Vazgeç';
+    // The rate that was agreed stays.
+    if (title === 'Döviz Kuru Değişikliği!') return 'Vazgeç';
     if (question.includes(APPROVE)) paper!.agreed = seenIn(paper!.open.session.document!);
     else told.push(`${title}: ${question}`);
     // What has become of it meanwhile he agrees to as well.
@@ -212,6 +225,10 @@ async function walk(seed: number): Promise<void> {
     .filter(
       (card: Values) => card.barkodu && !['S', 'L'].includes(card.takip) && !Number(card.ozelliksayisi),
     );
+  const [shirt, cheese] = ['OZL-VARYANT', 'OZL-LOT'].map(code =>
+    there.find('scf_stokkart', 'stokkartkodu', code),
+  ) as [Values, Values];
+  const sizes: Values[] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
   const currencies = (there.result('sis_doviz_listele') as Values[]).slice(0, 3).map(one => one._key);
   const warehouses = (there.result('sis_depo_listele') as Values[]).slice(0, 2).map(one => one._key);
   /** All that aren't stored or given up, and the one that is open. */
@@ -301,8 +318,9 @@ async function walk(seed: number): Promise<void> {
     // Its field draws a free one.
     open.form.choose('fisno', tag);
   }
-  const add = ({ typed, known }: Paper, card: unknown, more: unknown) => {
-    const name = `miktar ${card}`;
+  type Known = Pick<Paper, 'typed' | 'known'>;
+  const add = ({ typed, known }: Known, card: unknown, more: unknown, of = 'miktar') => {
+    const name = `${of} ${card}`;
     typed.set(name, amount(typed.get(name) ?? known.get(name)) + amount(more));
   };
   const doings: Record<string, (paper: Paper) => unknown> = {
@@ -333,18 +351,57 @@ async function walk(seed: number): Promise<void> {
       const at = below(lines.length);
       const card = cardOf(lines[at]!);
       if (lines.filter(line => cardOf(line) === card).length > 1) return;
-      const name = one(['miktar', 'birimfiyati', 'indirim1']);
+      const { m_varyantlar, m_seriler } = lines[at]!;
+      const list = m_varyantlar.length ? 'm_varyantlar' : 'm_seriler';
+      const parts: Values[] = [...m_varyantlar, ...m_seriler];
+      const name = parts.length ? detailName(one(parts)) : one(['miktar', 'birimfiyati', 'indirim1']);
       const value = String(1 + below(50));
       const editor = `${tag} line ${++serial}`;
-      const before = typed.get(`${name} ${card}`);
+      const before = new Map(typed);
       typed.set(`${name} ${card}`, value);
+      if (parts.length) add({ typed, known }, card, Number(value) - amount(known.get(`${name} ${card}`)));
       const item = app.lineEditor(editor, open, state.ids[at]!, {});
       await item.begin();
-      item.form.choose(name, value);
+      if (parts.length) await item.changeDetail(list, name, { miktar: value });
+      else item.form.choose(name, value);
       for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.accept();
       if (app.isClosed(editor)) return;
-      typed.set(`${name} ${card}`, before ?? known.get(`${name} ${card}`));
+      for (const changed of typed.keys()) typed.set(changed, before.get(changed) ?? known.get(changed));
       await item.leave();
+    },
+    async picksShirts(of) {
+      if (of.open.session.lines.some(line => cardOf(line) === keyOf(shirt))) return;
+      const m_varyantlar = sizes.slice(0, 2).map(({ _key }) => ({ _key, miktar: 1 + below(3) }));
+      for (const { miktar } of m_varyantlar) add(of, shirt._key, miktar);
+      await of.open.addRows([{ ...shirt, selectedMiktar: 1, m_varyantlar }]);
+    },
+    entersALot(of) {
+      // The lots of a copy are still to come.
+      if (of.source) return;
+      const no = one(['PEY-3', 'PEY-4']);
+      add(of, cheese._key, 1);
+      add(of, cheese._key, 1, no);
+      of.open.scans.add('multi_serial', { no, miktar: '1', turu: 'L' });
+    },
+    async givesADiscount({ open, typed, tag }) {
+      const editor = `${tag} discount ${++serial}`;
+      const page = { ...open.pages.find(({ tagname }) => tagname === 'm_altlar')!, tagname: undefined };
+      const edit = open.session.editFooter();
+      const look = () => ({});
+      const item = new app.OpenItem(editor, { document: open, edit, pages: [page], locked: false, look });
+      await item.begin();
+      item.form.choose('aciklama', editor);
+      item.form.choose('oran', '5');
+      for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.accept();
+      if (app.isClosed(editor)) typed.set(`discount ${editor}`, '5');
+      else await item.leave();
+    },
+    async takesADiscountBack({ open, typed }) {
+      const { footers } = open.session;
+      if (!footers.length) return;
+      const at = below(footers.length);
+      typed.delete(`discount ${footers[at]!.aciklama}`);
+      await app.deleteFooter(open.road, at);
     },
     async removesALine(of) {
       const { open, typed } = of;
@@ -364,8 +421,13 @@ async function walk(seed: number): Promise<void> {
         ['surucuad', `Sürücü ${++serial}`],
         ['_key_sis_doviz', one(currencies)],
         ['_key_sis_depo_source', one(warehouses)],
+        ['dovizkuru', String(30 + below(20))],
       ]);
-      if (same(known.get(name!), value)) return;
+      const doc = open.session.document!;
+      const isFree = name! in doc && (name !== 'dovizkuru' || doc._key_sis_doviz.adi !== 'TL');
+      if (same(known.get(name!), value) || !isFree) return;
+      if (name === '_key_sis_doviz') typed.delete('dovizkuru');
+      if (name === 'tarih') typed.set('dovizkuru', known.get('dovizkuru'));
       typed.set(name!, keyOf(value));
       open.form!.choose(name!, value);
     },
@@ -424,7 +486,7 @@ async function walk(seed: number): Promise<void> {
       papers
         .find(one => one === paper)
         ?.open.problem.get()
-        .includes('yeterli miktar yok')
+        .match(/yeterli miktar yok|lot numaraları eksik/)
     )
       end(paper!, 'given up');
   }
@@ -433,4 +495,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('each document is stored once, as it was seen', walk, 16);
+walkDays('each document is stored once, as it was seen', walk, 16, [132]);

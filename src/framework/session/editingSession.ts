@@ -698,9 +698,9 @@ export class EditingSession {
       const outcome = await this.ask(end, { [key]: this.document?._key, islem_tipi: save, params });
       if (outcome.state === 'done') this.set({ saved: true });
       else if (outcome.state === 'unknown' || Number(outcome.reply.code) !== REFUSED) this.doubt = {};
-      // The save may have been refused only because the session is gone.
-      const isGone = outcome.state === 'refused' && !(await this.ready()) && this.state.ended;
-      return isGone ? DROPPED : outcome;
+      if (outcome.state !== 'refused' || (await this.ready())) return outcome;
+      // It may have been refused only because the session is gone, with an earlier arrival of the same save.
+      return this.state.ended ? DROPPED : { state: 'unknown' };
     });
   }
 
