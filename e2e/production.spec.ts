@@ -14,6 +14,8 @@ test('an operator records what was made; the order is completed with exactly tha
   await app.login('uretim');
   await app.press('Üretim');
   await page.getByText('İş Emirleri').last().click();
+  await enterCode(app, '109');
+  await expect(page.getByText(/operatör kodu pasif/)).toBeVisible();
   await enterCode(app, '101');
   await expect(page.getByRole('heading', { name: 'Çağla Gülbükmez · İş Emirleri' })).toBeVisible();
   await app.press('Operatörü Değiştir');

@@ -19,18 +19,23 @@ export function CodeGate({ title, onEnter }: Props) {
   const [code, setCode] = useState('');
   const { height } = useWindowDimensions();
   const busy = useRef(false);
-  const [isChecked, setChecked] = useState(false);
+  const [state, setState] = useState<'typed' | 'checked' | 'refused'>('typed');
+
+  function type(text: string) {
+    setCode(text);
+    setState('typed');
+  }
 
   async function enter() {
     if (busy.current || !code) return;
     busy.current = true;
-    setChecked(true);
+    setState('checked');
     try {
       const left = await onEnter(code);
       if (left !== undefined) setCode(left);
     } finally {
       busy.current = false;
-      setChecked(false);
+      setState('refused');
     }
   }
 
@@ -49,14 +54,15 @@ export function CodeGate({ title, onEnter }: Props) {
           label={title}
           kind="password"
           value={code}
-          onChange={text => setCode(text ?? '')}
+          onChange={text => type(text ?? '')}
           onSubmit={() => void enter()}
         />
-        <KeyPad text={code} onType={setCode} />
+        {/* After a code that was refused the next key begins a new one: nobody can read what stands there. */}
+        <KeyPad text={state === 'refused' ? '' : code} onType={type} />
         <NuvButton
-          text={translate._(isChecked ? 'Kontrol ediliyor ...' : 'GİRİŞ')}
+          text={translate._(state === 'checked' ? 'Kontrol ediliyor ...' : 'GİRİŞ')}
           testID="GİRİŞ"
-          disabled={!code || isChecked}
+          disabled={!code || state === 'checked'}
           onPress={() => void enter()}
         />
       </View>
