@@ -47,6 +47,17 @@ test('of many codes the unknown ones are left, each with its reason; what names 
   expect(told).toEqual(['Hata!: Stok kilitli.']);
 });
 
+test('the last piece that is scanned out is told of, and so is one that wasn’t there', async () => {
+  const { road, told } = await start([line(pen, '1')], { tsifm_barkod_islem: { result: [] } });
+  const [first, next] = [
+    await scanCodes(road, 'multi_barcode', code('-1')),
+    await scanCodes(road, 'multi_barcode', code('-1')),
+  ];
+  expect(first).toMatchObject({ taken: true, reads: [{ name: 'Kalem', amount: '-1' }] });
+  expect(told).toEqual(['Eklendi: -1 Adet Kalem']);
+  expect(next).toEqual({ taken: false, reason: 'Belgede yok.' });
+});
+
 test('a code whose answer got lost is not asked for again when the document holds it', async () => {
   let doc: Row = { _key: 1, m_kalemler: [line(pen, '2')] };
   const { road } = await start([], {

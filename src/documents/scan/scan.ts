@@ -278,12 +278,21 @@ export async function scanCodes(
   else if (errors.length) io.say(errors, 'Error');
   const questions = questionsOf(reply);
   if (!touched.length && !questions.length) {
+    // "-1" of the last one takes its line away.
+    const gone = [...before].filter(([id]) => !session.lineOf(id));
+    const taken = gone.map(([id, line]) => ({ id, line, added: amount(line.miktar).times(-1) }));
+    if (taken.length) {
+      sayAdded(io, taken, taken);
+      return { taken: true, reads: taken.map(readOf) };
+    }
     const isUnknownCode = errors.length > 0;
+    // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.
+    const isOut = rows.every(row => amount(row.miktar).lt(0));
     if (isUnknownCode && (await offerNewCard(road, kind, rows)))
       return scanCodes(opened, kind, rows, options);
     return {
-      taken: outcome.state === 'done' && !isUnknownCode,
-      ...(errors[0] && { reason: errors[0] }),
+      taken: outcome.state === 'done' && !isUnknownCode && !isOut,
+      reason: errors[0] ?? (outcome.state === 'done' && isOut ? 'Belgede yok.' : undefined),
       ...(outcome.state === 'refused' && outcome.dropped && { dropped: true }),
       ...(scanned.unsent && { unsent: true }),
     };
