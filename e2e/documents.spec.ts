@@ -302,6 +302,11 @@ test('a save whose answer got lost is looked up, never sent again, and printed a
   await page.getByTestId('Tamam').click();
   await expect(page.getByText(/ama belge kaydedilmiş/)).toBeVisible();
   await page.getByTestId('Tamam').click();
+  // No answer keeps anybody from trying once more.
+  app.server.set({ fault: { kind: 'silent', method: 'tsifm_getir' } });
+  await app.press('Hızlı Yazdır');
+  await expect(page.getByText('Belge Yükleniyor')).toBeVisible();
+  await app.press('Vazgeç');
   // The customer at the door wants his paper all the same, and this phone's browser prints none by itself.
   const paper = page.waitForEvent('download');
   await app.press('Hızlı Yazdır');

@@ -8,6 +8,7 @@ import { hasTerminalApp } from '@/framework/payment/sales';
 import { mayRead } from '@/framework/records/amounts';
 import type { Row } from '@/framework/session/editingSession';
 import { answerTo, confirm, questionsOf } from '@/framework/session/road';
+import { during } from '@/ui/dialogs/during';
 import type { Road } from '../documentRoad';
 import { branchField, depotField, hasRef, isPlain, sameRef } from '../entry';
 import { printNow } from './print';
@@ -195,7 +196,9 @@ export async function offerReport(road: Road, key: unknown): Promise<void> {
     const answer = await io.ask('Rapor ekranına gidilsin mi?', text, choices, 'SuccessMulti');
     if (answer !== 'Tamam' && answer !== 'Hızlı Yazdır') return;
     // Where a colleague was faster it is stored under another number: the one that it had here is now his document's.
-    const doc = hasKey(key) ? resultOf(await session.peek(key)) : session.document;
+    const doc = hasKey(key)
+      ? resultOf(await during('Belge Yükleniyor', session.peek(key)))
+      : session.document;
     if (!doc) continue;
     if (answer === 'Tamam') {
       await io.open('Rpr2101', {

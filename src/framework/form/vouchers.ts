@@ -4,6 +4,7 @@ import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { isRegistered } from '@/core/registry';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { during } from '@/ui/dialogs/during';
 import { currencyBeside } from '../records/currencies';
 import { isGiven } from './lineList';
 import { printQuickly } from './quickPrint';
@@ -257,7 +258,8 @@ export const printAfter =
   async (reply, f, io) => {
     if (!isRegistered('Rpr2101') || (wanted && f.par(wanted) !== 'E')) return;
     const key = reply.key ?? keyOf(reply.result);
-    const saved: Values = { ...f.v, ...(read && resultOf(await io.call(read, { key }))), _key: key };
+    const now = read && (await during('Fiş Yükleniyor', io.call(read, { key })));
+    const saved: Values = { ...f.v, ...(now && resultOf(now)), _key: key };
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
     for (;;) {
       const answer = await io.ask('Rapor ekranına gidilsin mi?', text, ['Tamam', 'Hızlı Yazdır', 'Vazgeç']);
