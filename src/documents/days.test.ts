@@ -204,9 +204,9 @@ async function walk(seed: number): Promise<void> {
     if (times !== (end === 'saved' || key ? 1 : 0)) blame(`${tag} is ${end}, and stored ${times} times`);
     const last = all.at(-1);
     if (end !== 'saved' || !last) return;
-    // Who does without a number gets the server's.
+    // Who does without a number gets the server's, and nobody reads all that a colleague has filled in before he agrees.
     for (const [name, value] of agreed!)
-      if (!same(last.seen.get(name), value) && (value || name !== 'fisno'))
+      if (!same(last.seen.get(name), value) && (value || !['fisno', 'surucuad'].includes(name)))
         blame(`${tag}: ${name} was ${value}, stored is ${last.seen.get(name)}`);
   }
   function end(of: Paper, how: Paper['end']): void {
@@ -495,4 +495,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('each document is stored once, as it was seen', walk, 16, [132]);
+walkDays('each document is stored once, as it was seen', walk, 16, [132, 525]);

@@ -274,6 +274,7 @@ test('what the network has sent twice is taken back once, also when the document
   await new Promise(setImmediate);
   await session.settled();
   expect(quantity()).toEqual([1]);
+  ask.mockResolvedValue('Tamam');
   await document.leave();
 });
 
@@ -301,6 +302,7 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   there.fault({ kind: 'silent', method: 'tsifm_kalem_degistir' });
   scans.add('multi_barcode', code('2')[0]!);
   expect(await quantity()).toEqual([10]);
+  ask.mockResolvedValue('Tamam');
   await document.leave();
 });
 

@@ -165,24 +165,26 @@ export class EditingSession {
    * neither lines that came in while it waited for its turn, nor those of an earlier call whose answer got lost, are
    * taken for its own.
    */
-  private bringIn(before: Map<LineId, Row> | undefined, step: Step): Promise<Outcome<any>> {
-    return this.inTurn(async () => {
-      const coming = step.method === this.names.scan ? undefined : step;
-      this.coming = coming;
-      if (!(await this.ready())) return { state: 'unknown' };
-      // Reading the record again strikes out whatever was on its way.
-      this.coming = coming;
-      before?.clear();
-      for (const [id, line] of before ? this.standing() : []) before!.set(id, line);
-      const outcome = await this.send(step);
-      if (outcome.state !== 'unknown') this.coming = undefined;
-      if (outcome.state !== 'refused' || !sendsAgain || this.writer.isPlainScan(step)) return outcome;
-      // Browsers can send a call twice: then the second is refused because the first has brought it in. The same barcode
-      // only counts twice.
-      this.doubt ??= { step, document: this.document, outcome };
-      await this.ready();
-      return this.wasDone(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
-    });
+  private bringIn = (before: Map<LineId, Row> | undefined, step: Step): Promise<Outcome<any>> =>
+    this.inTurn(() => this.once(step, before));
+
+  /** For calls that must not be carried out twice, and that nobody would think of making again. Has its turn. */
+  private async once(step: Step, before?: Map<LineId, Row>): Promise<Outcome<any>> {
+    const coming = step.method === this.names.scan ? undefined : step;
+    this.coming = coming;
+    if (!(await this.ready())) return { state: 'unknown' };
+    // Reading the record again strikes out whatever was on its way.
+    this.coming = coming;
+    before?.clear();
+    for (const [id, line] of before ? this.standing() : []) before!.set(id, line);
+    const outcome = await this.send(step);
+    if (outcome.state !== 'unknown') this.coming = undefined;
+    if (outcome.state !== 'refused' || !sendsAgain || this.writer.isPlainScan(step)) return outcome;
+    // Browsers can send a call twice: then the second is refused because the first has done it. The same barcode only
+    // counts twice.
+    this.doubt ??= { step, document: this.document, outcome };
+    await this.ready();
+    return this.wasDone(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
   }
 
   /** Whether a call that got no answer was carried out. To be asked after the record was read again. */
@@ -633,7 +635,7 @@ export class EditingSession {
 
   private async remove(line: LineId): Promise<Outcome<any>> {
     const fields = { islem_tipi: 'delete_line' };
-    const outcome = await this.send({ method: this.names.line, fields, takes: 'deleted', line });
+    const outcome = await this.once({ method: this.names.line, fields, takes: 'deleted', line });
     // The answer doesn't say which line was deleted. If the network has sent the call twice, the next line is gone
     // too, so the record is read again.
     if (outcome.state === 'done')
