@@ -399,9 +399,11 @@ async function walk(seed: number): Promise<void> {
     async takesADiscountBack({ open, typed }) {
       const { footers } = open.session;
       if (!footers.length) return;
-      const at = below(footers.length);
-      typed.delete(`discount ${footers[at]!.aciklama}`);
-      await app.deleteFooter(open.road, at);
+      const gone = one(footers);
+      // The others stay.
+      for (const { aciklama, oran } of footers) typed.set(`discount ${aciklama}`, oran);
+      typed.delete(`discount ${gone.aciklama}`);
+      await app.deleteFooter(open.road, gone);
     },
     async removesALine(of) {
       const { open, typed } = of;

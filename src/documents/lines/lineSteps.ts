@@ -1,4 +1,5 @@
 import { amount } from '@/core/numbers';
+import { same } from '@/framework/delivery/same';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist, questionsOf, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
@@ -24,8 +25,12 @@ export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
   return outcome.state === 'done';
 }
 
-export async function deleteFooter({ session, io }: Road, index: number): Promise<void> {
-  const outcome = await session.deleteFooter(index);
+/** What a user knows a discount or an expense by; what it comes to follows from the lines. */
+const TYPED = ['kalemturu', 'turu', '_key_kalemturu', 'oran', 'aciklama'];
+
+export async function deleteFooter({ session, io }: Road, item: Row): Promise<void> {
+  const isIt = (one: Row) => TYPED.every(name => same(one[name], item[name]));
+  const outcome = await session.deleteFooter(footers => footers.findIndex(isIt));
   sayRefusal(io, outcome);
   if (outcome.state === 'done') io.say('Altlar silindi.', 'Warning');
 }

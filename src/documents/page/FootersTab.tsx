@@ -43,15 +43,16 @@ export function FootersTab({ document }: { document: OpenDocument }) {
   const textOf = (item: Row) => [shown(item).turu, item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
 
   const menu = (index: number) => {
-    const name = textOf(footers[index]!);
+    const item = footers[index]!;
+    const name = textOf(item);
     return showLineMenu({
       name,
       open: () => open(index),
       looks: linesLocked,
       remove: linesLocked
         ? undefined
-        : async () => (await mayRemove(road.io, name)) && deleteFooter(road, index),
-      design: () => layOut(shown(footers[index]!)),
+        : async () => (await mayRemove(road.io, name)) && deleteFooter(road, item),
+      design: () => layOut(shown(item)),
     });
   };
 

@@ -77,7 +77,8 @@ function server(cards: number[]) {
       }
       if (method === 'kayit_alt_islem') {
         if (args.islem_tipi === 'push_line' && args.alt_index === null) doc.m_altlar.push({ tutar: '0' });
-        if (args.islem_tipi === 'delete_line') doc.m_altlar.splice(args.alt_index, 1);
+        const count = fault === 'twice' ? 2 : 1;
+        if (args.islem_tipi === 'delete_line') doc.m_altlar.splice(args.alt_index, count);
         result = { m_altlar: doc.m_altlar, alt_index: doc.m_altlar.length - 1 };
       }
       // A discount of so much percent comes to more with every line.
@@ -174,6 +175,20 @@ test.each([
   },
 );
 
+test('of two discounts that are deleted one right after the other those two are gone, and a third is told of', async () => {
+  const { there, session } = await started([10]);
+  there.doc().m_altlar = [5, 10, 15, 20].map(oran => ({ oran }));
+  await session.refresh();
+  const lost: string[][] = [];
+  session.onLoss = names => lost.push(names);
+  const remove = (oran: number) =>
+    session.deleteFooter(footers => footers.findIndex(item => item.oran === oran));
+  there.faults = ['', 'twice'];
+  await Promise.all([remove(5), remove(10)]);
+  expect(session.footers).toMatchObject([{ oran: 20 }]);
+  expect(lost).toEqual([['15']]);
+});
+
 test.each(['twice', 'twice, then cut'])('a code that the network has sent %s is told of', async fault => {
   const { there, session } = await started([10]);
   const told: string[] = [];
@@ -229,7 +244,7 @@ test('a line in change is kept or taken back, and one that is only looked at is 
   await added.begin();
   await added.keep();
   expect(session.journal.steps).toHaveLength(2);
-  await session.deleteFooter(0);
+  await session.deleteFooter(() => 0);
   session.journal.steps.length = 0;
   const kept = session.editLine(ids[0]!);
   await kept.change('miktar', '3');

@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
-import { amount, Big, total } from '@/core/numbers';
+import { amount, Big, showNumber, total } from '@/core/numbers';
 import { type Call, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
 import { same } from '../delivery/same';
@@ -646,8 +646,19 @@ export class EditingSession {
     return outcome;
   }
 
-  deleteFooter = (index: number) =>
-    this.run(this.names.footer!, { alt_index: index, islem_tipi: 'delete_line' }, 'footers');
+  /** `placeOf`: where the item stands, asked when it is its turn: one before it can be gone by then. */
+  deleteFooter = (placeOf: (footers: Row[]) => number): Promise<Outcome<any>> =>
+    this.inTurn(async () => {
+      if (!(await this.ready())) return { state: 'unknown' };
+      const { footers } = this;
+      const alt_index = placeOf(footers);
+      const fields = { alt_index, islem_tipi: 'delete_line' };
+      const outcome = await this.once({ method: this.names.footer!, fields, takes: 'footers' });
+      // The network has sent it twice.
+      const next = this.footers.length < footers.length - 1 && footers[alt_index + 1];
+      if (next) this.onLoss?.([cardName(next) || showNumber(next.oran)]);
+      return outcome;
+    });
 
   /** Opens a line for change. Every change can be kept or taken back as a whole. */
   editLine(line: LineId): ItemEdit {
