@@ -331,7 +331,8 @@ export class Order extends Dishes {
     };
     const traces = await this.kitchen.find(sent, isStored, share);
     // His answer can have come meanwhile.
-    const isOther = ({ _key }: Row) => this.sent?.known.some(key => sameKey(key, _key));
+    const { known } = this.sent?.at === sent.at ? this.sent : sent;
+    const isOther = ({ _key }: Row) => known.some(key => sameKey(key, _key));
     return isVague() || traces?.own.some(isOther) ? undefined : traces;
   }
 
