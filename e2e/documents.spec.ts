@@ -94,12 +94,15 @@ test('thirty lines survive the end of the app', async ({ app }) => {
   await app.login();
   await newInvoice(app);
   await expect(page.getByText('Kaydedilmemiş veriler getirilsin mi?')).toBeVisible();
+  // He scans on, whatever is asked.
+  await app.scan(codes(31).at(-1)!);
   await page.getByTestId('Tamam').click();
-  await expect(page.getByText('Dağserpen Turizm İşletmeleri A.Ş.', { exact: true })).toBeVisible();
-  await page.getByRole('tab', { name: 'Kalemler' }).click();
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
+  await expect(page.getByRole('status').filter({ hasText: 'Zeytin Yeşil' }).first()).toBeVisible();
+  await page.getByRole('tab', { name: 'Genel Bilgiler' }).click();
+  await expect(page.getByText('Dağserpen Turizm İşletmeleri A.Ş.', { exact: true })).toBeVisible();
   // Repeated in two calls, not in thirty. The last code goes by itself where the device didn't know yet that it was in.
-  expect(app.server.calls('tsifm_barkod_islem').length - 30).toBeLessThanOrEqual(3);
+  expect(app.server.calls('tsifm_barkod_islem').length - 30).toBeLessThanOrEqual(4);
 });
 
 test('what was sold in boxes and at a discount comes back for what it cost, also when the list was left at first', async ({

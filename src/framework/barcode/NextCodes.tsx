@@ -1,5 +1,5 @@
 import { type Ref, useContext, useEffect, useEffectEvent, useRef } from 'react';
-import { Keyboard, Platform, StyleSheet, View } from 'react-native';
+import { Keyboard, Platform, StyleSheet, TextInput, View } from 'react-native';
 import { navigation, ScreenId } from '@/core/navigation';
 import { leadCode, leadCodes } from '@/ui/scanner/earlyKeys';
 import { CodeEntry, type EntryHandle } from './CodeEntry';
@@ -29,9 +29,10 @@ export function LeadingCodes({ onCode }: { onCode: () => void }) {
   useEffect(() => leadCodes(screen, () => show()), [screen]);
   const field = useRef<EntryHandle>(null);
   useEffect(() => {
-    // Who has closed the keyboard has typed what he wanted to.
+    // Who has closed the keyboard has typed what he wanted to. An iPad also hides it from those who type on a real one.
     const typed = Keyboard.addListener('keyboardDidHide', () => {
-      if (navigation.currentComponentId() === screen) field.current?.focus?.();
+      const isTyping = Platform.OS === 'ios' && TextInput.State.currentlyFocusedInput();
+      if (!isTyping && navigation.currentComponentId() === screen) field.current?.focus?.();
     });
     return () => typed.remove();
   }, [screen]);

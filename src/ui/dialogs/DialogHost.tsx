@@ -9,11 +9,11 @@ import {
 } from 'react';
 import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { useBack, useFrontScreen } from '@/core/navigation';
+import { navigation, useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { scannerFields } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
-import { CODE_MS, isText, keepEarlyKeys } from '../scanner/earlyKeys';
+import { CODE_MS, isText, keepCode, keepEarlyKeys } from '../scanner/earlyKeys';
 import { passCode } from '../scanner/useScannerFocus';
 import { BUTTONS } from './DialogBox';
 import { useFirstMoment } from './firstMoment';
@@ -158,7 +158,7 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
       else if (isLetter) code += event.key;
       else {
         // The focus was on the button that has opened the dialog.
-        if (code) passCode(code);
+        if (code && !passCode(code)) keepCode(navigation.currentComponentId(), code);
         code = '';
       }
     };

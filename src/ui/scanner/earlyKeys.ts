@@ -24,14 +24,23 @@ const pages = new Map<string | undefined, () => void>();
 /** While a screen shows another page than the one with its field for codes. */
 export function leadCodes(screen: string | undefined, show: () => void): () => void {
   pages.set(screen, show);
+  // Read while it was opening.
+  if (early.screen === screen && unread().length) show();
   return () => pages.delete(screen);
 }
 
-/** Keeps a code for the field that comes with its page. False: the screen has none. */
+/** Keeps a code for the field that a screen may still show. */
+export function keepCode(screen: string | undefined, code: string): void {
+  early = { screen, keys: `${takeEarlyKeys(screen)}${code}\n`, at: performance.now() };
+  clearTimeout(waiting);
+  waiting = setTimeout(refuseUnread, KEPT_MS);
+}
+
+/** Gives a code to the page that takes them. False: the screen has none. */
 export function leadCode(screen: string | undefined, code: string): boolean {
   const show = pages.get(screen);
   if (!show) return false;
-  early = { screen, keys: `${takeEarlyKeys(screen)}${code}\n`, at: performance.now() };
+  keepCode(screen, code);
   show();
   return true;
 }
