@@ -362,7 +362,7 @@ async function walk(seed: number): Promise<void> {
       if (parts.length) add({ typed, known }, card, Number(value) - amount(known.get(`${name} ${card}`)));
       const item = app.lineEditor(editor, open, state.ids[at]!, {});
       await item.begin();
-      if (parts.length) await item.changeDetail(list, name, { miktar: value });
+      if (parts.length) await item.changeDetail({ list, name, value: { miktar: value } });
       else item.form.choose(name, value);
       for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.accept();
       if (app.isClosed(editor)) return;

@@ -65,6 +65,6 @@ test('of two serials that are deleted one right after the other those two are go
     locked: false,
     look: () => ({}),
   });
-  await Promise.all(['S1', 'S2'].map(name => item.changeDetail('m_seriler', name)));
+  await Promise.all(['S1', 'S2'].map(name => item.changeDetail({ list: 'm_seriler', name })));
   expect(m_seriler).toEqual([serial('S3')]);
 });

@@ -5,6 +5,7 @@ import { navigation } from '@/core/navigation';
 import { resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
+import { detailName } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
 import { track } from '@/ui/lookup/lookup';
 import type { Fault } from '../../../demo-server/switches.ts';
@@ -303,6 +304,23 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   scans.add('multi_barcode', code('2')[0]!);
   expect(await quantity()).toEqual([10]);
   ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('sizes are as they were entered when their document was built up again', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session } = document;
+  const shirt = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  const sizes: Row[] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar.slice(0, 2);
+  await document.addRows([{ ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) }]);
+  const edit = session.editLine(session.state.ids[0]!);
+  const name = detailName(session.lines[0]!.m_varyantlar[1]);
+  await edit.detail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
+  await edit.keep();
+  there.fault({ kind: 'lost', method: 'tsifm_degistir' });
+  await session.change('aciklama', 'Acele');
+  await document.road.renewed();
+  expect(session.lines[0]!.m_varyantlar.map(({ miktar }: Row) => Number(miktar))).toEqual([1, 5]);
   await document.leave();
 });
 

@@ -16,7 +16,7 @@ test('three taps on a slow line are three pieces', async () => {
   const answers: (() => void)[] = [];
   const open: any = {
     form: { viewOnly: new Cell(false) },
-    changeDetail: (_list: string, _name: string, { miktar }: any) =>
+    changeDetail: ({ value: { miktar } }: any) =>
       new Promise<void>(resolve => {
         sent.push(miktar);
         answers.push(() => {
@@ -43,7 +43,7 @@ test('where only whole pieces are counted, a variant still costs 49,90', async (
   const document = { _key: 1, m_kalemler: [{ m_varyantlar: [size] }] };
   const shown = new Cell<SessionState>({ document, ids: [7], saved: false, busy: 0 });
   const sent: unknown[] = [];
-  const changeDetail = async (...change: unknown[]) => sent.push(change);
+  const changeDetail = async (change: unknown) => sent.push(change);
   const open: any = { form: { viewOnly: new Cell(false) }, changeDetail };
   const record: any = { session: { shown, names: { lines: 'm_kalemler' } } };
   await render(<VariantLines document={record} id={7} open={open} />);
@@ -52,5 +52,5 @@ test('where only whole pieces are counted, a variant still costs 49,90', async (
   await fireEvent(price, 'focus');
   await fireEvent.changeText(price, '54,9');
   await fireEvent(price, 'blur');
-  expect(sent).toEqual([['m_varyantlar', 'XL', { birimfiyati: '54.9' }]]);
+  expect(sent).toEqual([{ list: 'm_varyantlar', name: 'XL', value: { birimfiyati: '54.9' } }]);
 });

@@ -32,11 +32,11 @@ function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyan
     rows,
     locked,
     decimals: decimalsOf('miktar'),
-    change: (row: Row, value: Row) => open.changeDetail(list, detailName(row), value),
+    change: (row: Row, value: Row) => open.changeDetail({ list, name: detailName(row), value }),
     menu: async (row: Row) => {
       if (locked) return;
       const entry = await chooseEntry('İşlem Seçiniz', [{ key: 'delete', text: 'Sil' }]);
-      if (entry) await open.changeDetail(list, detailName(row));
+      if (entry) await open.changeDetail({ list, name: detailName(row) });
     },
   };
 }

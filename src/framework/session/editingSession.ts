@@ -10,6 +10,7 @@ import { alignLines, markOf, reserveIds } from './align';
 import { ItemEdit, type PushVerb } from './itemEdit';
 import {
   CODES,
+  detailIn,
   itemName,
   type Journal,
   JournalWriter,
@@ -297,6 +298,7 @@ export class EditingSession {
     const key = this.state.document?._key;
     const fields: Row = { [names.key]: names.texts?.includes(method) ? keyText(key) : key, ...step.fields };
     if (line !== undefined) fields.kalem_index = index;
+    if (step.detail) Object.assign(fields, detailIn(this.lines[index]!, step.detail));
     if (method === names.scan)
       Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });
     const { document } = this.state;
@@ -671,7 +673,7 @@ export class EditingSession {
       (field, value) => send(names.lineChange, { veri_key: field, deger: value }, 'line'),
       () => this.lineOf(line),
       'pop_line',
-      detail => send(names.lineDetail, { ...detail }, 'line'),
+      detail => this.send({ method: names.lineDetail, fields: {}, takes: 'line', line, detail }),
     );
   }
 

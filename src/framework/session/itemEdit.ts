@@ -1,12 +1,6 @@
 import type { Row } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-
-export interface Detail {
-  detay_tipi: string;
-  detay_index: unknown;
-  detay_value: unknown;
-  islem_tipi: string;
-}
+import type { Detail } from './journal';
 
 export type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
 
@@ -45,8 +39,7 @@ export class ItemEdit {
   change = (field: string, value: unknown, pairs?: Row[]) =>
     this.changing(() => this.send(field, value, pairs));
 
-  /** One of the line's serials, lots or variants, as it stands when the change has its turn. */
-  detail = (detail: () => Detail) => this.changing(() => this.sendDetail!(detail()));
+  detail = (detail: Detail) => this.changing(() => this.sendDetail!(detail));
 
   private end(verb: PushVerb): Promise<Outcome<any>> {
     return this.inTurn(async () =>

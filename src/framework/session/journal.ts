@@ -1,5 +1,6 @@
 import type { Row } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { detailName } from './lineCard';
 import type { SessionNames } from './sessionNames';
 
 export type LineId = number;
@@ -11,12 +12,35 @@ export type Takes =
 /** A line that came with a step, so that it is known again when the step is repeated. */
 export type Made = [id: LineId, mark: string, name: string];
 
+/** A change of one of a line's serials, lots or variants. Without a value it is deleted. */
+export interface Detail {
+  list: 'm_seriler' | 'm_varyantlar';
+  name: string;
+  value?: Row;
+}
+
+/**
+ * The same as the server wants it. Its place and key are others once one before it is deleted, and in every repetition.
+ */
+export function detailIn(line: Row, { list, name, value }: Detail): Row {
+  const isSerial = list === 'm_seriler';
+  const rows: Row[] = line[list] ?? [];
+  const at = rows.findIndex(row => detailName(row) === name);
+  return {
+    islem_tipi: value ? 'update_line' : 'delete_line',
+    detay_tipi: isSerial ? 'detay_seri' : 'detay_varyant',
+    detay_index: isSerial && !value ? at : rows[at]?._key,
+    detay_value: value && isSerial ? { ...value, detay_index: at } : (value ?? ''),
+  };
+}
+
 /** One call that made the record what it is. It names lines by id: positions are new in every repetition. */
 export interface Step {
   method: string;
   fields: Row;
   takes: Takes;
   line?: LineId;
+  detail?: Detail;
   made?: Made[];
   /** What stood there before one value was changed. */
   was?: unknown;

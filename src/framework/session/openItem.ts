@@ -9,7 +9,7 @@ import { type Page, valueName } from '../form/template';
 import type { Looks, Sheet, Values } from '../form/types';
 import type { Row } from './editingSession';
 import type { ItemEdit } from './itemEdit';
-import { detailName } from './lineCard';
+import type { Detail } from './journal';
 import { LiveFields } from './liveFields';
 import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
 
@@ -123,21 +123,8 @@ export class OpenItem {
     this.live.show();
   }
 
-  /** One of the line's serials, lots or variants. Without a value it is deleted. */
-  async changeDetail(list: 'm_seriler' | 'm_varyantlar', name: string, value?: Row): Promise<void> {
+  async changeDetail(detail: Detail): Promise<void> {
     const { edit, document } = this.of;
-    const isSerial = list === 'm_seriler';
-    // Its place and key are others once one before it is deleted, or the record was built up again.
-    const detail = () => {
-      const rows: Row[] = edit.item?.[list] ?? [];
-      const at = rows.findIndex(row => detailName(row) === name);
-      return {
-        islem_tipi: value ? 'update_line' : 'delete_line',
-        detay_tipi: isSerial ? 'detay_seri' : 'detay_varyant',
-        detay_index: isSerial && !value ? at : rows[at]?._key,
-        detay_value: value && isSerial ? { ...value, detay_index: at } : (value ?? ''),
-      };
-    };
     sayRefusal(document.road.io, await steady(document.road, () => edit.detail(detail)));
     this.show();
   }
