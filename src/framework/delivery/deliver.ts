@@ -186,11 +186,11 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
       return { state: 'unsent' };
     }
     const refusal = outcome.state === 'refused' ? outcome : undefined;
-    const gone = refusal ? sent : { ...sent, until: Date.now() + TRAVELS_MS };
-    if (!refusal) await mark(gone);
     // If the server can get it twice, it can be stored although this call was refused: the first one was stored, and
     // the second was refused because of that. Without a login nobody can look.
     const isFinal = refusal && (!canBeTwo || (refusal.dropped && !renew));
+    const gone = { ...sent, until: Date.now() + TRAVELS_MS };
+    if (!isFinal) await mark(gone);
     const traces = isFinal ? { own: [] } : await look(delivery, gone);
     const [own] = traces?.own ?? [];
     if (own) return { ...found(own), ...(refusal && { refused: refusal.reasons }) };
