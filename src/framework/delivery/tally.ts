@@ -32,6 +32,8 @@ export interface Added {
    * earlier call.
    */
   isIn?: boolean;
+  /** It can be in, and the sum doesn't tell. */
+  isUnsure?: boolean;
 }
 
 /**
@@ -124,7 +126,7 @@ export class Tally {
     }
     // We don't know whether it is in, so the next amount starts from the sum as it is read then.
     if (isIn === undefined) for (const sums of [this.due, this.past]) sums.delete(name);
-    return { outcome, isIn };
+    return { outcome, isIn, isUnsure: canBeIn && isIn === undefined };
   }
 
   /** To be called when something else has changed the sums, such as a deleted line: they are read again. */

@@ -272,6 +272,10 @@ test('what a colleague has taken in the same moment isn’t called booked: the u
   expect(work.movement.get()?.sent).toBe('unheard');
   expect(await work.findOut()).toBeUndefined();
   expect(work.movement.get()?.code).toBe('u1');
+  // So he is about the next goods, now that a colleague is known to work there.
+  work.drop();
+  await read('u2', 'A', 'A');
+  expect(work.movement.get()).toMatchObject({ code: 'u2', sent: 'unheard' });
 });
 
 test('without an answer no shelf that is read sends it again, or changes it', async () => {

@@ -462,7 +462,7 @@ export class ShelfWork {
     const kart = bookingOf(slip, moved, place!, isTransfer(slip) ? target : undefined);
     const sum = this.sumName;
     this.titles.set(sum, `${name}, ${this.placesNow}`);
-    const { outcome, isIn } = await this.sums.add({
+    const { outcome, isIn, isUnsure } = await this.sums.add({
       name: sum,
       amount: amountOf(amount),
       // Should the app be killed now, it must not go out again by itself.
@@ -476,7 +476,7 @@ export class ShelfWork {
     if (isIn && outcome.state === 'unknown') return this.booked();
     // Refused although as much is there: by the first of two calls, or by a colleague who took the last of it.
     if (isIn) this.sums.isShared = true;
-    const unsure = isIn ?? mayBeDone(outcome);
+    const unsure = isIn || isUnsure;
     const lost = mayBeDone(outcome) && (unsure ? NO_ANSWER : NOT_BOOKED);
     this.stop(lost ? translate._(lost) : reasonOf(outcome), { sent: unsure ? 'unheard' : undefined });
   }
