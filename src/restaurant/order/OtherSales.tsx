@@ -18,7 +18,7 @@ interface Props {
 
 const LOOK_MS = 5000;
 const FATE: Record<State, string> = {
-  typing: 'Tahsil edilmedi',
+  typing: 'Kaydedilmedi',
   sending: 'Gönderiliyor',
   unknown: 'Ulaştı mı?',
 };
