@@ -223,6 +223,33 @@ test('nobody waits at the counter for a slow server: the next guest pays for his
   expect(sold).toMatchObject([coffee, coffee, [{ stokaciklamasi: 'Çay' }]]);
 });
 
+test('a house that asks for the account first: whoever comes while the last guest’s money is on its way isn’t charged to his account', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  server.set({ parameters: { 'rst.restoran.yenimasaacilisindamasabilgidialogugoster': 'E' } });
+  const { tap } = await atTables(app);
+  await tap('İşlemler', 'Self Servis');
+  const account = page.getByRole('textbox', { name: 'Kart No' });
+  await account.fill('120.003');
+  await account.press('Enter');
+  server.set({ fault: { kind: 'slow', ms: 4000, method: 'rst_selfservis_ekle' } });
+  await tap('Kaydet', 'Bar', 'Sıcak İçecekler', /^Filtre Kahve/, 'Hızlı Nakit', 'Geri');
+  await tap('Kaydet', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Hızlı Nakit');
+  const sales = () =>
+    server
+      .calls('rst_selfservis_ekle')
+      .map(({ args }: any) => [
+        args.kart.__siparisler[0].stokaciklamasi,
+        !!Number(args.kart.__tahsilatlar._key_scf_carikart),
+      ]);
+  // The slow one is noted last.
+  await expect.poll(sales, { timeout: 15_000 }).toEqual([
+    ['Çay', false],
+    ['Filtre Kahve', true],
+  ]);
+});
+
 for (const address of ['a secure address', 'plain http'])
   test(`two tabs at one table, on ${address}: each sends what was typed there, and nothing is cooked twice`, async ({
     app,

@@ -65,9 +65,12 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const isWide = useWindowDimensions().width > 700;
 
   const leave = useWayOut(async () => {
+    // His money is on its way: whoever comes next has an account of his own.
+    const isOut = opening.kind === 'counter' && order.state.get() !== 'typing';
     // An earlier guest's money may still have to be taken.
-    if (opening.kind === 'counter' && !isUnsent(order)) shown.set(orders().at(opening, outside, questions));
-    if (await mayLeave(shown.get())) navigation.pop(componentId);
+    if (opening.kind === 'counter' && !isUnsent(order))
+      shown.set(orders().at({ ...opening, info: undefined }, outside, questions));
+    if (await mayLeave(shown.get())) navigation.answer(componentId, isOut);
   });
   useUnsaved(() => isUnsent(order));
   useRepeating(() => order.look(), LOOK_MS, state === 'unknown');

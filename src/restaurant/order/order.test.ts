@@ -4,9 +4,10 @@ import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Parameters } from '../house/parameters';
 import { dish, LIRA, tableLine, testHall, testHouse, testTable } from '../house/testing';
-import type { Row } from '../house/types';
+import type { Row, TableInfo } from '../house/types';
 import type { OrderOpening } from './dishes';
 import { Order, type Typed } from './order';
+import { orders } from './orders';
 
 const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, ...more } });
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Masa kapalı.'] };
@@ -157,6 +158,29 @@ test.each([
     expect([order.sold.get(), order.lines.get().length]).toEqual([1, 1]);
   },
 );
+
+test('a sale got lost, and the next guest was asked for his account first: he isn’t charged for it', async () => {
+  const io = testIo({
+    server: method => done({ result: method === 'sis_sistem_zamani_getir' ? '2026-03-05 10:05:00' : [] }),
+  });
+  const house = testHouse({ infoFirst: true });
+  const none = async () => undefined;
+  const serve = (account: number) => {
+    const info = { _key_scf_carikart: account, masanotu: '', kisisayisi: 1 } as TableInfo;
+    const opening = { house, hall: testHall, kind: 'counter' as const, info };
+    return orders().at(opening, io, { price: none, guests: none, isThere: none });
+  };
+  const lost = serve(7);
+  await lost.add(soup);
+  const sale = await lost.sale();
+  const at = Date.now() - 600_000;
+  await sale!.mark({ at, until: at + 60_000 });
+  sale!.end(false, '');
+  await lost.look();
+  expect(lost.state.get()).toBe('typing');
+  expect(serve(8).lines.get()).toEqual([]);
+  expect(lost.opening.info).toMatchObject({ _key_scf_carikart: 7 });
+});
 
 test('what stood on the table before is no answer, whoever ordered it', async () => {
   const opening = { table: testTable({ _key: 77 }) };

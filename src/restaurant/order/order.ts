@@ -216,6 +216,11 @@ export class Order extends Dishes {
     void this.io.ask('Uyarı!', `${this.place}: ${translate._(text)}`, ['Tamam'], 'Warning');
   }
 
+  /** It went out, and hasn't arrived as far as we know. */
+  get wasSent(): boolean {
+    return !!this.sent;
+  }
+
   isLocked = (line: Pick<OrderLine, 'kalemid'>): boolean =>
     this.state.get() !== 'typing' && !!this.sent?.lines.some(one => one.kalemid === line.kalemid);
 
@@ -457,7 +462,7 @@ export class Order extends Dishes {
       else await this.reachedKitchen(fate, 'Sipariş mutfağa ulaşmış.');
     } else {
       this.isLate = true;
-      this.stop(isSale ? 'Satış kaydedilmemiş, tekrar tahsil edin.' : MISSING);
+      this.stop(isSale ? 'Satış kaydedilmemiş, tahsilatı yeniden girin.' : MISSING);
       await this.keep();
     }
   }

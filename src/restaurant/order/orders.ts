@@ -65,9 +65,11 @@ class Orders {
   constructor(readonly folder: Folder) {}
 
   /** The order that can be typed at a place now. */
-  private there(opening: Pick<OrderOpening, 'kind' | 'table'>): Order | undefined {
+  private there(opening: Pick<OrderOpening, 'kind' | 'table' | 'info'>): Order | undefined {
     if (opening.kind !== 'counter') return this.all.get(nameOf(opening));
-    const open = this.guests.get().filter(order => order.state.get() === 'typing');
+    // Who was asked for his account first isn't charged for an earlier guest's sale that got lost.
+    const isHis = (order: Order) => order.state.get() === 'typing' && !(opening.info && order.wasSent);
+    const open = this.guests.get().filter(isHis);
     return open.find(order => order.lines.get().length) ?? open[0];
   }
 
