@@ -96,7 +96,8 @@ const ROADS: Road[] = [
         method: 'tsifm_getir',
         act: async app =>
           (await button(app, 'Tekrar Dene').isVisible()) ? app.press('Tekrar Dene') : addInvoice(app),
-        isDone: app => field(app, 'Cari Kodu').isVisible(),
+        // Its number is drawn by itself, and sent by the same method as the customer.
+        isDone: async app => !!(await written(app, 'Fiş No')),
       },
       {
         does: 'given a customer',

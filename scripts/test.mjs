@@ -9,7 +9,8 @@ env.CHROMIUM = await chromium();
 const MACHINE =
   /^(path|pathext|home|user|userprofile|(local)?appdata|systemroot|comspec|temp|tmp|tmpdir|java_home|chromium|e2e_port|playwright_skip.*|expo_no_.*)$/i;
 for (const name of Object.keys(env)) if (!MACHINE.test(name)) delete env[name];
-Object.assign(env, { CI: '1', EXPO_NO_DOTENV: '1' });
+// Without a language a browser can't name a file "Fatura Fişi".
+Object.assign(env, { CI: '1', EXPO_NO_DOTENV: '1', LANG: 'C.UTF-8' });
 
 const results = [];
 async function step(name, command, ...args) {
