@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import type { Row } from '@/core/keys';
 import type { Call, Outcome } from '@/core/webservice';
-import { tracesOf } from './traces';
+import { claim, tracesOf } from './traces';
 
 const NOW = '2026-03-05 10:05:00';
 const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
@@ -81,6 +81,17 @@ test('the second of two equal coffees is not the twin of the first', async () =>
   await find([first]);
   const second = row();
   expect((await find([second, first]))?.own).toEqual([expect.objectContaining({ _key: second._key })]);
+});
+
+test('a record that another sending has turned out to have made, while it was being read, is no answer', async () => {
+  const one = row();
+  const call = (async (method: string) => {
+    if (method === 'fis_listele') return done([one]);
+    if (method === 'fis_getir') claim('fis_listele', one._key, { at: 1 });
+    return done(method === 'fis_getir' ? one : NOW);
+  }) as Call;
+  const sent = { at: Date.now() - 60_000, body };
+  expect(await tracesOf(call, { list: 'fis_listele', get: 'fis_getir' }, sent)).toEqual({ own: [] });
 });
 
 test('what is stored is read back only where it isn’t alone', async () => {

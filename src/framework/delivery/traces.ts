@@ -121,8 +121,9 @@ export async function tracesOf(
   // If the network has repeated the call, the answer is that of the last record. Anything newer is from another
   // sending.
   const last = String(listed.find(row => isStored && claimed(row) === at)?._cdate ?? time[1]);
+  const isFree = (row: Row) => (claimed(row) ?? at) === at;
   const rows = listed.filter(
-    row => isMine(row) !== false && (claimed(row) ?? at) === at && String(row._cdate ?? last) <= last,
+    row => isMine(row) !== false && isFree(row) && String(row._cdate ?? last) <= last,
   );
   // A single record has no twin, so it isn't read back: a photo is large.
   if (isStored && rows.length < 2) return { own: rows };
@@ -139,7 +140,8 @@ export async function tracesOf(
     const isSure = record && isMine(row) && row._cdate && isLike(body, record, free);
     (isSure ? own : like).push({ ...row, ...record, _key: row._key });
   }
-  const its = share(own);
+  // Another sending's answer can have come meanwhile.
+  const its = share(own.filter(isFree));
   for (const { _key } of its) claim(list, _key, { at });
   return its.length || !like.length ? { own: its } : { own: its, like };
 }

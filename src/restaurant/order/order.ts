@@ -335,10 +335,7 @@ export class Order extends Dishes {
       return isVague() ? [] : shareOf(records, sent, others);
     };
     const traces = await this.kitchen.find(sent, isStored, share);
-    // His answer can have come meanwhile.
-    const { known } = this.sent?.at === sent.at ? this.sent : sent;
-    const isOther = ({ _key }: Row) => known.some(key => sameKey(key, _key));
-    return isVague() || traces?.own.some(isOther) ? undefined : traces;
+    return isVague() ? undefined : traces;
   }
 
   /** The same. Only one look answers whether it is there twice, so that the waiter is told once. */
