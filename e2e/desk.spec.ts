@@ -170,3 +170,21 @@ test('a voucher is entered without the mouse: days, lines, and codes from their 
   await page.keyboard.press('ArrowDown');
   await expect(page.getByRole('heading', { name: 'Muhasebe Hesap Planı' })).toBeVisible();
 });
+
+test('what somebody types beside a field, or in a menu, is no code: his page stays', async ({ app }) => {
+  const { page } = app;
+  const general = page.getByRole('tab', { name: 'Genel Bilgiler' });
+  await app.login();
+  await newInvoice(app);
+  await page.getByRole('combobox', { name: 'Tarih' }).focus();
+  await page.keyboard.type('24122026', { delay: 70 });
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Vazgeç' }).click();
+  await page.getByRole('button', { name: 'İşlemler', exact: true }).click();
+  await expect(page.getByRole('dialog')).toBeFocused();
+  await page.keyboard.type('sip', { delay: 70 });
+  await page.keyboard.press('Enter');
+  await page.getByRole('button', { name: 'Kapat' }).click();
+  await expect(general).toHaveAttribute('aria-selected', 'true');
+  expect(app.server.calls('tsifm_barkod_islem')).toEqual([]);
+});

@@ -14,6 +14,7 @@ import { translate } from '@/core/translate';
 import { scannerFields } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
 import { CODE_MS, isText, keepCode, keepEarlyKeys } from '../scanner/earlyKeys';
+import { StrayKeys } from '../scanner/pace';
 import { passCode } from '../scanner/useScannerFocus';
 import { BUTTONS } from './DialogBox';
 import { useFirstMoment } from './firstMoment';
@@ -140,7 +141,7 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
     const before = from?.element;
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
     let lastKey = performance.now();
-    let code = '';
+    const stray = new StrayKeys();
     const passOn = (event: KeyboardEvent) => {
       const isLetter = isText(event);
       if (event.target !== element || !(isLetter || event.key === 'Enter')) return;
@@ -151,16 +152,12 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
           element.querySelector<HTMLElement>(`[data-testid="${BUTTONS}"] button`)?.click();
         return;
       }
-      if (isAlone) code = '';
       lastKey = performance.now();
       const take = before && scannerFields.get(before);
-      if (take) take(event.key);
-      else if (isLetter) code += event.key;
-      else {
-        // The focus was on the button that has opened the dialog.
-        if (code && !passCode(code)) keepCode(navigation.currentComponentId(), code);
-        code = '';
-      }
+      if (take) return take(event.key);
+      // The focus was on the button that has opened the dialog.
+      const code = stray.add(event);
+      if (code && !passCode(code)) keepCode(navigation.currentComponentId(), code);
     };
     element.addEventListener('keydown', passOn);
     return () => {

@@ -3,6 +3,7 @@ import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { missSound } from '@/platform/sound';
+import { StrayKeys } from './pace';
 
 export const WRITES = 'input, textarea, select, [contenteditable="true"]';
 /** The keys of a code come faster than this; a person's Return comes later and means a button. */
@@ -11,9 +12,6 @@ export const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolea
   key.length === 1 && !ctrlKey && !altKey && !metaKey;
 /** Whoever has waited longer for a screen scans once more. */
 const KEPT_MS = 5000;
-
-/** What is shorter than a code are keys that somebody pressed. */
-const SHORTEST = 4;
 
 let early: { screen?: string; keys: string; at: number } = { keys: '', at: 0 };
 let waiting: ReturnType<typeof setTimeout> | undefined;
@@ -25,13 +23,14 @@ const pages = new Map<string | undefined, () => void>();
 export function leadCodes(screen: string | undefined, show: () => void): () => void {
   pages.set(screen, show);
   // Read while it was opening.
-  if (early.screen === screen && unread().length) show();
+  if (early.screen === screen && early.keys.includes('\n')) show();
   return () => pages.delete(screen);
 }
 
 /** Keeps a code for the field that a screen may still show. */
 export function keepCode(screen: string | undefined, code: string): void {
-  early = { screen, keys: `${takeEarlyKeys(screen)}${code}\n`, at: performance.now() };
+  const codes = [...wholeCodes(takeEarlyKeys(screen)), code];
+  early = { screen, keys: codes.map(one => `${one}\n`).join(''), at: performance.now() };
   clearTimeout(waiting);
   waiting = setTimeout(refuseUnread, KEPT_MS);
 }
@@ -45,15 +44,11 @@ export function leadCode(screen: string | undefined, code: string): boolean {
   return true;
 }
 
-const unread = () =>
-  early.keys
-    .split('\n')
-    .slice(0, -1)
-    .filter(one => one.length >= SHORTEST);
+const wholeCodes = (keys: string) => keys.split('\n').slice(0, -1);
 
 /** No screen has a place for them: whoever looks at the shelf hears it. */
 function refuseUnread() {
-  const codes = unread();
+  const codes = wholeCodes(early.keys);
   early = { keys: '', at: 0 };
   if (!codes.length) return;
   void missSound();
@@ -69,26 +64,23 @@ function refuseUnread() {
  */
 export function keepEarlyKeys(): (() => void) | undefined {
   if (Platform.OS !== 'web') return undefined;
+  const stray = new StrayKeys();
   const onKey = (event: KeyboardEvent) => {
     const { key, ctrlKey, metaKey, altKey } = event;
     const target = event.target as Element;
     if (ctrlKey || metaKey || altKey || target.closest?.(`${WRITES}, [role="dialog"]`)) return;
-    const now = performance.now();
     const screen = navigation.currentComponentId();
     if (screen !== early.screen) {
       refuseUnread();
       early.screen = screen;
     }
-    const isEnd = key === 'Enter' && now - early.at < CODE_MS;
-    if (!isEnd && (key.length !== 1 || key === ' ')) return;
-    // It would press the button that opened the screen.
-    if (isEnd) {
+    const code = stray.add(event);
+    if (code) {
+      // It would press the button that opened the screen.
       event.preventDefault();
-      clearTimeout(waiting);
-      waiting = setTimeout(refuseUnread, KEPT_MS);
-    }
-    early = { screen, keys: early.keys + (isEnd ? '\n' : key), at: now };
-    if (isEnd && unread().length) pages.get(screen)?.();
+      if (!leadCode(screen, code)) keepCode(screen, code);
+    } else if (key.length === 1 && key !== ' ')
+      early = { screen, keys: takeEarlyKeys(screen) + key, at: performance.now() };
   };
   document.addEventListener('keydown', onKey, true);
   return () => document.removeEventListener('keydown', onKey, true);

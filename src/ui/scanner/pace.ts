@@ -6,6 +6,34 @@ const PAUSE_MS = 100;
 /** What is shorter can also be two keys pressed at once. */
 const SHORTEST = 3;
 
+interface Run {
+  began: number;
+  /** Its last key. */
+  at: number;
+}
+const isScanned = (code: string, run: Run, at: number): boolean =>
+  code.length >= SHORTEST && at - run.at <= PAUSE_MS && at - run.began <= KEY_MS * code.length;
+
+/** Keys that no field takes. They are a code only if a scanner has pressed them: people press keys beside a field, too. */
+export class StrayKeys {
+  private code = '';
+  private run: Run = { began: 0, at: 0 };
+
+  /** Gives the code that ends with this key. */
+  add({ key, timeStamp: at }: Pick<KeyboardEvent, 'key' | 'timeStamp'>): string | undefined {
+    const { code, run } = this;
+    if (key === 'Enter') {
+      this.code = '';
+      return isScanned(code, run, at) ? code : undefined;
+    }
+    if (key.length !== 1) return undefined;
+    const goesOn = code && at - run.at <= PAUSE_MS;
+    this.code = goesOn ? code + key : key;
+    this.run = { began: goesOn ? run.began : at, at };
+    return undefined;
+  }
+}
+
 /**
  * All that was typed into a number since it was entered, letters too, and how fast: a lot number looks like a quantity,
  * but only a scanner types it in a tenth of a second.
@@ -40,10 +68,9 @@ export class TypedKeys {
 
   /** After the return key: the code that a scanner has typed, and the quantity typed by hand before it. */
   code(at: number): { code: string; quantity?: string } | undefined {
-    const { from, began, at: last } = this.run;
+    const { from } = this.run;
     const code = this.all.slice(from).trim();
-    const isFast = at - last <= PAUSE_MS && at - began <= KEY_MS * code.length;
-    if (!isFast || code.length < SHORTEST) return scannedCode(this.all);
+    if (!isScanned(code, this.run, at)) return scannedCode(this.all);
     return { code, quantity: readNumber(this.all.slice(0, from)) };
   }
 }
