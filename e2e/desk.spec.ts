@@ -171,7 +171,9 @@ test('a voucher is entered without the mouse: days, lines, and codes from their 
   await expect(page.getByRole('heading', { name: 'Muhasebe Hesap Planı' })).toBeVisible();
 });
 
-test('what somebody types beside a field, or in a menu, is no code: his page stays', async ({ app }) => {
+test('what somebody types by hand is no code, also beside a field or in a menu: his page stays', async ({
+  app,
+}) => {
   const { page } = app;
   const general = page.getByRole('tab', { name: 'Genel Bilgiler' });
   await app.login();
@@ -180,6 +182,12 @@ test('what somebody types beside a field, or in a menu, is no code: his page sta
   await page.keyboard.type('24122026', { delay: 70 });
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Vazgeç' }).click();
+  // A mistyped customer, though its last digit fits as that of a code for goods does.
+  await page.getByRole('textbox', { name: 'Cari Kodu' }).click();
+  await page.keyboard.type('12000036', { delay: 70 });
+  await page.keyboard.press('Enter');
+  await expect(page.getByRole('heading', { name: 'Cari Kart Listesi' })).toBeVisible();
+  await page.goBack();
   await page.getByRole('button', { name: 'İşlemler', exact: true }).click();
   await expect(page.getByRole('dialog')).toBeFocused();
   await page.keyboard.type('sip', { delay: 70 });

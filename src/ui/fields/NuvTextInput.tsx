@@ -57,7 +57,8 @@ interface Common {
   detail?: string;
 }
 
-interface NuvTextInputProps extends FieldProps<string | null | undefined, string>, Common {
+interface NuvTextInputProps extends Omit<FieldProps<string | null | undefined, string>, 'onDone'>, Common {
+  onDone?: (value: string, isScanned: boolean) => void;
   kind?: TextKind;
   maxLength?: number;
   /** false: exempt from the company's rule that all texts are upper case. */
@@ -76,17 +77,18 @@ export function NuvTextInput(p: NuvTextInputProps) {
   const { kind = 'text', upper = kind === 'text' || kind === 'note' } = p;
   const [badMail, setBadMail] = useState(false);
   const text = p.value ?? '';
+  const keys = useRef(new TypedKeys());
 
   const wrong = kind === 'email' && text.trim() !== '' && !isValidEmailFormat(text);
 
-  function finish() {
+  function finish(at: number) {
     setBadMail(wrong);
     p.onRefused?.(wrong ? BAD_MAIL : undefined);
     // What was typed stays, to be mended.
     if (wrong) return infoPanel.updatePanel(BAD_MAIL, 'Error');
     const settled = upper && data.isAlwaysUpperCharacter ? turkishToUpperCase(text) : text;
     if (settled !== text) p.onChange(settled);
-    p.onDone?.(settled);
+    p.onDone?.(settled, keys.current.scanned(at) === text);
   }
 
   return (
@@ -94,8 +96,15 @@ export function NuvTextInput(p: NuvTextInputProps) {
       {...p}
       error={p.error ?? (badMail && wrong ? BAD_MAIL : undefined)}
       text={text}
-      onText={p.onChange}
+      onText={(next, at) => {
+        keys.current.add(text, next, at);
+        p.onChange(next);
+      }}
       onDone={finish}
+      onFocus={() => {
+        keys.current = new TypedKeys(text);
+        p.onFocus?.();
+      }}
       input={{
         keyboardType: keyboards[kind],
         secureTextEntry: kind === 'password',

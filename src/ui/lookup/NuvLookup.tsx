@@ -118,7 +118,7 @@ export function NuvLookup(p: NuvLookupProps) {
     latest.current.onUnresolved?.(typed);
   }
 
-  async function search(typed: string) {
+  async function search(typed: string, isScanned = false) {
     const mine = ++turn.current;
     const method = await methodBehind(p.targetscreenid);
     const rows = method ? await findByCode(latest.current, typed) : undefined;
@@ -141,7 +141,7 @@ export function NuvLookup(p: NuvLookupProps) {
       });
     } else if (rows[0]) choose(rows[0], true);
     // Whoever scans goods right after the customer has the focus in the next field.
-    else if (isRetailCode(typed) && passCode(typed)) change();
+    else if (isScanned && isRetailCode(typed) && passCode(typed)) change();
     else {
       keep(typed, 'Kayıt bulunamadı.');
       infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
@@ -158,11 +158,11 @@ export function NuvLookup(p: NuvLookupProps) {
     return () => void unanswered.delete(ask);
   }, [own]);
 
-  function leave(typed: string) {
+  function leave(typed: string, isScanned: boolean) {
     const next = onLeaving(code, typed);
     if (next === 'nothing') change();
     else if (next === 'clear') clear();
-    else void track(search(typed.trim()));
+    else void track(search(typed.trim(), isScanned));
   }
 
   function clear() {
@@ -217,7 +217,7 @@ export function NuvLookup(p: NuvLookupProps) {
         if (!own) void methodBehind(p.targetscreenid);
         change({ text: typed ?? '', over: record?._key });
       }}
-      onDone={typed => leave(typed ?? '')}
+      onDone={leave}
       // The field speaks only of changes: a code that nobody answered to is tried again as it stands.
       onSubmit={() => own?.problem && void track(search(own.text.trim()))}
     />

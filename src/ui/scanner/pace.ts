@@ -66,11 +66,15 @@ export class TypedKeys {
     this.marked = false;
   }
 
-  /** After the return key: the code that a scanner has typed, and the quantity typed by hand before it. */
+  /** After the return key: what a scanner has typed. */
+  scanned(at: number): string | undefined {
+    const code = this.all.slice(this.run.from).trim();
+    return isScanned(code, this.run, at) ? code : undefined;
+  }
+
+  /** The same, or what looks like a code however it came, and the quantity typed by hand before it. */
   code(at: number): { code: string; quantity?: string } | undefined {
-    const { from } = this.run;
-    const code = this.all.slice(from).trim();
-    if (!isScanned(code, this.run, at)) return scannedCode(this.all);
-    return { code, quantity: readNumber(this.all.slice(0, from)) };
+    const code = this.scanned(at);
+    return code ? { code, quantity: readNumber(this.all.slice(0, this.run.from)) } : scannedCode(this.all);
   }
 }
