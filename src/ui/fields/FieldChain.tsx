@@ -9,7 +9,12 @@ export function FieldChain({ children }: { children: ReactNode }) {
   return <Chain.Provider value={links}>{children}</Chain.Provider>;
 }
 
-export function useChain(order: number | undefined, id: string, focus: () => void): (() => void) | undefined {
+/** Gives what leads to the next text. False: this is the last one. */
+export function useChain(
+  order: number | undefined,
+  id: string,
+  focus: () => void,
+): (() => boolean) | undefined {
   const links = useContext(Chain);
   const latest = useRef(focus);
   useEffect(() => {
@@ -24,5 +29,6 @@ export function useChain(order: number | undefined, id: string, focus: () => voi
   return () => {
     const later = [...links.values()].filter(link => link.order > order).sort((a, b) => a.order - b.order);
     later[0]?.focus();
+    return later.length > 0;
   };
 }

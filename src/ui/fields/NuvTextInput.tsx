@@ -288,7 +288,8 @@ function TypeBody(p: BodyProps) {
           showSoftInputOnFocus={p.showSoftInputOnFocus}
           // What browsers on phones understand.
           inputMode={p.showSoftInputOnFocus === false ? 'none' : p.input.inputMode}
-          submitBehavior={multiline ? 'newline' : p.keepFocus ? 'submit' : 'blurAndSubmit'}
+          // The keyboard stays open on the way to the next text: one that closes says that its user has typed all.
+          submitBehavior={multiline ? 'newline' : 'submit'}
           // The browser knows the older name only.
           blurOnSubmit={!multiline && !p.keepFocus}
           returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
@@ -323,7 +324,7 @@ function TypeBody(p: BodyProps) {
             if (multiline) return;
             finish(event?.timeStamp);
             p.onSubmit?.();
-            if (!p.keepFocus) next?.();
+            if (!p.keepFocus && !next?.()) setTimeout(() => box.current?.blur());
           }}
           style={[styles.input, multiline ? styles.note : apart]}
         />
