@@ -2,6 +2,7 @@
 import { readJson, writeJson } from './json.ts';
 import { nodeFetch as fetch } from './nodeFetch.ts';
 import { startServer } from './server.ts';
+import { parameters } from './system/parameters.ts';
 
 type Server = Awaited<ReturnType<typeof startServer>>;
 let server: Server;
@@ -123,6 +124,12 @@ test('logins get lost and are taken over', async () => {
   session = (await login('demo')).msg;
   server.set({ logins: 'taken' });
   expect(await login('demo')).toMatchObject({ msg: 'ALREADY_CONNECTED' });
+});
+
+test('what one test switches on is off for the next one', () => {
+  server.set({ parameters: { 'sis.yeni': 'E' } });
+  server.set({ clear: true });
+  expect(parameters).not.toHaveProperty(['sis.yeni']);
 });
 
 test('a browser may call from another address', async () => {

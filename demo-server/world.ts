@@ -152,6 +152,7 @@ export function createWorld() {
         unknown = new Set();
         stopped = undefined;
         numbers = false;
+        for (const name of Object.keys(parameters)) delete parameters[name];
         Object.assign(parameters, usualParameters);
       }
       if (settings.parameters) Object.assign(parameters, settings.parameters);
