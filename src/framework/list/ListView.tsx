@@ -19,7 +19,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Tick } from '@/ui/fields/Tick';
-import { Awaited, useLongWait } from '@/ui/page/Awaited';
+import { Awaited, useRetry } from '@/ui/page/Awaited';
 import { columnsOf, isDesk } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyIn } from '../records/currencies';
@@ -325,19 +325,11 @@ function Notice({ icon, text, children }: { icon: string; text: string; children
 }
 
 function Foot({ model, foot }: { model: ListModel; foot: ListState['foot'] }) {
-  const [tries, setTries] = useState(1);
-  const isLong = useLongWait(foot === 'loading', tries);
+  const [isLong, again] = useRetry(foot === 'loading', model.moreAgain);
   if (foot === 'failed' || isLong)
     return (
       <View style={styles.foot}>
-        <NuvButton
-          text={translate._('Tekrar Dene')}
-          icon="refresh"
-          onPress={() => {
-            setTries(tries + 1);
-            model.moreAgain();
-          }}
-        />
+        <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={again} />
       </View>
     );
   return (

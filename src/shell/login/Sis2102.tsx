@@ -29,7 +29,7 @@ import { storage } from '@/platform/storage';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
-import { useLongWait } from '@/ui/page/Awaited';
+import { useRetry } from '@/ui/page/Awaited';
 import { Columns, useLow } from '@/ui/page/columns';
 import { ChoiceField } from '../ChoiceField';
 import { Logo } from '../Logo';
@@ -63,8 +63,7 @@ export function Sis2102() {
   const attempts = useRef(0);
   /** What is being tried, to be tried anew. */
   const again = useRef(() => {});
-  const [tries, setTries] = useState(1);
-  const long = useLongWait(waits, tries);
+  const [long, retry] = useRetry(waits, () => again.current());
   // The second half of a double tap would meet "Vazgeç" in the login button's place.
   const isFirstMoment = useFirstMoment(busy);
   const word = words[lang];
@@ -228,16 +227,7 @@ export function Sis2102() {
                 }}
                 style={styles.button}
               />
-              {long ? (
-                <NuvButton
-                  text={word.retry}
-                  onPress={() => {
-                    setTries(tries + 1);
-                    again.current();
-                  }}
-                  style={styles.button}
-                />
-              ) : null}
+              {long ? <NuvButton text={word.retry} onPress={retry} style={styles.button} /> : null}
             </>
           ) : (
             <>

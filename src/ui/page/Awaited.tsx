@@ -10,8 +10,6 @@ const PATIENCE_MS = 5000;
 /**
  * Whether one has been waiting for a while: then the user may ask anew, or turn back.
  * @param waits counts the waits where one follows the other, each with a while of its own
- * @param tries Who asks anew gives up an answer that may be near, so each try has more time than the one before: on a line
- *   that takes six seconds he would never get any
  */
 export function useLongWait(waits: boolean | number = true, tries = 1): boolean {
   const [long, setLong] = useState(false);
@@ -22,6 +20,19 @@ export function useLongWait(waits: boolean | number = true, tries = 1): boolean 
     return () => clearTimeout(timer);
   }, [waits, tries]);
   return long;
+}
+
+/**
+ * The same, and a way to ask anew. Who does that gives up an answer that may be near, so each try has more time than the one
+ * before: on a line that takes six seconds he would never get any.
+ */
+export function useRetry(waits: boolean | number, onRetry: () => void): [isLong: boolean, again: () => void] {
+  const [tries, setTries] = useState(1);
+  const again = () => {
+    setTries(tries + 1);
+    onRetry();
+  };
+  return [useLongWait(waits, tries), again];
 }
 
 /** What is needed to go on. */
@@ -37,8 +48,7 @@ export function Awaited({
   onRetry: () => void;
   onGiveUp?: () => void;
 }) {
-  const [tries, setTries] = useState(1);
-  const long = useLongWait(true, tries);
+  const [long, again] = useRetry(true, onRetry);
   return (
     <View style={styles.page}>
       <NuvSpinnerWithoutModal _text={text} specialText={specialText} />
@@ -53,15 +63,7 @@ export function Awaited({
               style={styles.button}
             />
           ) : null}
-          <NuvButton
-            text={translate._('Tekrar Dene')}
-            icon="refresh"
-            onPress={() => {
-              setTries(tries + 1);
-              onRetry();
-            }}
-            style={styles.button}
-          />
+          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={again} style={styles.button} />
         </View>
       ) : null}
     </View>
