@@ -1,6 +1,5 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { latestDay } from '@/core/period';
 import { defineForm } from '@/framework/form/define';
 import { atPar, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
@@ -40,7 +39,7 @@ function warehouseIn(branch: unknown, f: Pick<Form, 'mode' | 'record'>): unknown
 /** A new slip is of today, or of the last day of older books, and of the first branch. */
 function firsts(f: Form): Values {
   const branch = data.subeler[0]?._key;
-  return { tarih: latestDay(f.my.today), _key_sis_sube: branch, _key_sis_depo: warehouseIn(branch, f) };
+  return { tarih: f.my.day, _key_sis_sube: branch, _key_sis_depo: warehouseIn(branch, f) };
 }
 
 const moved: Rule = {

@@ -3,7 +3,6 @@ import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
-import { latestDay } from '@/core/period';
 import { resultOf } from '@/core/webservice';
 import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -170,7 +169,7 @@ export const Scf2751 = defineForm({
   clears: ['fisno'],
   scan: { page: 'Genel', modes: ['123B'], quantity: false },
   first: f => ({
-    tarih: latestDay(f.my.today),
+    tarih: f.my.day,
     _key_sis_sube: f.my.branch,
     _key_sis_depo: data.ontanimli__key_sis_depo,
     fiyatturu: f.par('scf.fiyat.uretimfisi') ?? priceKinds[0]![0],
