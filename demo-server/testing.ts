@@ -162,9 +162,13 @@ export class Phone {
     return never;
   }
 
-  /** The app that is launched now, until it is killed. `renew`: its login is another one. */
-  launch(renew: () => void) {
+  /** Launches the app anew, with this user logged in, until it is killed. What the test needs of it is required after that. */
+  launch(kullaniciKey: unknown) {
     const run = ++this.run;
+    jest.resetModules();
+    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
+    Object.assign(data, { kullaniciKey, session_id: 'in' });
     const { die, around } = this;
     const { chance, below } = die;
     const isOn = () => run === this.run;
@@ -193,12 +197,12 @@ export class Phone {
       if (odd === 'closed') around.work(method, args);
       const outcome = around.work(method, args, odd === 'lost' ? odd : undefined);
       if (kills) return this.kill();
-      if (odd === 'lost') renew();
+      if (odd === 'lost') data.sessionSerial++;
       if (odd === 'cut') return alive({ state: 'unknown' });
       await wait(Math.min(late / 2, ms));
       return alive(late > ms ? { state: 'unknown' } : outcome);
     };
-    return { isOn, alive, call };
+    return { data, isOn, alive, call };
   }
 
   /** Lets the time go on until something is done; false: the app was killed over it. */

@@ -18,12 +18,7 @@ jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
-jest.mock('@/framework/kept/sealed', () => ({
-  Seal: class {
-    close = async (text: string) => text;
-    open = async (text: string) => text;
-  },
-}));
+jest.mock('@/framework/kept/sealed');
 
 /** Two texts of each: the first says which one it is, the second changes. Some have lines, each with a text of its own. */
 interface Records {
@@ -110,12 +105,8 @@ async function walk(seed: number): Promise<void> {
   let isDark = false;
 
   function launch() {
-    const { call, alive } = phone.launch(() => void data.sessionSerial++);
-    jest.resetModules();
-    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { call, alive } = phone.launch(me);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
-    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
     const io: Io = {
       ...testIo(),
       async call(method, args, options) {

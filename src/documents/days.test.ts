@@ -18,12 +18,7 @@ jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/netwo
 jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
-jest.mock('@/framework/kept/sealed', () => ({
-  Seal: class {
-    close = async (text: string) => text;
-    open = async (text: string) => text;
-  },
-}));
+jest.mock('@/framework/kept/sealed');
 
 interface Kind {
   sifType: string;
@@ -129,9 +124,7 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive } = phone.launch(() => void data.sessionSerial++);
-    jest.resetModules();
-    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { call, alive } = phone.launch(me);
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenDocument } = jest.requireActual<typeof import('./page/openDocument')>('./page/openDocument');
     const { OpenItem } = jest.requireActual<typeof import('@/framework/session/openItem')>(
@@ -139,8 +132,6 @@ async function walk(seed: number): Promise<void> {
     );
     const { lineEditor } = jest.requireActual<typeof import('./lines/lineEditor')>('./lines/lineEditor');
     const steps = jest.requireActual<typeof import('./lines/lineSteps')>('./lines/lineSteps');
-    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
     const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
     const isClosed = (id: string) => pop.mock.calls.some(([closed]) => closed === id);
     jest.spyOn(navigation, 'isOpen').mockImplementation(id => !isClosed(id));

@@ -15,12 +15,7 @@ jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
-jest.mock('@/framework/kept/sealed', () => ({
-  Seal: class {
-    close = async (text: string) => text;
-    open = async (text: string) => text;
-  },
-}));
+jest.mock('@/framework/kept/sealed');
 
 const [CLOSE, LEAVE] = ['ote_bakiye_kapat', 'ote_cout_yap'];
 const isWork = (method: string) => method === CLOSE || method === LEAVE;
@@ -70,17 +65,13 @@ async function walk(seed: number): Promise<void> {
   mockPhone = phone;
 
   function launch() {
-    const { call, alive } = phone.launch(() => void data.sessionSerial++);
-    jest.resetModules();
-    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { call, alive } = phone.launch(me);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
     const { Ote1000Cout } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
       './reservations/Ote1000Cout',
     );
     const { tellUnbooked } =
       jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');
-    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
     const io: Io = {
       ...testIo({ parameters: { 'ote.cout.alacakbakiyeuyari': 'E' } }),
       call: (method, args, options) => call(method, args, options?.ms),

@@ -54,6 +54,13 @@ async function tableOf({ io, house }: Device, masano: string): Promise<{ hall: H
   return { hall, table: shown.__masalar.find(table => table.masano === masano)! };
 }
 
+/** All that stands there goes to another table, as that was before. */
+async function moveTable(on: Device, from: string, to: string): Promise<Table> {
+  const [{ table }, { table: next }] = [await tableOf(on, from), await tableOf(on, to)];
+  await commands(on.io).moveTable(table._key, next._key);
+  return next;
+}
+
 const dishOf = ({ house }: Device, name: string) =>
   house.menu.flatMap(heading => heading.__urunler).find(dish => dish.aciklama === name)!;
 
@@ -82,6 +89,13 @@ async function take(
   });
   for (const name of dishes) await order.add(dishOf(on, name));
   return { order, kept: () => kept! };
+}
+
+/** The kitchen has it, but neither that is heard nor whether it is there. */
+async function sendUnheard(order: Order): Promise<void> {
+  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
+  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
+  expect(await order.send()).toBe(false);
 }
 
 async function tillOf(on: Device, masano: string): Promise<Collection> {
@@ -215,11 +229,8 @@ test.each([
 test('a new table’s order without an answer went to another table with its guests, where the waiter has served them since: it is still found', async () => {
   const waiter = await device(0);
   const { order } = await take(waiter, '10', ['Çay']);
-  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
-  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
-  expect(await order.send()).toBe(false);
-  const [from, to] = [await tableOf(waiter, '10'), await tableOf(waiter, '11')];
-  await commands(waiter.io).moveTable(from.table._key, to.table._key);
+  await sendUnheard(order);
+  await moveTable(waiter, '10', '11');
   await (await take(waiter, '11', ['Ayran'])).order.send();
   aMinutePasses();
   nextMinute();
@@ -233,11 +244,8 @@ test('two tables are joined and paid while a waiter waits for his answer: he is 
   const waiter = await device(0);
   for (const masano of ['10', '11']) await (await take(waiter, masano, ['Su'])).order.send();
   const { order } = await take(waiter, '10', ['Çay']);
-  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
-  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
-  expect(await order.send()).toBe(false);
-  const [from, to] = [await tableOf(waiter, '10'), await tableOf(waiter, '11')];
-  await commands(waiter.io).moveTable(from.table._key, to.table._key);
+  await sendUnheard(order);
+  await moveTable(waiter, '10', '11');
   await until(async () => (await pay(waiter, '11')).save());
   aMinutePasses();
   nextMinute();
@@ -260,8 +268,7 @@ test.each<[string, string[], (on: Device) => Promise<unknown>, number]>([
     'moves it away',
     ['Su'],
     async on => {
-      const [from, to] = [await tableOf(on, '14'), await tableOf(on, '13')];
-      return commands(on.io).moveTable(from.table._key, to.table._key);
+      return moveTable(on, '14', '13');
     },
     1,
   ],
@@ -296,9 +303,7 @@ test('the bill is taken while somebody still types for it: the guests’ next te
 test('dishes that are added while nobody knows go out alone, once the others are found', async () => {
   const waiter = await device(0);
   const { order } = await take(waiter, '17', ['Ayran']);
-  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
-  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
-  expect(await order.send()).toBe(false);
+  await sendUnheard(order);
   const [sent] = order.lines.get();
   // It is on its way and can't be changed; two more are another line.
   order.more(sent!, 1);
@@ -577,8 +582,7 @@ test('money without an answer, and the table is moved to others: it isn’t call
   cashier.io.call = async (method, args) => {
     const outcome = await call(method, args);
     if (method === 'rst_selfservis_ekle') {
-      const [from, to] = [await tableOf(waiter, '8'), await tableOf(waiter, '9')];
-      await commands(waiter.io).moveTable(from.table._key, to.table._key);
+      await moveTable(waiter, '8', '9');
     }
     return outcome;
   };
@@ -593,10 +597,9 @@ test('an order that got lost isn’t found in the same dish that was moved there
   const { order } = await take(waiter, '10', ['Künefe']);
   there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
   expect(await order.send()).toBe(false);
-  const [from, to] = [await tableOf(waiter, '8'), await tableOf(waiter, '10')];
-  await commands(waiter.io).moveTable(from.table._key, to.table._key);
+  const to = await moveTable(waiter, '8', '10');
   expect(await order.send()).toBe(true);
-  expect(booksOf(to.table).cooked).toEqual(['1 Künefe', '1 Künefe']);
+  expect(booksOf(to).cooked).toEqual(['1 Künefe', '1 Künefe']);
 });
 
 test('a dish is refused while its table is joined with one that has the same: it is still to be sent', async () => {
@@ -609,8 +612,7 @@ test('a dish is refused while its table is joined with one that has the same: it
   waiter.io.call = async (method, args) => {
     const outcome = await call(method, args);
     if (method === 'rst_masa_siparis_ekle') {
-      const [from, to] = [await tableOf(other, '6'), await tableOf(other, '7')];
-      await commands(other.io).moveTable(from.table._key, to.table._key);
+      await moveTable(other, '6', '7');
     }
     return outcome;
   };
@@ -625,11 +627,8 @@ test('a dish is refused while its table is joined with one that has the same: it
 test('an order without an answer, and its new table is moved: it isn’t called lost while it stands there', async () => {
   const [waiter, colleague] = await Promise.all([device(0), device(2)]);
   const { order } = await take(waiter, '4', ['Künefe']);
-  there.fault({ kind: 'cut', method: 'rst_masa_siparis_ekle' });
-  there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele' });
-  await order.send();
-  const [from, to] = [await tableOf(colleague, '4'), await tableOf(colleague, '10')];
-  await commands(colleague.io).moveTable(from.table._key, to.table._key);
+  await sendUnheard(order);
+  await moveTable(colleague, '4', '10');
   aMinutePasses();
   nextMinute();
   await order.look();

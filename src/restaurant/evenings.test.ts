@@ -251,12 +251,7 @@ function load(phone: Phone): App {
         keys: async () => [...storage.keys()],
       },
     }));
-    jest.doMock('@/framework/kept/sealed', () => ({
-      Seal: class {
-        close = async (text: string) => text;
-        open = async (text: string) => text;
-      },
-    }));
+    jest.doMock('@/framework/kept/sealed');
     jest.doMock('@/ui/dialogs/dialogs', () => ({
       ask: async ({ text, choices: offered }: any) => answer(text, offered),
       warn: async (text: string) => answer(text),

@@ -30,12 +30,7 @@ jest.mock('@/platform/storage', () => {
 });
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
-jest.mock('@/framework/kept/sealed', () => ({
-  Seal: class {
-    close = async (text: string) => text;
-    open = async (text: string) => text;
-  },
-}));
+jest.mock('@/framework/kept/sealed');
 
 const LATE_MS = 20_000;
 const never = new Promise<never>(() => {});

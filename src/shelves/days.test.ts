@@ -16,12 +16,7 @@ let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 // A browser: its network can send a call twice.
 jest.mock('@/platform/network', () => ({ sendsAgain: true, isHasNetwork: async () => true }));
-jest.mock('@/framework/kept/sealed', () => ({
-  Seal: class {
-    close = async (text: string) => text;
-    open = async (text: string) => text;
-  },
-}));
+jest.mock('@/framework/kept/sealed');
 
 let mockAsk: (question: { title: string; text: string; choices: readonly string[] }) => Promise<string>;
 jest.mock('@/ui/dialogs/dialogs', () => ({
@@ -133,9 +128,7 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, isOn } = phone.launch(() => void data.sessionSerial++);
-    jest.resetModules();
-    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { call, alive, isOn, data } = phone.launch(me);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { outside } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io');
     const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
@@ -147,8 +140,7 @@ async function walk(seed: number): Promise<void> {
     const { finish } = jest.requireActual<typeof import('./slips/finish')>('./slips/finish');
     const say = (text: string | readonly string[]) => phone.tell(`  ! ${text}`);
     const slips = jest.requireActual<typeof import('./slips/openSlip')>('./slips/openSlip');
-    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, { kullaniciKey: me, session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
+    Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
     jest
       .spyOn(webservice, 'call')
       .mockImplementation(async (method, args = {}, options = {}): Promise<any> => {

@@ -15,12 +15,7 @@ import type { OpenCompletion } from './openCompletion';
 jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
-jest.mock('@/framework/kept/sealed', () => ({
-  Seal: class {
-    close = async (text: string) => text;
-    open = async (text: string) => text;
-  },
-}));
+jest.mock('@/framework/kept/sealed');
 
 /** What was typed so shortly before the app was killed may be gone with it. */
 const JUST_MS = 1000;
@@ -90,12 +85,8 @@ async function walk(seed: number): Promise<void> {
   // ---- the app, until it is killed
   let isClosed = false;
   function launch() {
-    const { call, alive } = phone.launch(() => void data.sessionSerial++);
-    jest.resetModules();
-    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { call, alive } = phone.launch(me);
     const { OpenCompletion } = jest.requireActual<typeof import('./openCompletion')>('./openCompletion');
-    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
     const io: Io = {
       ...testIo(),
       call: (method, args, options) => call(method, args, options?.ms),

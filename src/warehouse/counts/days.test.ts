@@ -15,12 +15,7 @@ let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 // A browser: its network can send a call twice.
 jest.mock('@/platform/network', () => ({ sendsAgain: true, isHasNetwork: async () => true }));
-jest.mock('@/framework/kept/sealed', () => ({
-  Seal: class {
-    close = async (text: string) => text;
-    open = async (text: string) => text;
-  },
-}));
+jest.mock('@/framework/kept/sealed');
 
 type Row = Record<string, any>;
 
@@ -106,13 +101,10 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, isOn } = phone.launch(() => void data.sessionSerial++);
-    jest.resetModules();
-    const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+    const { call, alive, isOn, data } = phone.launch(me);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { OpenCount } = jest.requireActual<typeof import('./openCount')>('./openCount');
-    data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, { kullaniciKey: me, session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
+    Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
     jest.spyOn(webservice, 'pingWs').mockResolvedValue();
     jest
       .spyOn(webservice, 'call')
