@@ -51,7 +51,7 @@ export function convertChatMessage(row: Record<string, any>, selfKey: unknown): 
   };
 }
 
-/** A file of which only the name is left: earlier releases kept no more, and a device can be full. */
+/** A file of which only the name is left, since the device was full. */
 export const isLost = ({ sent, dosya, image }: ChatMessageItem): boolean => dosya && !sent && !image;
 
 const isNewer = (a: Key, b: Key): boolean => keyNumber(a) > keyNumber(b);

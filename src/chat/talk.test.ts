@@ -236,7 +236,7 @@ test('on a full device a photo takes no text with it, and its name stays', async
   await unsent.write(ID, []);
 });
 
-test('a file that an earlier release has kept by its name only is neither forgotten nor sent empty', async () => {
+test('a file of which only the name is left is neither forgotten nor sent empty', async () => {
   const left = { ...item({ sent: false, dosya: true, text: 'raf.png' }), _id: 'yeni-1' };
   await unsent.write(ID, [left]);
   const talk = createTalk(of);

@@ -384,10 +384,7 @@ export async function sendLeft(): Promise<void> {
   }
   const rows = chat.state.get().conversations ?? [];
   for (const name of left) {
-    const [row, other] = rows.filter(({ _key, turu }) =>
-      [chat.idOf(_key, turu), keyText(_key)].includes(name),
-    );
-    // Of an earlier release, to a person or to a group with the same key: only who opens one of them knows.
-    if (row && !other) await createTalk(talkOf(row)).sendLeft();
+    const row = rows.find(({ _key, turu }) => chat.idOf(_key, turu) === name);
+    if (row) await createTalk(talkOf(row)).sendLeft();
   }
 }

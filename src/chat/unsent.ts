@@ -12,26 +12,16 @@ function messages(): Folder {
   return current;
 }
 
-/** Earlier releases knew a conversation by its key alone: what they have left belongs to whichever is opened first. */
-async function read<T>(folder: Folder, id: string): Promise<T | undefined> {
-  const own = await folder.read<T>(id);
-  if (own !== undefined) return own;
-  const key = id.slice(1);
-  const left = await folder.read<T>(key);
-  if (left !== undefined && (await folder.write(id, left))) await folder.remove(key);
-  return left;
-}
-
 /** What was written and hasn't reached the server outlives the app. */
 export const draft = {
-  read: (id: string) => read<string>(texts(), id),
+  read: (id: string) => texts().read<string>(id),
   write: (id: string, text: string) => (text ? texts().write(id, text) : texts().remove(id)),
 };
 
 const mine = new Set<string>();
 
 export const unsent = {
-  /** The conversations that have some: their ids, or what earlier releases knew them by. */
+  /** The ids of the conversations that have some. */
   conversations: () => messages().names(),
   /** The first tab of a login sends what earlier ones have left. */
   async isMine(): Promise<boolean> {
@@ -39,7 +29,7 @@ export const unsent = {
     if (!mine.has(place) && (await claim.take(place))) mine.add(place);
     return mine.has(place);
   },
-  read: async (id: string) => (await read<ChatMessageItem[]>(messages(), id)) ?? [],
+  read: async (id: string) => (await messages().read<ChatMessageItem[]>(id)) ?? [],
   async write(id: string, all: readonly ChatMessageItem[]): Promise<void> {
     const waiting = all.filter(({ sent }) => !sent);
     // A photo without room takes no text with it: its name stays.

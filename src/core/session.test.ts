@@ -12,7 +12,6 @@ import {
   logout,
   rememberChoice,
   rememberedChoice,
-  rememberedLogin,
 } from './session';
 import { translate } from './translate';
 import { webservice } from './webservice';
@@ -59,16 +58,6 @@ test('messages are never left as codes: not by a device that lost the dictionary
   await load(false);
   await storage.set('@erp:Dictionary2', '{"sis0');
   expect(await load()).toEqual([0]);
-});
-
-test('copies that the first release left readable are gone as soon as the login is there', async () => {
-  await storage.set('cacheAsync.1FATdemoDemo A.Ş.2026', '{"unvan": "Dağserpen Turizm"}');
-  await storage.set('unsaved.5f.1.0', 'sealed');
-  await rememberedLogin();
-  await new Promise(setImmediate);
-  const names = await storage.keys();
-  expect(names).toContain('unsaved.5f.1.0');
-  expect(names.filter(name => name.startsWith('cacheAsync'))).toEqual([]);
 });
 
 describe('the way in', () => {

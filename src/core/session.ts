@@ -301,19 +301,7 @@ async function registerForPush(): Promise<void> {
 
 // What the login form offers again
 
-/**
- * The first release kept unsaved documents readable, and without the name of their server: they can't be offered to
- * the right one.
- */
-async function removeOldCopies(): Promise<void> {
-  const names = (await storage.keys()).filter(name => name.startsWith('cacheAsync.'));
-  await Promise.all(names.map(storage.remove));
-  if (names.length)
-    infoPanel.updatePanel('Önceki sürümde kaydedilmemiş bir belge kalmıştı; yeniden girin.', 'Warning');
-}
-
 export async function rememberedLogin(): Promise<LoginForm & { lang: string }> {
-  void removeOldCopies().catch(() => {});
   const [password = '', uye_kodu, user_name, lang, remember, disconnect] = await Promise.all([
     credentials.get(),
     ...['uyekodu', 'user_name', 'lang', 'remember', 'disconnect'].map(storage.get),

@@ -6,6 +6,3 @@ export const screens: ScreenTable = {
   NuvParamsPage: () => import('./list/ParamsPage').then(m => m.NuvParamsPage),
   NuvListDesigner: () => import('./rows/Designer').then(m => m.NuvListDesigner),
 };
-
-/** What earlier releases have left under a password is opened while that one is known. */
-export const atLogin = async (): Promise<void> => (await import('./kept/earlier')).takeEarlier();

@@ -392,22 +392,6 @@ test('whoever doesn’t want what the app was closed with has nothing signed, ei
   expect(signaturesIn(shop)).toBe(0);
 });
 
-test('a signature that the release before has left goes with a form that nobody wants any more', async () => {
-  const { service, form, shop, row } = await handedBack({});
-  shop.answer('shy_servisformu_imza_ekle', {
-    kart: { [PROCESS]: form.v[PROCESS], _key_shy_servisformu: row._key, data: PNG },
-  });
-  (service as any).signed = { process: form.v[PROCESS], png: PNG, total: '745.00', key: 1 };
-  (service as any).keep();
-  await (service as any).draft.settled();
-  data.session_id = '';
-  service.vanish();
-  data.session_id = 'in';
-  expect(signaturesIn(shop)).toBe(1);
-  await open(shop, { mod: 'Modify', data: row }, { 'Uyarı!': 'Vazgeç' });
-  expect(signaturesIn(shop)).toBe(0);
-});
-
 test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
   ['a code', 'barkod', ({ service }) => service.enter('barkod', [{ no: '2000042000011', miktar: '1' }])],
   [

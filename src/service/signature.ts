@@ -288,8 +288,6 @@ async function goOn(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>): P
 
 /** Goes on with signatures that the closing of the app, or a dead spot, has interrupted. */
 export async function finishSigning(io: Io, sign: Sign): Promise<void> {
-  // The release before this one kept what it had sent by itself.
-  for (const { draft } of await Draft.find('service signature loose')) await draft.forget();
   for (const { draft, head, state } of await Draft.find<Signed>(KIND)) {
     if (state === 'damaged') await draft.forget();
     else if (head.stays !== undefined) await leaveOnServer(io, head, head.stays, draft);

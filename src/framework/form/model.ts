@@ -459,7 +459,7 @@ export class FormModel extends RecordForm implements LiveForm {
     Object.assign(this.next, next);
     for (const name of Object.keys(values)) this.going.add(name);
     this.base = { ...this.base, ...base };
-    for (const [name, origin] of keptOrigins(left, this.def.ties)) this.origins.set(name, origin);
+    for (const [name, origin] of keptOrigins(left)) this.origins.set(name, origin);
     for (const [field, code] of Object.entries(sought ?? {})) this.sought.set(field, code);
     const codes = [...this.sought.values()].map(({ since }) => since);
     this.clock = Math.max(this.clock, ...[...this.origins.values()].map(({ at }) => at), ...codes);

@@ -97,40 +97,10 @@ export function remembered(
   return ties.length ? { $origins } : {};
 }
 
-/** As the release before kept them on the device: a map for each question. */
-interface Earlier {
-  givenAt: Record<string, number>;
-  userSet?: Record<string, number>;
-  causes?: Record<string, string>;
-  /** By name the place of the tie that has computed it. */
-  computed?: Record<string, number>;
-}
-
-function translated(
-  { givenAt, userSet = {}, causes = {}, computed = {} }: Earlier,
-  ties: readonly Tie[],
-): Origins {
-  const given = Object.entries(givenAt).sort(([, a], [, b]) => b - a);
-  const tieOf = (name: string) => ties[computed[name] ?? -1];
-  return new Map(
-    given.map(([name, at]): [string, Origin] => {
-      const tie = tieOf(name);
-      const [from] = given.find(([one]) => tie?.of.includes(one) && tieOf(one) !== tie) ?? [];
-      if (from) return [name, { by: 'tie', at, from }];
-      return [name, { by: name in userSet ? 'user' : 'rule', at, from: causes[name] }];
-    }),
-  );
-}
+const read = (kept: Record<string, Origin> | undefined): Origins => new Map(Object.entries(kept ?? {}));
 
 /** The origins that a copy on the device has kept. */
-export const keptOrigins = (
-  left: { origins?: Record<string, Origin> } | Earlier,
-  ties: readonly Tie[] = [],
-): Origins => ('givenAt' in left ? translated(left, ties) : new Map(Object.entries(left.origins ?? {})));
+export const keptOrigins = (left: { origins?: Record<string, Origin> }): Origins => read(left.origins);
 
-/** What a line remembers. The release before wrote down the names, the latest first. */
-export function rememberedIn({ $origins, $given, $computed }: Values, ties: readonly Tie[] = []): Origins {
-  if ($origins || !$given) return new Map(Object.entries($origins ?? {}));
-  const order = ($given as string[]).map((name, place) => [name, -1 - place]);
-  return translated({ givenAt: Object.fromEntries(order), computed: $computed }, ties);
-}
+/** What a line remembers. */
+export const rememberedIn = ({ $origins }: Values): Origins => read($origins);

@@ -115,7 +115,7 @@ export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie
   const v = { ...line, ...rates };
   const form: Form = Object.assign(Object.create(f), { v, up: f, record: line });
   const names = Object.keys(rates);
-  const origins = rememberedIn(line, ties);
+  const origins = rememberedIn(line);
   for (const name of names) origins.set(name, { by: 'rule', at: 1 });
   const moved = follow(form, names, { ties, origins });
   const changes = Object.fromEntries([...names, ...moved].map(name => [name, v[name]]));

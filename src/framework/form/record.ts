@@ -85,7 +85,7 @@ export abstract class RecordForm extends ShownForm implements Form {
     this.may = session.may;
     this.par = session.par;
     this.linesLocked = start.linesLocked ?? false;
-    this.origins = rememberedIn(this.record, def.ties);
+    this.origins = rememberedIn(this.record);
   }
 
   abstract get isTouched(): boolean;

@@ -6,7 +6,6 @@ import { outside } from '@/framework/io';
 import { credentials } from '@/platform/credentials';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
-import { bringEarlier } from './earlier';
 import { Seal } from './sealed';
 
 /** One after the other: the newest state is the one that stays, and the one that is read. */
@@ -104,7 +103,7 @@ export class Folder {
   /** The large texts that are stored, by what they say. */
   private readonly large = new Map<string, string>();
 
-  constructor(private readonly kind: string) {
+  constructor(kind: string) {
     const owner = toJson([...user(), String(data.firma_kodu), kind]);
     this.place = `kept.${bytesToHex(sha256(utf8ToBytes(owner))).slice(0, 24)}.`;
   }
@@ -130,11 +129,7 @@ export class Folder {
     seen.add(mine);
     const names = await storage.keys();
     const others = names.filter(name => name.startsWith(this.place) && !name.startsWith(path('')));
-    const earlier = await bringEarlier(
-      this.kind,
-      async (name, value) => !names.includes(path(name)) && this.store(path(name), this.split(value)),
-    );
-    void tellShut([...others, ...earlier]);
+    void tellShut(others);
   }
 
   names = (): Promise<string[]> =>

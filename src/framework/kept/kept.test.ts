@@ -124,59 +124,6 @@ test('nobody else finds it, and no password is in what lies on the device', asyn
   expect(await new Folder('visit').read('unsent')).toBeUndefined();
 });
 
-describe('what earlier releases have left', () => {
-  // By "Garson" of "demo", password "garson".
-  const left = {
-    'unsaved.94b80bbd1fe46266236cb3eb.unsent':
-      'fc3046f10700a4c36b0dcda51b43b7a1294e692438c99c9da732f10ee8789070f260d37a57da0606a8f020b3a898b04c9db6d5d8519149aa36e47425ccd391ff',
-    'unsaved.ba2a316b79e7b7ad1b6c829a.my1sg74ct82i.1':
-      'c2e4eb3b4eba07a67585da1e97ab4897349cedaa6eea86e5a220e2037b012312263738ca522dd4a4e011f610009b7a3b81',
-    'unsaved.ba2a316b79e7b7ad1b6c829a.my1sg74ct82i.2':
-      '2c2d0d3fe406d7ac9d2255fde2e5e64466db3a0e5d39956212df055d6c23a0d66030280b3f57cedcd4fbcc',
-    'unsaved.ba2a316b79e7b7ad1b6c829a.my1sg74ct82i':
-      'ad7fc2ec1a432de149e05793c0d68fb37b60b60089a9cb82e93c20609b92d8df991d607d4992127be49b671e4e7ce9b900bcdfbf56826d6a53c30c99e0a5b9430ae9d9df472efa3e0f0fb6551cc8cb',
-  };
-  beforeEach(async () => {
-    data.firma_kodu = 1;
-    for (const [name, text] of Object.entries(left)) await storage.set(name, text);
-  });
-  afterEach(() => {
-    data.firma_kodu = '';
-  });
-  const visits = () => new Folder('visit').read('unsent');
-
-  test('opens, however the name is typed now, also when the password is changed before anybody looks', async () => {
-    as({ user_name: 'Garson' });
-    expect(await visits()).toEqual([{ note: 'Kapalıydı' }]);
-    as({ user_name: 'garson', password: 'yeni' });
-    const [slip] = await Draft.find<string>('slip  ');
-    expect(slip).toMatchObject({ head: 'fiş', list: [1, 2, 3, 4, 5], state: 'whole' });
-    slip!.draft.release();
-  });
-
-  test('under another password is told of, and stays until its user lets it go', async () => {
-    let answer = 'Sakla';
-    const ask = jest.spyOn(outside, 'ask').mockImplementation(async () => answer);
-    as({ password: 'yeni' });
-    expect(await visits()).toBeUndefined();
-    await new Folder('visit').write('unsent', ['new']);
-    expect(ask).toHaveBeenCalledTimes(1);
-    // No text is left that opens by a password alone.
-    expect((await storage.keys()).filter(name => name.startsWith('unsaved'))).toEqual([]);
-    as({});
-    expect(await visits()).toEqual(['new']);
-    await new Folder('visit').remove('unsent');
-    as({});
-    expect(await visits()).toEqual([{ note: 'Kapalıydı' }]);
-    as({ password: 'yeni' });
-    answer = 'Sil';
-    await new Folder('slip').names();
-    await new Promise(setImmediate);
-    await new Folder('slip').names();
-    expect((await storage.keys()).filter(name => name.startsWith('earlier'))).toEqual([]);
-  });
-});
-
 test('a device that lost its key says so, and writes over nothing', async () => {
   await new Folder('visit').write('unsent', ['a visit']);
   const before = await dump();

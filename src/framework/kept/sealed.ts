@@ -8,7 +8,7 @@ import { credentials } from '@/platform/credentials';
 const NONCE = 24;
 let serial = 0;
 
-export function decrypt(key: Uint8Array, bytes: Uint8Array): string | undefined {
+function decrypt(key: Uint8Array, bytes: Uint8Array): string | undefined {
   try {
     const cipher = xchacha20poly1305(key, bytes.slice(0, NONCE));
     return new TextDecoder().decode(cipher.decrypt(bytes.slice(NONCE)));

@@ -7,7 +7,7 @@ import { useForm } from '@/framework/form/useForm';
 import type { PickedFile } from '@/platform/files';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 
-/** The photos that the form holds besides the one that its fields are about. Earlier releases kept a number as "$further". */
+/** The photos that the form holds besides the one that its fields are about. */
 export const FURTHER = '$photos';
 export const furtherOf = ({ [FURTHER]: photos = [] }: Values): readonly PickedFile[] => photos;
 

@@ -1,6 +1,6 @@
 import { openSlowly } from '@/framework/form/testing';
 import { company } from '../../../demo-server/testing.ts';
-import { FURTHER, furtherOf } from './Further';
+import { FURTHER } from './Further';
 import { Sis5101 } from './Sis5101';
 
 jest.mock('react-native-maps', () => ({}));
@@ -33,8 +33,4 @@ test('photos taken together are stored once with their record, whichever answers
   there.fault({ method: 'sis_dosya_ekle', kind: 'cut' });
   await open.save();
   expect(names().slice(before.length)).toEqual(['1.jpg', '2.jpg', '3.jpg']);
-});
-
-test('a begun photo that an earlier release has kept beside the number of further ones opens', () => {
-  expect([...furtherOf({ $further: 0 })]).toEqual([]);
 });

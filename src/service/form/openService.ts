@@ -192,7 +192,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   protected async draw(left?: KeptMore): Promise<void> {
     const { io, props } = this;
-    this.signed = left?.signed && this.leftOf(left.signed);
+    this.signed = left?.signed;
     const shown = shownRecord(this.session.document!);
     const record = this.isCopy ? copyOf(shown, this) : shown;
     const form = new FormModel(
@@ -323,16 +323,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     road.io.say('Kalem silindi.', 'Warning');
   }
 
-  /** The release before this one kept neither the form of a signature nor whether it went out. */
-  private leftOf = ({ sent = { at: Date.now(), until: 0 }, ...signed }: Signed): Signed => ({
-    ...signed,
-    form: this.storedKey,
-    sent,
-  });
-
   /** One that may have been stored keeps its signature. */
   protected override async declined({ signed }: KeptMore, isUnsure: boolean): Promise<void> {
-    if (signed && !isUnsure) await leaveOnServer(this.road.io, this.leftOf(signed), 0);
+    if (signed && !isUnsure) await leaveOnServer(this.road.io, signed, 0);
   }
 
   // ---- while it is open ---------------------------------------------------------------------------

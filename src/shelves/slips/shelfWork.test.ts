@@ -1,7 +1,6 @@
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
-import { Draft } from '@/framework/kept/draft';
 import { ShelfWork } from './shelfWork';
 import type { Row, Slip } from './slip';
 
@@ -332,26 +331,6 @@ test('what is left for a slip that a colleague has closed is named, and booked n
   await settle();
   expect(work.scans.failed.map(({ entry }) => entry.no)).toEqual(['u1', 'u2', 'B', 'B']);
   expect(booked).toEqual([]);
-});
-
-test('what an earlier release has left on the device goes on', async () => {
-  const movement = {
-    code: 'u1',
-    lines: [],
-    line: { _key_scf_stokkart: 'u1', takip: 'B' },
-    name: '',
-    amount: '2',
-  };
-  const place = { _key: 'A', kod: 'A' };
-  const head = { scans: [], movement, place, lastRead: 'A', unsure: { name: '' }, was: '0' };
-  const left = Draft.start('shelf 5');
-  left.keep(() => ({ head }));
-  await left.settled();
-  const { work, read, booked } = hall(shelfSlips.entry, undefined, false, 5n);
-  await work.resume();
-  expect(work.movement.get()?.sent).toBe('unheard');
-  await read('A');
-  expect(pairs(booked)).toEqual(['0 A']);
 });
 
 test('what has its shelf takes no further piece, also after the app was killed', async () => {

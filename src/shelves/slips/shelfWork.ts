@@ -57,12 +57,6 @@ interface KeptWork {
   target?: Place;
   isShared?: boolean;
 }
-/** As earlier releases have left it: how far the goods were stood beside them. */
-interface Old {
-  lastRead?: Key;
-  unsure?: object;
-  was?: string;
-}
 
 /**
  * The goods of one slip on their way to their shelves. Codes are taken in the order in which they were read: first a
@@ -124,7 +118,7 @@ export class ShelfWork {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
   async resume(): Promise<void> {
-    const { draft, head: left } = await Draft.goOn<KeptWork & Old>(`shelf ${keyText(this.slip._key)}`);
+    const { draft, head: left } = await Draft.goOn<KeptWork>(`shelf ${keyText(this.slip._key)}`);
     if (this.left) return draft.release();
     this.draft = draft;
     this.sums.isShared ||= !!left?.isShared;
@@ -133,12 +127,11 @@ export class ShelfWork {
       const { code, name, amount } = left.movement;
       scans.unshift({ kind: 'barkod', entry: { no: code || name, miktar: amount }, state: 'waiting' });
     } else if (left?.movement && !this.movement.get()) {
-      const { lastRead: shelf, was, unsure } = left;
-      const movement: Movement = { shelf, was, ...left.movement };
+      const { movement } = left;
       this.place.set(left.place);
       this.target.set(left.target);
       // Nobody has heard what became of it. What goes first is looked for by itself.
-      const isUnheard = (movement.sent && !movement.replaces) || unsure;
+      const isUnheard = movement.sent && !movement.replaces;
       this.movement.set({ ...movement, sent: isUnheard ? 'unheard' : undefined });
       if (isUnheard) {
         this.problem.set(translate._(NO_ANSWER));
