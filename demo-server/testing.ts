@@ -4,6 +4,7 @@ import { clock, two } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { documentSession } from '@/documents/documentSession';
+import type { FormModel } from '@/framework/form/model';
 import type { FormDef } from '@/framework/form/types';
 import { serviceSession } from '@/service/form/serviceSession';
 import { writeJson } from './json.ts';
@@ -98,6 +99,34 @@ export const aMinutePasses = (): void => secondsPass(60);
 
 const never = new Promise<never>(() => {});
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
+
+/**
+ * A person's hands: they bring a text into a field key by key, with a wrong key now and then that they take back. When their app
+ * is killed, `alive` lets nobody type on.
+ */
+export function hands(alive = async (_: unknown): Promise<unknown> => undefined) {
+  // What else happens on a day doesn't depend on how it is typed.
+  const { chance, below } = dice(1);
+  /** `press` gets all that stands there after each key. */
+  async function type(text: string, press: (now: string) => unknown): Promise<void> {
+    const key = async (now: string) => {
+      press(now);
+      await wait(60 + below(190)).then(alive);
+    };
+    for (let at = 0; at < text.length; at++) {
+      const before = text.slice(0, at);
+      if (chance(0.1)) await key(before + below(10)).then(() => key(before));
+      await key(before + text[at]);
+    }
+  }
+  /** Into a form's field, which is left then. */
+  async function fill(form: FormModel, name: string, text: string): Promise<void> {
+    await type(text, now => form.type(name, now));
+    form.leave(name);
+  }
+  return { type, fill };
+}
+
 const LATE_MS = 20_000;
 /** What can become of a call. */
 export const ODD: (Fault['kind'] | 'offline')[] = [
@@ -202,7 +231,7 @@ export class Phone {
       await wait(Math.min(late / 2, ms));
       return alive(late > ms ? { state: 'unknown' } : outcome);
     };
-    return { data, isOn, alive, call };
+    return { data, isOn, alive, call, ...hands(alive) };
   }
 
   /** Lets the time go on until something is done; false: the app was killed over it. */

@@ -105,7 +105,7 @@ async function walk(seed: number): Promise<void> {
   let isDark = false;
 
   function launch() {
-    const { call, alive } = phone.launch(me);
+    const { call, alive, fill } = phone.launch(me);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
     const io: Io = {
       ...testIo(),
@@ -130,7 +130,7 @@ async function walk(seed: number): Promise<void> {
         return alive(answer);
       },
     };
-    return { io, OpenForm };
+    return { io, fill, OpenForm };
   }
 
   const papers: Paper[] = [];
@@ -236,15 +236,15 @@ async function walk(seed: number): Promise<void> {
     }
     papers.push(next);
     paper = next;
-    if (!key) form.choose(texts[0], next.tag);
-    types(next);
+    if (!key) await app.fill(form, texts[0], next.tag);
+    await types(next);
   }
-  function types(of: Paper): void {
+  async function types(of: Paper): Promise<void> {
     of.typed = `Y${++serial}`;
     of.isSeen = false;
     const { texts, lines } = recordsOf(of);
     const form = of.open.form!;
-    form.choose(texts[1], of.typed);
+    await app.fill(form, texts[1], of.typed);
     if (!lines || chance(0.5)) return;
     const [tag, name] = lines;
     const text = `L${seed}-${++serial}`;

@@ -124,7 +124,7 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive } = phone.launch(me);
+    const { call, alive, fill } = phone.launch(me);
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenDocument } = jest.requireActual<typeof import('./page/openDocument')>('./page/openDocument');
     const { OpenItem } = jest.requireActual<typeof import('@/framework/session/openItem')>(
@@ -156,7 +156,7 @@ async function walk(seed: number): Promise<void> {
         return alive(answer);
       },
     };
-    return { io, isClosed, OpenDocument, OpenItem, lineEditor, ...steps };
+    return { io, fill, isClosed, OpenDocument, OpenItem, lineEditor, ...steps };
   }
 
   // ---- what he sees and answers
@@ -305,9 +305,9 @@ async function walk(seed: number): Promise<void> {
     if (key) return;
     next.typed.set(ACCOUNT, keyOf(account)).set('aciklama', tag).set('fisno', tag);
     open.form.choose(ACCOUNT, account, account);
-    open.form.choose('aciklama', tag);
+    await app.fill(open.form, 'aciklama', tag);
     // Its field draws a free one.
-    open.form.choose('fisno', tag);
+    await app.fill(open.form, 'fisno', tag);
   }
   type Known = Pick<Paper, 'typed' | 'known'>;
   const add = ({ typed, known }: Known, card: unknown, more: unknown, of = 'miktar') => {
@@ -354,7 +354,7 @@ async function walk(seed: number): Promise<void> {
       const item = app.lineEditor(editor, open, state.ids[at]!, {});
       await item.begin();
       if (parts.length) await item.changeDetail({ list, name, value: { miktar: value } });
-      else item.form.choose(name, value);
+      else await app.fill(item.form, name, value);
       for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.accept();
       if (app.isClosed(editor)) return;
       for (const changed of typed.keys()) typed.set(changed, before.get(changed) ?? known.get(changed));
@@ -381,8 +381,8 @@ async function walk(seed: number): Promise<void> {
       const look = () => ({});
       const item = new app.OpenItem(editor, { document: open, edit, pages: [page], locked: false, look });
       await item.begin();
-      item.form.choose('aciklama', editor);
-      item.form.choose('oran', '5');
+      await app.fill(item.form, 'aciklama', editor);
+      await app.fill(item.form, 'oran', '5');
       for (let turn = 0; turn < 3 && !app.isClosed(editor); turn++) await item.accept();
       if (app.isClosed(editor)) typed.set(`discount ${editor}`, '5');
       else await item.leave();
@@ -422,10 +422,11 @@ async function walk(seed: number): Promise<void> {
       if (name === '_key_sis_doviz') typed.delete('dovizkuru');
       if (name === 'tarih') typed.set('dovizkuru', known.get('dovizkuru'));
       typed.set(name!, keyOf(value));
-      open.form!.choose(name!, value);
+      if (['surucuad', 'dovizkuru'].includes(name!)) await app.fill(open.form!, name!, value);
+      else open.form!.choose(name!, value);
     },
     async saves(of) {
-      if (of.open.form!.missing().length) of.open.form!.choose('fisno', of.tag);
+      if (of.open.form!.missing().length) await app.fill(of.open.form!, 'fisno', of.tag);
       await of.open.save();
       if (app.isClosed(of.open.props.componentId)) end(of, 'saved');
     },

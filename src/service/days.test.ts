@@ -1,9 +1,10 @@
 import type { AlertType } from '@/core/enums';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
+import type { FormModel } from '@/framework/form/model';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { company, dice, ODD, walkDays } from '../../demo-server/testing.ts';
+import { company, dice, hands, ODD, walkDays } from '../../demo-server/testing.ts';
 
 /**
  * Days of a technician at customers', walked at random: what is signed is what is stored, whatever the network, the app
@@ -239,7 +240,7 @@ async function walk(seed: number): Promise<void> {
       return alive(png);
     };
     const io: Io = { ...testIo(), call, ask, say: said => tell(`  ! ${said}`) };
-    return { isOn, io, sign, call, pop, form, list, signature, row };
+    return { isOn, io, sign, call, pop, form, list, signature, row, ...hands(alive) };
   }
   function kill(): Promise<never> {
     tell('  KILLED');
@@ -294,7 +295,7 @@ async function walk(seed: number): Promise<void> {
   const visitList = (): Promise<void> => app.signature.finishSigning(app.io, app.sign);
 
   // ---- what he does
-  async function edit(props: Values, fill: (form: any) => void) {
+  async function edit(props: Values, enter: (form: FormModel) => unknown) {
     const { OpenService } = app.form;
     changing = props.data ? text(props.data) : '';
     const componentId = `form ${++at}`;
@@ -311,7 +312,7 @@ async function walk(seed: number): Promise<void> {
     if (!form || isClosed()) return;
     // Only what was left is done.
     if (!isBad && !(service as any).isTouched) return service.leave();
-    fill(form);
+    await enter(form);
     writing = form.v.fisno;
     await form.settle();
     if (chance(0.5)) await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
@@ -320,7 +321,7 @@ async function walk(seed: number): Promise<void> {
       if (isClosed()) return;
       if (isBad && chance(0.3)) break;
       if (chance(0.3)) {
-        form.choose('ilgilikisi', `Kişi ${at}`);
+        await app.fill(form, 'ilgilikisi', `Kişi ${at}`);
         await form.settle();
       }
       if (chance(0.2)) await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
@@ -332,19 +333,19 @@ async function walk(seed: number): Promise<void> {
   const type = there.find('shy_servisformu_tipi', 'kodu', 'ATL');
   const doings = {
     async bringsOne() {
-      await edit({}, form => {
+      await edit({}, async form => {
         const job = form.v.aciklama || `İş ${++at}`;
-        form.choose('fisno', job.replace('İş ', 'SRV9'));
+        await app.fill(form, 'fisno', job.replace('İş ', 'SRV9'));
         form.choose('_key_scf_carikart', account, account);
         form.choose('_key_shy_servisformu_tipi', type, type);
-        form.choose('aciklama', job);
+        await app.fill(form, 'aciklama', job);
       });
     },
     async changesOne() {
       const data = one(openForms());
       await edit({ mod: 'Modify', data }, form => {
         if (chance(0.6)) form.choose(STEP, one(stepsOf(data))._key);
-        else form.choose('ilgilikisi', `Kişi ${++at}`);
+        else return app.fill(form, 'ilgilikisi', `Kişi ${++at}`);
       });
     },
     async movesOneOn() {

@@ -128,7 +128,7 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, isOn, data } = phone.launch(me);
+    const { call, alive, isOn, data, type } = phone.launch(me);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { outside } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io');
     const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
@@ -172,7 +172,7 @@ async function walk(seed: number): Promise<void> {
       return answer;
     });
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { isOn, wait, finish, OpenSlip: slips.OpenSlip };
+    return { isOn, wait, type, finish, OpenSlip: slips.OpenSlip };
   }
 
   // ---- what he knows
@@ -311,7 +311,7 @@ async function walk(seed: number): Promise<void> {
   }
 
   /** The stock in hand is shown with its shelves, and he puts right what isn't as he has carried it. */
-  function corrects(of: Work): void {
+  async function corrects(of: Work): Promise<void> {
     const task = open!.work.get()!;
     const movement = task.movement.get()!;
     const meant = of.carried.find(({ goods }) => goods === movement.name);
@@ -319,7 +319,8 @@ async function walk(seed: number): Promise<void> {
     const [place, target] = meant.shelves.map(shelf => places.find(({ kod }) => kod === shelf) as any);
     task.choose(place, 'place');
     if (target) task.choose(target, 'target');
-    if (Number(movement.amount) !== meant.amount) task.change({ amount: String(meant.amount) });
+    if (Number(movement.amount) !== meant.amount)
+      await app.type(String(meant.amount), amount => task.change({ amount }));
   }
 
   /** He looks at the screen, and does what it wants of him. */
@@ -348,7 +349,7 @@ async function walk(seed: number): Promise<void> {
           task.booked();
         else await task.add();
       } else if (task.movement.get()) {
-        corrects(of);
+        await corrects(of);
         if (tries++ < 9) await task.add(true);
         else {
           // The server doesn't want it: it is put aside.

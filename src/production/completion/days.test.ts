@@ -85,7 +85,7 @@ async function walk(seed: number): Promise<void> {
   // ---- the app, until it is killed
   let isClosed = false;
   function launch() {
-    const { call, alive } = phone.launch(me);
+    const { call, alive, type } = phone.launch(me);
     const { OpenCompletion } = jest.requireActual<typeof import('./openCompletion')>('./openCompletion');
     const io: Io = {
       ...testIo(),
@@ -101,7 +101,7 @@ async function walk(seed: number): Promise<void> {
       isClosed = true;
     };
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { wait, open: () => new OpenCompletion('ISEMRI', _key, io, async () => true, close) };
+    return { wait, type, open: () => new OpenCompletion('ISEMRI', _key, io, async () => true, close) };
   }
 
   // ---- what he does
@@ -157,7 +157,7 @@ async function walk(seed: number): Promise<void> {
       const { id, values } = lineOf();
       const many = String(1 + below(9));
       phone.tell(`  ${values.stokaciklama} ${many}`);
-      order!.change(id, 'miktar_gercek', many);
+      await app.type(many, now => order!.change(id, 'miktar_gercek', now));
     },
     async adds() {
       order!.add({ ...lineOf().values, _key: 0, miktar_gercek: String(++serial / 100) });
