@@ -302,8 +302,8 @@ test('every name that is used is there', () => {
   names.know('the registry', NOT_YET);
   names.know(HANDED, ONLY_SERVER);
   names.know(ANYWHERE, ONLY_SERVER);
-  const parameters = data.sistemParametreleri[String(data.firma_kodu)]!;
-  names.know('the company parameters', Object.values(parameters).flatMap(Object.keys));
+  const parameters = Object.keys(data.parameters).map(name => name.slice(name.indexOf('.') + 1));
+  names.know('the company parameters', parameters);
   const files = globSync('{src,demo-server}/**/*.{ts,tsx}').filter(file => !/\.(test|cases)\./.test(file));
   const texts = files.map(file => readFileSync(file, 'utf8'));
   // What no run reaches is looked at as text, at least: the server's names are in small letters.

@@ -1,5 +1,5 @@
 import type { Key } from '@/core/keys';
-import { zxcommon } from '@/core/zxcommon';
+import { parameter } from '@/core/parameters';
 import { report, to } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
 import { NOTHING } from '@/framework/rows/fields';
@@ -11,8 +11,7 @@ export const MOVEMENTS = 'scf.scf1100.05';
 export const oneSided = { borc: NOTHING, alacak: NOTHING };
 
 /** Counted in, unless the company says no. */
-export const unlessRefused = (parameter: string) => () =>
-  zxcommon.getScreenParameterValue('scf', parameter) === 'H' ? 'False' : 'True';
+export const unlessRefused = (name: string) => () => (parameter(name) === 'H' ? 'False' : 'True');
 
 export interface Account {
   _key: Key;

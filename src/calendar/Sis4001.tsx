@@ -4,6 +4,7 @@ import { data } from '@/core/data';
 import { clock, type Day, readDay, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { keyText, sameKey } from '@/core/keys';
+import { commonParameter } from '@/core/parameters';
 import { isValidEmailFormat } from '@/core/text';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, resultOf, rowsOf } from '@/core/webservice';
@@ -107,8 +108,7 @@ const EVERY = ['Kaç günde bir', 'Kaç haftada bir', 'Kaç ayda bir', 'Kaç yı
 const USUAL = 30;
 
 function usualLength(): number {
-  const given = data.sistemParametreleri['32767']?.sis?.['sis.sistem.takvim']?.degeri;
-  const length = Number(given ?? USUAL);
+  const length = Number(commonParameter('sis.sistem.takvim') ?? USUAL);
   return Number.isInteger(length) && length >= 0 ? length : USUAL;
 }
 

@@ -1,6 +1,7 @@
+import { decimalsFor } from '@/core/parameters';
 import type { Form } from '@/framework/form/types';
 
-export const rateDecimals = (f: Form): number => Number(f.par('sis.ondalik.doviz') ?? 4);
+export const rateDecimals = (f: Form): number => decimalsFor('doviz', f.par);
 
 /** The next leaf of a cheque book: "A0099" is followed by "A0100". */
 export function nextSerial(serial: unknown): string {

@@ -99,11 +99,11 @@ export const emptyCompany = () => ({
   depoListMiktar: [] as Depo[],
   yetkiliSubelerJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
   yetkiliSubelerHareketJson: { field: '_key_sis_sube', operator: 'IN', value: '' } as ListFilterEntry,
-  sistemParametreleri: {} as Record<string, Record<string, Record<string, { degeri: any }>>>,
+  /** By company and name: "1.sis.ondalik.para". See core/parameters.ts. */
+  parameters: {} as Record<string, unknown>,
   firmaYetkiListesi: {} as Record<string, boolean>,
   /** As the server sent it. */
   menu: undefined as unknown,
-  isAlwaysUpperCharacter: false,
   dovizKurList: [] as CurrencyRateRow[],
 });
 export type Company = ReturnType<typeof emptyCompany>;

@@ -11,7 +11,7 @@ import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Su
 import { followClock } from './days';
 import { infoPanel } from './info';
 import { deepCopy, readStored, toJson } from './json';
-import { keyText, sameKey } from './keys';
+import { keyText, type Row, sameKey } from './keys';
 import { methods } from './methods';
 import { anythingUnsaved, navigation } from './navigation';
 import { type Dictionary, translate } from './translate';
@@ -436,19 +436,6 @@ function branchesOf(
   };
 }
 
-/** "<company>.<module>.<name …>" becomes a tree. */
-function parameterTree(rows: { kodu: string; degeri: unknown }[]): Company['sistemParametreleri'] {
-  const tree: Company['sistemParametreleri'] = {};
-  for (const { kodu, degeri } of rows.filter(Boolean)) {
-    const [company, module] = (kodu ?? '').split('.');
-    if (!company || !module) continue;
-    tree[company] ??= {};
-    tree[company][module] ??= {};
-    tree[company][module][kodu.slice(company.length + 1)] = { degeri };
-  }
-  return tree;
-}
-
 /** Each row [code, key, kind, description]. */
 function authorityCodes(rows: unknown): Company['ontanimliyetkikodlari'] {
   const codes: Company['ontanimliyetkikodlari'] = { sif: [], malzeme: [] };
@@ -493,7 +480,6 @@ async function setUp(
   for (const name of Object.keys(next) as (keyof Company)[])
     if (company[name] !== undefined && company[name] !== null)
       (next as Record<string, unknown>)[name] = company[name];
-  const sistemParametreleri = parameterTree(parameters.reply.result ?? []);
   Object.assign(data, next, branchesOf(company), {
     firmsInfo: company,
     firma_kodu: company.firmakodu,
@@ -508,11 +494,11 @@ async function setUp(
     raporlamadovizkey: keyText(company._key_sis_doviz_raporlama),
     ontanimli_sube_key: company.ontanimli__key_sis_sube ?? 0,
     ontanimliyetkikodlari: authorityCodes(company.ontanimliyetkikodlari),
-    sistemParametreleri,
+    parameters: Object.fromEntries(
+      (parameters.reply.result ?? []).filter(Boolean).map((row: Row) => [row.kodu, row.degeri]),
+    ),
     menu: resultOf(menu),
     firmaYetkiListesi: Object.fromEntries((rights.reply.result ?? []).map((key: string) => [key, true])),
-    isAlwaysUpperCharacter:
-      sistemParametreleri[company.firmakodu]?.sis?.['sis.sistem.herzamanbuyukharf']?.degeri === 'E',
     loginInfo: true,
   });
   void dailyRates.read();

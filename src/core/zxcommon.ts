@@ -4,16 +4,11 @@ import { infoPanel } from './info';
 import { type Key, sameKey } from './keys';
 import { methods } from './methods';
 import { showNumber, toBig } from './numbers';
+import { decimalsFor, parameter } from './parameters';
 import { translate } from './translate';
 import { resultOf, webservice } from './webservice';
 
-export type NumberKind = 'para' | 'yerelpara' | 'dövizkuru' | 'miktar';
-const DECIMALS: Record<NumberKind, string> = {
-  para: 'sis.ondalik.listepara',
-  yerelpara: 'sis.ondalik.listepara',
-  dövizkuru: 'sis.ondalik.doviz',
-  miktar: 'sis.ondalik.miktar',
-};
+const DECIMALS = { para: 'listepara', yerelpara: 'listepara', dövizkuru: 'doviz', miktar: 'miktar' } as const;
 
 const RISK_DEFAULTS: Record<string, string> = {
   'scf_carikart.riskislemi': 'cari.risk.ontanimli.islemi',
@@ -29,22 +24,17 @@ const LINKS = { phone: 'tel:', smsfromphone: 'sms:', email: 'mailto:', geo: 'geo
 /** A save waits for the rate. Without an answer by then it can be typed. */
 const RATE_MS = 20_000;
 
-/** What nearly every screen asks of the session: rights, parameters, numbers, rates, links. */
+/** What nearly every screen asks of the session: rights, numbers, rates, links. */
 export const zxcommon = {
   /** Rights belong to a company, but for those with "gen" in their key. */
   getAuth(key: string): boolean {
     return Boolean(data.firmaYetkiListesi[key.includes('gen') ? key : `${data.firma_kodu}.${key}`]);
   },
 
-  getScreenParameterValue(module: string, name: string): any {
-    return data.sistemParametreleri[String(data.firma_kodu)]?.[module]?.[name]?.degeri;
-  },
-
   getSystemParameter: (field: string): string | undefined => RISK_DEFAULTS[field],
 
-  zxNumericEdit(value: unknown, kind: NumberKind = 'para', separator = ' '): string {
-    const decimals = Number(zxcommon.getScreenParameterValue('sis', DECIMALS[kind])) || 0;
-    const text = showNumber(value, decimals, { separator });
+  zxNumericEdit(value: unknown, kind: keyof typeof DECIMALS = 'para', separator = ' '): string {
+    const text = showNumber(value, decimalsFor(DECIMALS[kind]), { separator });
     return text && kind === 'yerelpara' ? `${text} ${zxcommon.getDovizSymbol(data.anadovizadi)}` : text;
   },
 
@@ -60,8 +50,8 @@ export const zxcommon = {
     data.dovizKurList.find(row => sameKey(row._key, key))?.kur1,
 
   /** The rate of a day; a parameter can choose among the day's four rates. 0 when there is none. */
-  async getDovizKurWithDate(key: Key, day: string, parameter = '', module = 'sis'): Promise<string | number> {
-    const kind = parameter ? Number(zxcommon.getScreenParameterValue(module, parameter) ?? 0) + 1 : 1;
+  async getDovizKurWithDate(key: Key, day: string, choice = ''): Promise<string | number> {
+    const kind = Number(parameter(choice) ?? 0) + 1;
     const outcome = await webservice.call(
       methods.dovizKuru,
       { _key_sis_doviz: key, tarih: day },

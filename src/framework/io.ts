@@ -4,6 +4,7 @@ import type { AlertType } from '@/core/enums';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { parameter } from '@/core/parameters';
 import { latestDay } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type Call, webservice } from '@/core/webservice';
@@ -81,7 +82,7 @@ const operation = () =>
 /** Read at each opening: nothing of one user or company may stay for the next. */
 const session = (): Session => ({
   may: right => zxcommon.getAuth(right),
-  par: key => zxcommon.getScreenParameterValue(key.split('.')[0]!, key),
+  par: parameter,
   my: {
     today: today(),
     day: latestDay(),
@@ -104,15 +105,11 @@ export const mayRemove = async (io: Pick<Io, 'ask'>, what: unknown): Promise<boo
 export const outside: Io = {
   session,
   call: (method, args, options) => webservice.call(method, args, options),
-  async rate(currency, date, parameter) {
+  async rate(currency, date, choice) {
     const key = keyOf(currency);
     if (!hasKey(key)) return undefined;
-    const rate = await zxcommon.getDovizKurWithDate(
-      String(key),
-      String(date ?? today()).slice(0, 10),
-      parameter,
-      parameter?.split('.')[0],
-    );
+    const day = String(date ?? today()).slice(0, 10);
+    const rate = await zxcommon.getDovizKurWithDate(String(key), day, choice);
     return Number(rate) ? String(rate) : undefined;
   },
   // Three answers want three colours.

@@ -44,8 +44,7 @@ test.each<[Values, mayChangeEarlier: string, said: string, changes: boolean]>([
   [{ sonrakiaylardapuantajvarmi: 'VAR', _key_scf_malzeme_fisi: 7 }, 'E', 'per00146,per00132', false],
   [{ sonrakiaylardapuantajvarmi: 'YOK', _key_scf_malzeme_fisi: 0 }, 'H', '', true],
 ])('%o, earlier months open: %s', (row, degeri, said, changes) => {
-  const parameters = { 'per.bordro.puantajdegistirme': { degeri } };
-  data.sistemParametreleri = { [String(data.firma_kodu)]: { per: parameters } } as any;
+  data.parameters = { '32767.per.bordro.puantajdegistirme': degeri };
   const { messages, change, lines } = accessTo(row, { screen: '', title: '', locks: [settled] }, () => true);
   expect([messages.join(), change, lines]).toEqual([said, changes, changes]);
 });

@@ -1,6 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
-import { zxcommon } from '@/core/zxcommon';
+import { parameter } from '@/core/parameters';
 import type { Action, Rule } from '@/framework/form/types';
 import { ALL, type Option } from '@/framework/list/types';
 
@@ -19,7 +19,7 @@ export const stateOption: Option = {
   title: 'Durum',
   choices: [[ALL, 'Hepsi'], ...states],
   start: () => {
-    const state = String(zxcommon.getScreenParameterValue('ure', 'ure.ure.uretimemridurum') ?? '0');
+    const state = String(parameter('ure.ure.uretimemridurum') ?? '0');
     return state === '0' ? ALL : state;
   },
 };

@@ -9,6 +9,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
 import { showNumber } from '@/core/numbers';
+import { parameter } from '@/core/parameters';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -45,7 +46,7 @@ import {
 import { Unsent } from './outbox';
 import { enterVisit } from './VisitEntry';
 
-const isOn = (name: string) => zxcommon.getScreenParameterValue('dag', `dag.rota.ziyaret.${name}`) === 'E';
+const isOn = (name: string) => parameter(`dag.rota.ziyaret.${name}`) === 'E';
 
 async function isSure(driven: number): Promise<boolean> {
   const text = `${translate._('Son okunandan bu yana yol (km):')} ${showNumber(driven, 0)}\n${translate._('Kilometre doğru mu?')}`;

@@ -6,6 +6,7 @@ import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useOpened } from '@/core/navigation';
+import { decimalsFor } from '@/core/parameters';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -212,7 +213,7 @@ const Movements = ({ account }: { account: Row }) => (
 
 function Balances({ customer }: { customer: ReturnType<typeof useCustomer> }) {
   const { balances, filter, types } = customer;
-  const decimals = Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.para')) || 0;
+  const decimals = decimalsFor('para');
   const sums = balances?.row && balancesOf(balances.row);
   // Unread isn't the same as nothing owed.
   const amount = (value: unknown) =>

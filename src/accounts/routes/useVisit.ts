@@ -3,8 +3,8 @@ import { Linking, Platform } from 'react-native';
 import { type Cell, useCell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key, keyText } from '@/core/keys';
+import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import type { Row } from '@/framework/list/types';
 import { currentPosition, type Point } from '@/platform/location';
 import { ask, warn } from '@/ui/dialogs/dialogs';
@@ -60,7 +60,7 @@ export function useVisit(
   /** Where the device is; undefined when a visit can't begin from there, and the user knows. */
   async function nearPlace(): Promise<Point | undefined> {
     const device = await whereNow();
-    const limit = Number.parseInt(zxcommon.getScreenParameterValue('mob', 'mob.mob.rotamesafesi'), 10);
+    const limit = Number.parseInt(parameter('mob.mob.rotamesafesi'), 10);
     const there = place.current && pointOf(place.current);
     const near = nearness(limit, placeOf(there), device);
     if (near === 'unknown') await askForPosition();

@@ -1,5 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { atPar, REPORTING_RATE, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
@@ -136,7 +137,7 @@ export const Scf1301Kalemler = defineLineForm({
   look(f) {
     const [, side, card] = kinds[kindOf(f.up ?? f)] ?? [];
     const has = (name: string) => ({ show: !side || side === name });
-    const local = (name: string) => ({ ...has(name), decimals: Number(f.par('sis.ondalik.listepara') ?? 2) });
+    const local = (name: string) => ({ ...has(name), decimals: decimalsFor('listepara', f.par) });
     return {
       borc: has('borc'),
       yerelborc: local('borc'),

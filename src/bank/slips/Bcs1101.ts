@@ -1,5 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, over } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import {
@@ -72,7 +73,7 @@ const evened: Rule = {
   run(f) {
     if (kindOf(f) !== 'VRM' || !unbalanced(f, LINES)) return undefined;
     const { borc, alacak } = totals(f.lines(LINES), worth);
-    const places = Number(f.par('sis.ondalik.doviz') ?? 4);
+    const places = decimalsFor('doviz', f.par);
     const change = (line: Values) => {
       const rate = amount(line.dovizkuru);
       const rest = over(borc.minus(alacak), amount(line.borc).minus(amount(line.alacak)));

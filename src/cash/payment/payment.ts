@@ -3,6 +3,7 @@ import { data } from '@/core/data';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, over } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
@@ -59,7 +60,7 @@ export class Payment {
   }
   /** Of every amount that is entered. */
   get decimals(): number {
-    return Number(this.par('sis.ondalik.listepara') ?? 2);
+    return decimalsFor('listepara', this.par);
   }
   get left() {
     return left(this.payments.get(), this.of);
@@ -254,7 +255,7 @@ export class Payment {
         currency: parameters.fisDovizi,
         isForeign: this.isForeign,
         rate: parameters.fisDovizkuru,
-        decimals: Number(this.par('sis.ondalik.para') ?? 2),
+        decimals: decimalsFor('para', this.par),
       };
       const authorityOf = await this.authorities();
       this.close({ _odemeler: linesOf(this.boxes, this.payments.get(), document, authorityOf), uuid });

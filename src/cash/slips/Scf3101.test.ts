@@ -27,7 +27,7 @@ const around: Surroundings = {
   },
   rates: { [DOLLAR]: '40.5' },
   parameters: {
-    'sis.ondalik.para': 2,
+    'sis.ondalik.para': '',
     'scf.kasafisi.giderfisi_ontanimlikdv_orani': '20',
     'scf.belgeno.kasafisi': 'H',
   },

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { amount, cut, total } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import {
@@ -34,7 +35,7 @@ const BANK_ACCOUNT = '_key_bcs_bankahesabi';
 const codeOf = (f: Form): string => f.record.turu ?? f.opener.fisTuru ?? f.v.turu;
 const kindOf = (f: Form): SlipKind => slipKinds[codeOf(f)] ?? { name: '', has: ownFields.join(' ') };
 const isStay = (f: Form) => ['OTAH', 'OODM'].includes(codeOf(f));
-const decimals = (f: Form) => Number(f.par('sis.ondalik.para') ?? 2);
+const decimals = (f: Form) => decimalsFor('para', f.par);
 
 function ownLooks(f: Form): Looks {
   const looks = each(ownFields.join(' '), { show: false });

@@ -3,6 +3,7 @@ import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyOf, sameKey } from '@/core/keys';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
@@ -92,12 +93,12 @@ function StockInfo({ document, id, edit, close }: Props) {
             </View>
           ))
         : null}
-      {field('miktar', 'Miktar', Number(of.par('sis.ondalik.miktar') ?? 2))}
+      {field('miktar', 'Miktar', decimalsFor('miktar', of.par))}
       {maySeeAmounts(of) ? (
         <>
           {field('birimfiyati', 'Birim Fiyatı', 2)}
           {field('indirim1', 'İndirim 1 %', 2)}
-          {field('dovizkuru', 'Döviz Kuru', Number(of.par('sis.ondalik.doviz') ?? 4))}
+          {field('dovizkuru', 'Döviz Kuru', decimalsFor('doviz', of.par))}
           {field('tutari', 'Tutarı', 2, true)}
         </>
       ) : null}

@@ -1,4 +1,5 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
+import { decimalsFor } from '@/core/parameters';
 import { inPeriod, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
@@ -40,7 +41,7 @@ function linesOf(
     },
     add: [],
     pick: {
-      count: (row: Row, c: Ctx) => (goesBack(c) ? startOf(row, decimals()) : undefined),
+      count: (row: Row, c: Ctx) => (goesBack(c) ? startOf(row, decimalsFor('miktar')) : undefined),
       answer: (rows: Row[], c: Ctx) => (goesBack(c) && rows.map(refusalOf).find(Boolean)) || rows,
     },
   };
@@ -48,7 +49,6 @@ function linesOf(
 
 /** Lines are picked for a return document: each with as much of it as goes back. */
 const goesBack = ({ opening }: Ctx) => Boolean(opening.parameters?.isIade);
-const decimals = () => Number(outside.session().par('sis.ondalik.miktar') ?? 2);
 
 const BLUE = '#1F6FB2';
 

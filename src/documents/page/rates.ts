@@ -1,6 +1,7 @@
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, toBig } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist } from '@/framework/session/road';
@@ -67,7 +68,7 @@ async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> 
 async function updateLineRates(road: Road, currencies: Set<string>, before: Rates): Promise<void> {
   const { of, session } = road;
   const rates = await ratesOf(road);
-  const decimals = Number(of.par('sis.ondalik.doviz')) || 0;
+  const decimals = decimalsFor('doviz', of.par);
   for (const [id, old] of before.lines) {
     await session.settled();
     const line = session.lineOf(id);

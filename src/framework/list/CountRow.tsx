@@ -1,6 +1,7 @@
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { toBig } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -55,7 +56,7 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
           <NuvQuantityInput
             label="Miktar"
             hideLabel={Boolean(fill)}
-            decimals={Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.miktar') ?? 4)}
+            decimals={decimalsFor('miktar')}
             value={item.selectedMiktar}
             onChange={selectedMiktar => change({ selectedMiktar })}
             style={styles.number}

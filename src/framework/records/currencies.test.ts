@@ -35,5 +35,5 @@ test.each<[string, string, object, string]>([
 test('a cell that names its currency doesn’t say it twice', () => {
   const shown = (words: string) =>
     cellText(cell(words), { tutar: '5', doviz: 'USD' }, { tutar: 'numeric' }, { currency: () => '$' }).trim();
-  expect([shown('tutar'), shown('tutar+doviz')]).toEqual(['5\u00a0$', '5 USD']);
+  expect([shown('tutar'), shown('tutar+doviz')]).toEqual(['5,00\u00a0$', '5,00 USD']);
 });

@@ -9,9 +9,7 @@ beforeEach(() => {
   data.lang = 'tr';
   data.firma_kodu = 1;
   data.anadovizadi = 'TL';
-  const parameters = { 'sis.ondalik.listepara': 2, 'sis.ondalik.miktar': 3, 'sis.ondalik.doviz': 4 };
-  const degeri = Object.entries(parameters).map(([name, value]) => [name, { degeri: value }]);
-  data.sistemParametreleri = { 1: { sis: Object.fromEntries(degeri) } };
+  data.parameters = { '1.sis.ondalik.miktar': 3 };
 });
 
 const types = {

@@ -1,6 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { Cell } from '@/core/cell';
-import { outside } from '@/framework/io';
+import { data } from '@/core/data';
 import { LotLines, VariantLines } from './DetailLines';
 import type { SessionState } from './editingSession';
 
@@ -36,9 +36,7 @@ test('three taps on a slow line are three pieces', async () => {
 });
 
 test('where only whole pieces are counted, a variant still costs 49,90', async () => {
-  const session = outside.session();
-  const par = (name: string) => (name === 'sis.ondalik.miktar' ? '0' : undefined);
-  jest.spyOn(outside, 'session').mockReturnValue({ ...session, par });
+  data.parameters = { '32767.sis.ondalik.miktar': '0' };
   const size = { _key: 5, miktar: '3', birimfiyati: '49.9', _key_scf_stokkart_ozellik1: { aciklama: 'XL' } };
   const document = { _key: 1, m_kalemler: [{ m_varyantlar: [size] }] };
   const shown = new Cell<SessionState>({ document, ids: [7], saved: false, busy: 0 });

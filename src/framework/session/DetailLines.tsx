@@ -3,8 +3,8 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { Big, toBig } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
@@ -21,9 +21,6 @@ interface Props {
   open: OpenItem;
 }
 
-const decimalsOf = (what: 'miktar' | 'listepara') =>
-  Number(outside.session().par(`sis.ondalik.${what}`) ?? 2);
-
 /** Changes and deletions of a line's details; the server's answer is what is shown. */
 function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyantlar') {
   const rows: Row[] = useSession(document.session).lineOf(id)?.[list] ?? [];
@@ -31,7 +28,7 @@ function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyan
   return {
     rows,
     locked,
-    decimals: decimalsOf('miktar'),
+    decimals: decimalsFor('miktar'),
     change: (row: Row, value: Row) => open.changeDetail({ list, name: detailName(row), value }),
     menu: async (row: Row) => {
       if (locked) return;
@@ -116,7 +113,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                   label={`${translate._('Birim Fiyat')} ${name}`}
                   value={row.birimfiyati}
                   // Who counts whole pieces sells them for 49,90 all the same.
-                  decimals={decimalsOf('listepara')}
+                  decimals={decimalsFor('listepara')}
                   locked={locked || prices === 'locked'}
                   onDone={birimfiyati => change(row, { birimfiyati })}
                 />

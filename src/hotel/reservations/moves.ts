@@ -1,5 +1,5 @@
+import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { readRecord } from '@/framework/list/service';
 import type { Action, Ctx, Params, Row } from '@/framework/list/types';
 import { ask, askText } from '@/ui/dialogs/dialogs';
@@ -53,7 +53,7 @@ async function run(row: Row, c: Ctx, from: string, to: string): Promise<void> {
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
   const done = await c.send('ote_rezervasyonkarti_guncelle', { kart });
-  const asked = from === 'R' && zxcommon.getScreenParameterValue('ote', 'ote.cin.cinnotuuyarisi') === 'E';
+  const asked = from === 'R' && parameter('ote.cin.cinnotuuyarisi') === 'E';
   if (asked && row.cinnotu && (done || (await isIn(row, to))))
     await ask({
       type: 'Warning',

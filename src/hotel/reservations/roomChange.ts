@@ -1,7 +1,7 @@
 import { infoPanel } from '@/core/info';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { zxcommon } from '@/core/zxcommon';
+import { parameter } from '@/core/parameters';
 import { launch } from '@/framework/list/open';
 import { readRecord } from '@/framework/list/service';
 import type { Action, Ctx, Row } from '@/framework/list/types';
@@ -79,7 +79,7 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
   const moved = await c.send('ote_rezervasyonkarti_guncelle_basit', { kart });
   if (!moved && !(await livesIn(room, card))) return;
   if (!isNews(card, room, begun)) return;
-  const compares = Number(zxcommon.getScreenParameterValue('ote', 'ote.rezkart.odatipikontrol')) === 2;
+  const compares = Number(parameter('ote.rezkart.odatipikontrol')) === 2;
   if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');
   if (!living) return;
   const parameters = {

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { MONTHS, two } from '@/core/days';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
-import { zxcommon } from '@/core/zxcommon';
+import { parameter } from '@/core/parameters';
 import { defineList } from '@/framework/list/define';
 import { five, form, report, usual } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
@@ -18,7 +18,7 @@ const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: 
 export const settled: Lock = row => {
   const accounted = row.muhasebelesme === 'M';
   const later = row.sonrakiaylardapuantajvarmi === 'VAR';
-  const laterCounts = zxcommon.getScreenParameterValue('per', 'per.bordro.puantajdegistirme') !== 'E';
+  const laterCounts = parameter('per.bordro.puantajdegistirme') !== 'E';
   const spent = hasKey(row._key_scf_malzeme_fisi);
   const reasons = [
     ...(accounted ? ['per00119'] : []),

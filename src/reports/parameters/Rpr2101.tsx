@@ -2,6 +2,7 @@ import { Platform } from 'react-native';
 import { data } from '@/core/data';
 import { clock } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
+import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type Outcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -17,8 +18,6 @@ import { heard, looksOf, valuesAfter } from './rules';
 import { reportRoads } from './run';
 import { ReportBar } from './SavedSets';
 import { applied, type SavedSet } from './sets';
-
-const par = (name: string) => zxcommon.getScreenParameterValue(name.split('.')[0]!, name);
 
 /** Whoever sells sees his own sales in this report. */
 async function ownSalesPerson(report: string): Promise<Values | undefined> {
@@ -61,7 +60,7 @@ async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
     branches: data.subeler,
     warehouses: data.depolar,
     period: { from: data.donem_baslangic_tarihi, to: data.donem_bitis_tarihi },
-    par,
+    par: parameter,
     now: clock(),
   });
   for (const [name, value] of Object.entries({ $report: report, $person: person }))
@@ -131,7 +130,7 @@ export const reportForm: FormDef = {
       on: heard,
       by: 'form',
       run: (form, _io, { field: name, by }) => ({
-        set: valuesAfter(reportOf(form), name, form.v, { user: by === 'user', par }),
+        set: valuesAfter(reportOf(form), name, form.v, { user: by === 'user', par: parameter }),
       }),
     },
     {

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { amount } from '@/core/numbers';
-import { zxcommon } from '@/core/zxcommon';
+import { parameter } from '@/core/parameters';
 
-const value = (name: string): string => String(zxcommon.getScreenParameterValue('rst', `rst.${name}`) ?? '');
+const value = (name: string): string => String(parameter(`rst.${name}`) ?? '');
 const text = (name: string) => value(`restoran.${name}`);
 const yes = (name: string) => text(name) === 'E';
 const size = (name: string, otherwise: number) => Number(value(`mobil.${name}`)) || otherwise;

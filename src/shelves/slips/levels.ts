@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { zxcommon } from '@/core/zxcommon';
+import { parameter } from '@/core/parameters';
 import type { Cond, Part } from '@/framework/list/types';
 
 /** What the lines of documents can be ordered by: as the company's parameters spell it, and as the lines do. */
@@ -47,8 +47,7 @@ export interface Order {
 export type Levels = Cell<Order>;
 
 export function companyOrder(): Levels {
-  const read = (name: string) =>
-    String(zxcommon.getScreenParameterValue('scf', `scf.rafyeri.belgekalemleri.${name}`) ?? '');
+  const read = (name: string) => String(parameter(`scf.rafyeri.belgekalemleri.${name}`) ?? '');
   const level = (at: string): Level => ({
     code: fieldOf(read(`siralama${at}`)).code,
     direction: /^a/i.test(read(`siralamaturu${at}`)) ? 'ASC' : 'DESC',

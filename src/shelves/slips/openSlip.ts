@@ -5,6 +5,7 @@ import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
@@ -216,7 +217,7 @@ export class OpenSlip {
     const slip = this.slip.get();
     const { par } = outside.session();
     const work = new ShelfWork(slip, documents, {
-      decimals: Number(par('sis.ondalik.miktar') ?? 2),
+      decimals: decimalsFor('miktar', par),
       lots: par('scf.sif.lot.lotdepomiktari') !== 'H',
     });
     this.work.set(work);

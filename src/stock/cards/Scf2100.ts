@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { parameter } from '@/core/parameters';
 import { rowsOf, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import {
   add,
@@ -75,7 +75,7 @@ export const inStock: Option = {
   key: 'stoktakiler',
   title: 'Yalnız Stokta Olanlar',
   as: 'switch',
-  start: () => zxcommon.getScreenParameterValue('scf', 'scf.stok.stoktakilerigoster') === 'E',
+  start: () => parameter('scf.stok.stoktakilerigoster') === 'E',
   part: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
 };
 
@@ -130,8 +130,7 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
     name: 'stokkartkodu',
     words: { kdvdurumu1: TAX },
     // Companies without photos want the room for the text.
-    picture: () =>
-      zxcommon.getScreenParameterValue('scf', 'scf.stok.resimgosterme') === 'H' ? undefined : 'scf_stokkart',
+    picture: () => (parameter('scf.stok.resimgosterme') === 'H' ? undefined : 'scf_stokkart'),
     mark: row =>
       Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
     design: design(

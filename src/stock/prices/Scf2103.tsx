@@ -7,6 +7,7 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import type { Big } from '@/core/numbers';
+import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -35,14 +36,12 @@ const MODES = [
   mode('stokkodugir', 'S', 'stokkodu', 'Stok Kodu', 'Stok Kodu'),
 ];
 
-const setting = (name: string): string =>
-  String(zxcommon.getScreenParameterValue('scf', `scf.fiyatgor.${name}`) ?? '');
+const setting = (name: string): string => String(parameter(`scf.fiyatgor.${name}`) ?? '');
 /** "fiyat3" is the third price list; whatever else stands there is none. */
 const listNumber = (field: string): number | undefined =>
   Number(/^fiyat(\d+)$/.exec(field)?.[1]) || undefined;
 const shownLists = () => [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`)) ?? []);
-const listName = (n: number): string =>
-  String(zxcommon.getScreenParameterValue('scf', `scf.stok.fiyat${n}`) ?? '');
+const listName = (n: number): string => String(parameter(`scf.stok.fiyat${n}`) ?? '');
 
 const branches = (): [string, string][] => [
   ['0', 'GENEL'],
@@ -249,7 +248,7 @@ function PriceBox({ name, price, own, withoutVat, big }: PriceProps) {
 function DisplayPrice({ item, rates }: { item: Item; rates: CurrencyRateRow[] }) {
   const list = listNumber(setting('gorsel'));
   if (!list) return null;
-  const column = `kur${Number(zxcommon.getScreenParameterValue('sis', 'sis.doviz.genel') || 0) + 1}`;
+  const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}`;
   const price = item.price(list);
   // It stands above already.
   if (price.currency === data.anadovizadi && shownLists().includes(list)) return null;

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { zxcommon } from '@/core/zxcommon';
+import { decimalsFor } from '@/core/parameters';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
@@ -52,7 +52,7 @@ const places: Action<Warehouse> = {
       empty: 'Raf Miktarı Bulunamadı',
       columns: [
         ['rafyerikodu', 'R.Y. Kodu'],
-        ['rafyerimiktar', 'Miktar', Number(zxcommon.getScreenParameterValue('sis', 'sis.ondalik.para') ?? 2)],
+        ['rafyerimiktar', 'Miktar', decimalsFor('para')],
         ['birimadi', 'Birim'],
       ],
     }),

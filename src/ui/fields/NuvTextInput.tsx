@@ -18,10 +18,10 @@ import {
   View,
 } from 'react-native';
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { decimalMark } from '@/core/numbers';
+import { parameter } from '@/core/parameters';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { textWidth } from '../page/textWidth';
@@ -71,6 +71,9 @@ const keyboards: Partial<Record<TextKind, KeyboardTypeOptions>> = {
   email: 'email-address',
 };
 
+/** The company keeps all its texts like that. */
+const inCapitals = () => parameter('sis.sistem.herzamanbuyukharf') === 'E';
+
 const BAD_MAIL = 'Hatalı E-mail Formatı';
 
 export function NuvTextInput(p: NuvTextInputProps) {
@@ -86,7 +89,7 @@ export function NuvTextInput(p: NuvTextInputProps) {
     p.onRefused?.(wrong ? BAD_MAIL : undefined);
     // What was typed stays, to be mended.
     if (wrong) return infoPanel.updatePanel(BAD_MAIL, 'Error');
-    const settled = upper && data.isAlwaysUpperCharacter ? turkishToUpperCase(text) : text;
+    const settled = upper && inCapitals() ? turkishToUpperCase(text) : text;
     if (settled !== text) p.onChange(settled);
     p.onDone?.(settled, keys.current.scanned(at) === text);
   }
@@ -110,7 +113,7 @@ export function NuvTextInput(p: NuvTextInputProps) {
         secureTextEntry: kind === 'password',
         multiline: kind === 'note',
         maxLength: p.maxLength,
-        autoCapitalize: upper && data.isAlwaysUpperCharacter ? 'characters' : 'none',
+        autoCapitalize: upper && inCapitals() ? 'characters' : 'none',
       }}
     />
   );

@@ -246,7 +246,7 @@ test('a value set by the form is shown and not reported, also while the user typ
 });
 
 test('a button acts on the finished text, although the field keeps its focus', async () => {
-  data.isAlwaysUpperCharacter = true;
+  data.parameters = { '32767.sis.sistem.herzamanbuyukharf': 'E' };
   await show('', bind => (
     <>
       <NuvTextInput {...bind} />
@@ -255,7 +255,7 @@ test('a button acts on the finished text, although the field keeps its focus', a
   ));
   await type('işlem');
   await press('Kaydet');
-  data.isAlwaysUpperCharacter = false;
+  data.parameters = {};
   expect(heard).toEqual([
     ['change', 'işlem'],
     ['change', 'İŞLEM'],

@@ -1,9 +1,8 @@
-import { data } from '@/core/data';
 import { Big, showNumber, toBig } from '@/core/numbers';
+import { commonParameter, decimalsFor } from '@/core/parameters';
 
 /** Decimals of counted quantities: one setting for all companies. */
-export const quantityDecimals = (): number =>
-  Number(data.sistemParametreleri['32767']?.sis?.['sis.ondalik.miktar']?.degeri) || 0;
+export const quantityDecimals = (): number => decimalsFor('miktar', commonParameter);
 
 /** Cut, never rounded: nobody has counted what rounding would add. */
 export function showQuantity(value: unknown): string {

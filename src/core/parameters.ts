@@ -1,0 +1,21 @@
+import { data } from './data';
+
+/** What holds for all companies stands under this code. */
+const EVERY = 32767;
+
+const first = (name: string, companies: readonly unknown[]): any =>
+  companies.map(company => data.parameters[`${company}.${name}`] ?? '').find(value => value !== '');
+
+/** How the company has set the system: "sis.ondalik.para". Undefined where nothing is set. */
+export const parameter = (name: string): any => first(name, [data.firma_kodu, EVERY]);
+
+/** The same where all companies are meant to work alike. */
+export const commonParameter = (name: string): any => first(name, [EVERY, data.firma_kodu]);
+
+/** Decimals of money, of money in lists, of quantities and of rates, where nothing else is set. */
+const DECIMALS = { para: 2, listepara: 2, miktar: 2, doviz: 4 };
+
+export function decimalsFor(of: keyof typeof DECIMALS, read: (name: string) => unknown = parameter): number {
+  const set = Number.parseInt(String(read(`sis.ondalik.${of}`)), 10);
+  return set >= 0 ? set : DECIMALS[of];
+}
