@@ -220,6 +220,7 @@ export function createDb(
       const row: Row = { _key: 0n, ...values };
       row._cdate ??= `${dayText(now())} ${timeText(now())}`;
       const rows = this.table(table);
+      if (rows[0] && '_date' in rows[0]) row._date ??= row._cdate;
       // A filter such as `_key_scf_fatura` = 0 must find new rows too, so they get every column of the table.
       for (const [field, value] of Object.entries(rows[0] ?? {})) row[field] ??= unset(field, value);
       rows.push(remember(row));

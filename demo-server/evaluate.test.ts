@@ -74,17 +74,23 @@ test('a search tree joins pairs and triples', () => {
     found({
       params: {
         __where: [
-          ['tutar', '>', 5],
           {
-            OR: [
-              ['ad', 'iplik'],
-              ['kod', '=', '0012'],
+            AND: [
+              ['tutar', '>', 5],
+              {
+                OR: [
+                  ['ad', 'iplik'],
+                  ['kod', '=', '0012'],
+                ],
+              },
             ],
           },
         ],
       },
     }),
   ).toEqual([3]);
+  const mixed = [['tutar', '>', 5], { OR: [['ad', 'iplik']] }];
+  expect(() => found({ params: { __where: mixed } })).toThrow('__where');
 });
 
 test('sorts by Turkish letters and by number, and pages without repeating', () => {

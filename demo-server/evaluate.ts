@@ -1,4 +1,6 @@
 /** Filters, search, sorts and paging of every list. */
+import { writeJson } from './json.ts';
+
 export type Row = Record<string, any>;
 type Cell = (row: Row, field: string) => unknown;
 type Test = (row: Row) => boolean;
@@ -164,12 +166,20 @@ function treeTest(node: unknown, cell: Cell, join: 'AND' | 'OR' = 'AND'): Test |
   return tests.length ? row => tests.every(test => test(row)) : undefined;
 }
 
+/** All of them hold: a list of conditions, or one tree. */
+function whereTest(where: unknown, cell: Cell): Test | undefined {
+  const nodes = Array.isArray(where) ? where : [];
+  const conditions = nodes.filter(node => Array.isArray(node) && node.length === 3);
+  if (conditions.length < nodes.length && nodes.length > 1)
+    throw new Error(`__where anlaşılamadı: ${writeJson(where)}`);
+  return treeTest(where, cell);
+}
+
 export function evaluate(rows: Row[], args: Row, cell: Cell = (row, field) => row[field]): Row[] {
   const params = args.params && typeof args.params === 'object' ? args.params : {};
   const tests = [
     ...filterTests(args.filters, cell),
-    ...filterTests(args.filterDefault, cell),
-    treeTest(params.__where, cell),
+    whereTest(params.__where, cell),
     treeTest(params.__whereOR, cell, 'OR'),
   ].filter(test => test !== undefined);
   let found = tests.length ? rows.filter(row => tests.every(test => test(row))) : rows;

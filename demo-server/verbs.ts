@@ -35,6 +35,13 @@ const aliases: Record<string, string> = {
   per_ekodemekesinti_fisleri: 'per_ekodemekesinti',
 };
 
+/** What every list is asked with, and what single ones take besides. */
+const ASKED = ['session_id', 'firma_kodu', 'donem_kodu', 'filters', 'sorts', 'params', 'limit', 'offset'];
+const own: Record<string, string> = {
+  per_personel_puantaj_listele: 'key',
+  ote_acente_kontrat_listele: 'filterDefault',
+};
+
 /** A field of a list row: its own, or the text of the row it refers to. */
 function cellOf(db: Db, row: Row, field: string): unknown {
   if (field in row) return row[field];
@@ -234,8 +241,13 @@ export function createCore(areas: Area[]) {
 
   function run(method: string, args: Row, ctx: Ctx): Reply {
     if (Object.hasOwn(methods, method)) return { ...methods[method]!(args, ctx) };
-    if (Object.hasOwn(views, method)) return { result: ctx.list(views[method]!(args, ctx), args) };
     const [, name, verb] = /^(.+)_(listele|getir|ekle|guncelle|sil)$/.exec(method) ?? [];
+    if (verb === 'listele') {
+      for (const given of Object.keys(args))
+        if (!ASKED.includes(given) && own[method] !== given) ctx.unknown(`argument ${given}`);
+      if ('params' in args && !('filters' in args)) ctx.unknown('params without filters');
+    }
+    if (Object.hasOwn(views, method)) return { result: ctx.list(views[method]!(args, ctx), args) };
     const table = aliases[name!] ?? name;
     if (!verb || !ctx.db.tables.has(table!)) {
       ctx.unknown(`method ${method}`);

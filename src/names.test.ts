@@ -85,7 +85,7 @@ const read = new Map<string, { rows: Values[]; columns: string[] }>();
 function listed(method: string): { rows: Values[]; columns: string[] } {
   const known = read.get(method);
   if (known) return known;
-  const rows: Values[] = there.result(method, { params: { __tumdonemler: true } }) ?? [];
+  const rows: Values[] = there.result(method, { filters: '', params: { __tumdonemler: true } }) ?? [];
   names.learn(rows);
   const found = { rows, columns: [...new Set(rows.flatMap(Object.keys))] };
   read.set(method, found);

@@ -16,7 +16,7 @@ const report = (
       keyOf(param._key),
       'Lütfen çek-senet seçiniz!',
     );
-    const moves = ctx.call('bcs_ceksenet_hareket_listele', { params: { _key } }).result as Row[];
+    const moves = ctx.call('bcs_ceksenet_hareket_listele', { filters: '', params: { _key } }).result as Row[];
     const facts: [string, string][] = [
       ['Seri No', serino],
       ['Borçlu', borclu],

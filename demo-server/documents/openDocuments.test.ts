@@ -272,7 +272,10 @@ describe('a save is refused', () => {
       'from a warehouse to look at only',
       ({ scan, set, doc }) => {
         scan({ no: stock('KRT-001').barkodu, miktar: '1' });
-        const places = call('scf_stok_depo_miktarlari_listele', { params: { _key: doc._key } }).result;
+        const places = call('scf_stok_depo_miktarlari_listele', {
+          filters: '',
+          params: { _key: doc._key },
+        }).result;
         set('_key_sis_depo_source', places.find((row: Row) => row.depoadi === 'İade Deposu')._key, {
           kalemdepo: true,
         });
@@ -293,7 +296,7 @@ describe('a save is refused', () => {
 test('goods that go to another warehouse wait for the answer', () => {
   const { scan, set, now, doc } = open();
   scan({ no: stock('KRT-001').barkodu, miktar: '1' });
-  const places = call('scf_stok_depo_miktarlari_listele', { params: { _key: doc._key } }).result;
+  const places = call('scf_stok_depo_miktarlari_listele', { filters: '', params: { _key: doc._key } }).result;
   const shop = places.find((row: Row) => row.depoadi === 'Mağaza')._key;
   const asked = set('_key_sis_depo_source', shop);
   expect(asked.s_warnings).toEqual([{ kalemdepo: expect.any(String) }]);

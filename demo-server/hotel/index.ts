@@ -1,5 +1,6 @@
 /** A hotel of fifty rooms: who lives where, who comes, and what state the rooms are in. */
 import { type Area, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
+import { evaluate } from '../evaluate.ts';
 import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { ote_grafik_getir } from './charts.ts';
@@ -246,6 +247,8 @@ export const area: Area = {
     },
   },
   views: {
+    ote_acente_kontrat_listele: ({ filterDefault: filters }, { db }) =>
+      evaluate(db.table('ote_acente_kontrat'), { filters }),
     ote_folyoislem_hareketleri_listele: ({ params }, { db }) =>
       db
         .table('ote_folyoislem')

@@ -26,7 +26,7 @@ const columnsOf = (list: string, names: string) =>
 
 function rowsOf(list: string, ctx: Ctx, params: Row = {}): Row[] {
   const method = lists[list]!.includes('_listele_') ? lists[list] : `${lists[list]}_listele`;
-  return ctx.call(method!, { params: { __tumdonemler: true, ...params } }).result as Row[];
+  return ctx.call(method!, { filters: '', params: { __tumdonemler: true, ...params } }).result as Row[];
 }
 
 const chosen = (param: Row, ctx: Ctx) => wanted(ctx, keyOf(param._key), 'Lütfen kayıt seçiniz!');

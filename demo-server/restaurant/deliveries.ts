@@ -1,15 +1,5 @@
 /** Orders that couriers bring: some were taken here, others came from two delivery platforms. */
-import {
-  type Ctx,
-  type Db,
-  decimal,
-  fail,
-  type Method,
-  type Reply,
-  type Row,
-  refuse,
-  timeText,
-} from '../core.ts';
+import { type Ctx, type Db, decimal, fail, type Method, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { at, person } from '../names.ts';
 import { dishLine, newOrder, total } from './lines.ts';
@@ -57,7 +47,6 @@ export function seedDeliveries(db: Db): void {
     const order = newOrder(db, {
       siparisturu: 'P',
       _key_sis_sube: branch._key,
-      _date: `${db.day()} ${timeText(db.now())}`,
       kuryedurum: '',
       yscevap: '',
       gycevap: '',

@@ -88,6 +88,7 @@ export function newOrder(db: Db, values: Row): Row {
     saat: timeText(db.now()),
     sonsiparissaati: timeText(db.now()),
     sonsiparistarihi: db.day(),
+    _date: `${db.day()} ${timeText(db.now())}`,
     siparisturu: 'M',
     durum: 'A',
     _key_rst_salon: 0n,

@@ -362,8 +362,20 @@ describe('the request is the sum of its parts', () => {
     list.search('a');
     await settled();
     expect(calls.at(-1)!.request.params).toEqual({
-      __where: [['_key_prj_proje', '=', '5'], ['_key_sis_depo', 'IN', '7,8'], { OR: [['turu', '1']] }],
-      __whereOR: [{ OR: [{ AND: [['kod', 'a']] }] }],
+      __where: [
+        {
+          AND: [
+            {
+              AND: [
+                ['_key_prj_proje', '=', '5'],
+                ['_key_sis_depo', 'IN', '7,8'],
+              ],
+            },
+            { OR: [{ AND: [['turu', '1']] }] },
+            { OR: [{ AND: [['kod', 'a']] }] },
+          ],
+        },
+      ],
     });
   });
 

@@ -221,5 +221,5 @@ export const slipKinds: Option = {
   as: 'many',
   choices: RELATED.map((name, at): Choice => [at + 1, name]),
   part: (kinds: unknown[]) =>
-    kinds?.length ? { where: [{ OR: kinds.map(kind => ({ AND: [['belgeturu', '=', kind]] })) }] } : {},
+    kinds?.length ? { params: { __whereOR: kinds.map(kind => ['belgeturu', '=', kind]) } } : {},
 };

@@ -34,16 +34,34 @@ const entryOf = ([field, operator, value, extra]: Cond): ListFilterEntry => ({
 const treesOf = (value: unknown): Tree[] =>
   !value ? [] : Array.isArray(value) && typeof value[0] !== 'string' ? value : [value as Tree];
 
+const isCondition = Array.isArray as (node: Tree) => node is unknown[];
+const anyOf = (trees: Tree[]): Tree =>
+  trees.length === 1 && !isCondition(trees[0]!)
+    ? trees[0]!
+    : { OR: trees.map(tree => (isCondition(tree) ? { AND: [tree] } : tree)) };
+
+/** All of them hold. The server reads a list of conditions, or one tree, and never both side by side. */
+function allOf(nodes: Tree[]): Tree[] {
+  const trees = nodes.filter(node => !isCondition(node));
+  if (!trees.length) return nodes;
+  const conditions = nodes.filter(isCondition);
+  const all = conditions.length ? [{ AND: conditions }, ...trees] : trees;
+  return all.length > 1 ? [{ AND: all }] : all;
+}
+
 /** The sum of the parts, in the order given; `undefined` when one of them says that nothing can match. */
 export function sum(parts: (Part | undefined)[], dialect: Dialect): ListRequest | undefined {
   const given = parts.filter(part => part !== undefined);
   if (given.some(part => part.none)) return undefined;
   const params: Params = Object.assign({}, ...given.map(part => part.params));
   const where = given.flatMap(part => [...treesOf(part.params?.__where), ...(part.where ?? [])]);
-  // The server knows one choice of alternatives. Those of further owners have to hold as well.
   const either = given.map(part => treesOf(part.params?.__whereOR)).filter(trees => trees.length);
-  where.push(...either.slice(0, -1).map(trees => ({ OR: trees })));
-  if (where.length) params.__where = where;
+  if (either.length > 1) {
+    // The server knows one choice of alternatives: several have to hold all.
+    delete params.__whereOR;
+    where.push(...either.map(anyOf));
+  }
+  if (where.length) params.__where = allOf(where);
   const period = given.map(part => part.period).findLast(value => value !== undefined);
   if (period === 'all') params.__tumdonemler = true;
   const sorts = given.flatMap(part => part.sorts ?? []).map(({ field, sorttype }) => ({ field, sorttype }));

@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { evaluate } from '../../../demo-server/evaluate.ts';
+import { sum } from './request';
 import { wideSearch } from './wideSearch';
 
 const rows = [
@@ -16,7 +17,7 @@ const fields = [
 ];
 const found = (text: string) => {
   const part = wideSearch(text, fields);
-  return part && evaluate(rows, { params: { __where: part.where } }).map(row => row.no);
+  return part && evaluate(rows, sum([part], 'class')!).map(row => row.no);
 };
 
 test.each<[string, number[] | undefined]>([

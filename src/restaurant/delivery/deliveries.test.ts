@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { addDays, today } from '@/core/days';
 import { keyOf } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
@@ -71,6 +72,23 @@ test('a bag that waits is on the board, however many were brought before it', as
   const deliveries = new Deliveries(testIo({ server: there.send }));
   await deliveries.refresh();
   expect(deliveries.orders.get()!.map(one => one.fisno)).toContain('YENI');
+});
+
+test('what was brought the day before yesterday is off the board', async () => {
+  const there = company();
+  const known = there.find('rst_siparis', 'siparisturu', 'P');
+  const { _key, fisno, _date, ...delivery } = there.result('rst_siparis_getir', { key: known._key });
+  const bring = (fisno: string) =>
+    there.send('rst_siparis_ekle', { kart: { ...delivery, fisno, durum: 'K', _key_rst_garson: ME } });
+  there.at(`${addDays(today(), -2)} 12:00:00`);
+  bring('ÖNCEKİ');
+  there.at('');
+  bring('BUGÜNKÜ');
+  Object.assign(data, { ontanimli__key_rst_garson: ME, ontanimli_sube_key: keyOf(delivery._key_sis_sube) });
+  const deliveries = new Deliveries(testIo({ server: there.send }));
+  deliveries.tab.set(FINISHED);
+  await deliveries.refresh();
+  expect(deliveries.orders.get()!.map(one => one.fisno)).toEqual(['BUGÜNKÜ']);
 });
 
 test('ten orders are taken over in one request, by their exact keys', async () => {

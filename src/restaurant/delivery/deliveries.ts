@@ -88,10 +88,10 @@ export class Deliveries {
       ],
     };
     const dayAgo = `${addDays(today(), -1)} ${timeOf(clock())}`;
-    const recent = { filterDefault: [{ field: '_date', operator: '>', value: dayAgo }] };
+    const filters = tab === FINISHED ? [{ field: '_date', operator: '>', value: dayAgo }] : [];
     // There are more orders than one answer holds; those that are still to be brought are among the newest.
     const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
-    const query = { ...ALL, sorts, params, ...(tab === FINISHED && recent) };
+    const query = { ...ALL, filters, sorts, params };
     const outcome = await this.io.call('rst_siparis_listele', query, { silent });
     if (outcome.state !== 'done') return undefined;
     const orders: DeliveryOrder[] = outcome.reply.result ?? [];

@@ -5,6 +5,7 @@ import { servicePriorities } from '@/core/methods';
 import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
+import { searchPart } from '@/framework/list/request';
 import { readRows } from '@/framework/list/service';
 import { type Action, ALL, type Choice, type Ctx, type Option } from '@/framework/list/types';
 import { linkedTasks, newTask, reportOn } from '@/framework/records/entries';
@@ -28,7 +29,7 @@ interface Loaded {
 type C = Ctx<Loaded>;
 
 async function departments(): Promise<Choice[]> {
-  const rows = await readRows('sis_departman_listele', { limit: 0, offset: 0 });
+  const rows = await readRows('sis_departman_listele');
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
@@ -198,7 +199,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
   options: [state, department],
   search: ['faturano', 'fisno', 'carikartkodu', 'cariunvan'],
   scan: {
-    find: code => ({ where: [{ OR: [{ AND: [['serinumarasi', code]] }] }] }),
+    find: code => searchPart(code, ['serinumarasi'], {}),
     none: 'Barkod bulunamadı !',
   },
   row: {

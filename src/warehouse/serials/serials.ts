@@ -4,6 +4,7 @@ import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { files, five, form, report, rowDesign, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
+import { searchPart } from '@/framework/list/request';
 import type { Choice, Ctx, ListDef, Option, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
@@ -33,7 +34,7 @@ export const Scf2400 = defineList({
   code: 'Scf2400',
   title: 'Seri Listesi',
   method: 'scf_seri_listele',
-  scan: { find: code => ({ where: [{ OR: [{ AND: [['numarasi', code]] }] }] }) },
+  scan: { find: code => searchPart(code, ['numarasi'], {}) },
   row: {
     name: 'numarasi',
     design: design(
