@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import { parameter } from '@/core/parameters';
 import { report, to } from '@/framework/list/entries';
@@ -11,7 +12,7 @@ export const MOVEMENTS = 'scf.scf1100.05';
 export const oneSided = { borc: NOTHING, alacak: NOTHING };
 
 /** Counted in, unless the company says no. */
-export const unlessRefused = (name: string) => () => (parameter(name) === 'H' ? 'False' : 'True');
+export const unlessRefused = (name: string) => () => (!isSet(parameter(name), true) ? 'False' : 'True');
 
 export interface Account {
   _key: Key;

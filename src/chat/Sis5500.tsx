@@ -5,6 +5,7 @@ import { type Conversation, chat } from '@/core/chat';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { infoPanel, whileSending } from '@/core/info';
 import { navigation, useAppeared } from '@/core/navigation';
 import { useRepeating } from '@/core/repeating';
@@ -59,7 +60,7 @@ async function isMuted({ kullaniciadi }: Conversation): Promise<boolean | null> 
     },
     { silent: true, ms: SHORT_LIMIT },
   );
-  return outcome.state === 'done' ? outcome.reply.result === 'E' : null;
+  return outcome.state === 'done' ? isSet(outcome.reply.result) : null;
 }
 
 async function openOptions(row: Conversation) {

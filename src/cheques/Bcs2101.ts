@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, whole } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -12,7 +13,7 @@ import {
   isConverted,
   rateOf,
 } from '@/framework/form/rates';
-import { field, isSet, type Page, valueName } from '@/framework/form/template';
+import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form, Patch, Rule, Tie, Values } from '@/framework/form/types';
 import {
   DATE_RIGHT,

@@ -1,4 +1,5 @@
 import { Platform } from 'react-native';
+import { isSet } from '@/core/flags';
 import { credentials } from '@/platform/credentials';
 import { pushToken } from '@/platform/push';
 import { storage } from '@/platform/storage';
@@ -341,7 +342,7 @@ const CHOICE = [
 ];
 
 export const periodLabel = (p: PeriodRecord): string =>
-  `[${p.donemkodu}] ${p.baslangictarihi}/${p.bitistarihi}${p.ontanimli === 't' ? ' *' : ''}`;
+  `[${p.donemkodu}] ${p.baslangictarihi}/${p.bitistarihi}${isSet(p.ontanimli) ? ' *' : ''}`;
 
 export async function rememberChoice(company: CompanyRow, period: PeriodRecord): Promise<void> {
   const values = [

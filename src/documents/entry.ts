@@ -7,6 +7,7 @@ import {
   subKind,
   turuList,
 } from '@/core/documentKinds';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
@@ -63,9 +64,9 @@ export function readEntry(props: EntryProps, company: Company): Entry {
   const pricesOnly =
     opened === 'View' &&
     type === 'SIP' &&
-    company.par('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme') === 'E' &&
+    isSet(company.par('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme')) &&
     company.may('scf.scf2200.03') &&
-    parameters.birimFiyatGosterProps !== 'H';
+    isSet(parameters.birimFiyatGosterProps, true);
   return {
     ...company,
     type,
@@ -86,7 +87,7 @@ export function readEntry(props: EntryProps, company: Company): Entry {
 /** A document that isn't stored yet: whatever happens to it has to be kept on the device. */
 export const isUnsaved = ({ mode, copy }: Entry): boolean => mode === 'New' || copy;
 
-export const isOff = (of: Company, parameter: string): boolean => of.par(parameter) === 'H';
+export const isOff = (of: Company, parameter: string): boolean => !isSet(of.par(parameter), true);
 
 export const hasRef = (value: unknown): boolean => hasKey(keyOf(value));
 export const sameRef = (a: unknown, b: unknown): boolean => sameKey(keyOf(a), keyOf(b));

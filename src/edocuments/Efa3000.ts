@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { defineList } from '@/framework/list/define';
 import { rowDesign, rowMenu } from '@/framework/list/entries';
 import type { Cond, Row } from '@/framework/list/types';
@@ -34,7 +35,7 @@ const create = operation({
   params: row => ({ irsaliyekeys: [row._key], _key_xsltfile: data.ontanimli__eirsaliyexsltkey }),
   done: () => 'İrsaliye oluşturuldu.',
   place: { method: 'scf_irsaliye_listele', filters: READY },
-  became: row => row.eirsaliyehazirlanacak !== 't',
+  became: row => !isSet(row.eirsaliyehazirlanacak),
   credit: true,
 });
 const send = operation({

@@ -1,6 +1,6 @@
+import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
-import { isSet } from '@/framework/form/template';
 import type { Io } from '@/framework/io';
 
 /** A step in the life of a service form. */

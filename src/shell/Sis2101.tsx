@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data, type PeriodRecord } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
@@ -34,7 +35,7 @@ interface Choice {
 }
 
 const defaultPeriod = ({ donemler }: CompanyRow) =>
-  donemler.find(period => period.ontanimli === 't') ?? donemler[0];
+  donemler.find(period => isSet(period.ontanimli)) ?? donemler[0];
 
 const defaultCompany = (rows: CompanyRow[]) =>
   rows.findLast(row => row.ontanimlifirmakodu === row.firmakodu) ?? rows[0];

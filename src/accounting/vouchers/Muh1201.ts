@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -43,7 +44,7 @@ const SAME = [
 
 /** Said, but no reason to keep the voucher from being stored. */
 function differing(f: Form): string | undefined {
-  const [, field, what] = SAME.find(([name]) => f.par(`muh.muhasebefisi.${name}`) === 'E') ?? [];
+  const [, field, what] = SAME.find(([name]) => isSet(f.par(`muh.muhasebefisi.${name}`))) ?? [];
   if (!field || new Set(f.lines(LINES).map(line => String(keyOf(line[field]) ?? ''))).size < 2)
     return undefined;
   return `Fişte ${what} sahip satırlar bulundu, kontrol ediniz!`;
@@ -128,7 +129,7 @@ export const Muh1201 = defineForm({
   look: f => ({
     turu: { lock: true, kind: 'combo', choices: Object.entries(voucherNames) },
     yevmiyeno: { lock: true },
-    ...(f.par('muh.muhasebefisi.mfdurumusabitleme') === 'E' && { durum: { lock: true } }),
+    ...(isSet(f.par('muh.muhasebefisi.mfdurumusabitleme')) && { durum: { lock: true } }),
     ...(fixedMoment(f) && each('tarih saat', { lock: true })),
     raporlamadovizkuru: {
       lock: isMain(f, '_key_sis_doviz_raporlama') || Number(f.v.$raporlamadovizkuru) === 1,
@@ -172,7 +173,7 @@ export const Muh1201 = defineForm({
       if (text) void io.ask('Hata', text, ['Tamam'], 'Information');
     },
     f =>
-      !f.lines(LINES).length && f.par('muh.muhasebefisi.boskaydet') !== 'E'
+      !f.lines(LINES).length && !isSet(f.par('muh.muhasebefisi.boskaydet'))
         ? 'Kalemler boş bırakılamaz!!'
         : undefined,
     'must',

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, type Big, total } from '@/core/numbers';
 import { defineLineForm } from '@/framework/form/define';
@@ -56,7 +57,7 @@ export function described(format: string, v: Values, account: string): string {
 const describe: Rule = {
   on: ['mfkturu', '_key_muh_hesapkarti_karsi'],
   run(f, _, { field, row }) {
-    if (f.par('muh.muhasebefisi.otomatiksatiraciklamasi') !== 'E') return;
+    if (!isSet(f.par('muh.muhasebefisi.otomatiksatiraciklamasi'))) return;
     const $cari = field === 'mfkturu' ? f.v.$cari : String(row?.aciklama ?? '');
     const format = String(f.par('muh.muhasebefisi.otomatiksatiraciklamasiformati') ?? '');
     const isOwn = f.typed('aciklama') && f.v.aciklama;
@@ -74,7 +75,7 @@ const account: Rule = {
     const refusal =
       throughCash(f) && String(row.hesapcinsi) !== '1'
         ? 'Lütfen cinsi kasa olan bir hesap seçiniz!'
-        : row.anahesap === 'E' && 'Lütfen alt hesap seçiniz!';
+        : isSet(row.anahesap) && 'Lütfen alt hesap seçiniz!';
     if (!refusal) return;
     void io.ask('Uyarı', refusal, ['Tamam'], 'Information');
     return { set: { _key_muh_hesapkarti: null } };
@@ -90,7 +91,7 @@ function oneSided(f: Form): string | undefined {
 
 /** Sales and purchases are reported to the tax office by customer and supplier. */
 const named = (f: Form): string | undefined =>
-  f.par('muh.muhasebefisi.formbabsdecarizorunlu') === 'E' &&
+  isSet(f.par('muh.muhasebefisi.formbabsdecarizorunlu')) &&
   ['A', 'S'].includes(String(keyOf(f.v.mfkturu))) &&
   !hasKey(keyOf(f.v._key_muh_hesapkarti_karsi))
     ? 'Form ba/bs hesaplaması yapılabilmesi için  cari hesap bilgisini girmelisiniz!!'
@@ -98,7 +99,7 @@ const named = (f: Form): string | undefined =>
 
 /** A document is known by its kind, number and day: all of them or none. */
 function documented(f: Form): string | undefined {
-  if (f.par('muh.muhasebefisi.belgetarihnoturzorunlulugu') !== 'E') return undefined;
+  if (!isSet(f.par('muh.muhasebefisi.belgetarihnoturzorunlulugu'))) return undefined;
   const given = new Set([hasKey(keyOf(f.v.belgeturu)), !!f.v.islemfisno, !!f.v.islemtarihi]);
   return given.size > 1 ? 'Belge No , Belge Tarihi ve Belge Türü boş bırakılamaz!' : undefined;
 }

@@ -1,5 +1,6 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { inquiry, taxpayer } from '@/framework/form/taxpayer';
@@ -121,7 +122,7 @@ export const Scf1101 = defineForm({
   variants: [POTENTIAL],
   api: 'scf_carikart',
   clears: ['carikartkodu'],
-  list: f => (f.v.potansiyel === 'E' ? 'Miy1000' : 'Scf1100'),
+  list: f => (isSet(f.v.potansiyel) ? 'Miy1000' : 'Scf1100'),
   fit: record => ({ ...record, m_yetkililer: (record.m_yetkililer ?? []).map(withPerson) }),
   pages: prepare,
   tabs,

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { methods } from '@/core/methods';
 import { mobileNumber } from '@/core/phone';
 import { translate } from '@/core/translate';
@@ -6,7 +7,7 @@ import type { Form, Maybe, Patch } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 
 /** The company wants a new customer's consent to commercial messages, given by a code sent to the mobile phone. */
-export const needsConsent = (f: Form): boolean => f.mode === 'New' && f.par('sms.sms.cari_yenialici') === 'E';
+export const needsConsent = (f: Form): boolean => f.mode === 'New' && isSet(f.par('sms.sms.cari_yenialici'));
 
 /** Sends a code to the main address's mobile phone and asks for it; `$iys` is the number that confirmed. */
 export async function askConsent(f: Form, io: Io): Promise<Maybe<Patch>> {

@@ -1,4 +1,5 @@
 import type { ListFilterEntry } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import type { Form, Values } from '@/framework/form/types';
 
@@ -9,7 +10,7 @@ const equals = (field: string, value: unknown): ListFilterEntry => ({ field, ope
 const kind = (potansiyel: string) => equals('potansiyel', potansiyel);
 
 /** Account codes are one series for the company, or one for each branch. */
-const perBranch = (f: Form) => f.par('scf.cari.carikodsubekontrolu') === 'E';
+const perBranch = (f: Form) => isSet(f.par('scf.cari.carikodsubekontrolu'));
 
 function byBranch(f: Form, branch: unknown): Values {
   const own = perBranch(f);

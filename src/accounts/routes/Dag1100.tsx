@@ -3,6 +3,7 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
@@ -46,7 +47,7 @@ import {
 import { Unsent } from './outbox';
 import { enterVisit } from './VisitEntry';
 
-const isOn = (name: string) => parameter(`dag.rota.ziyaret.${name}`) === 'E';
+const isOn = (name: string) => isSet(parameter(`dag.rota.ziyaret.${name}`));
 
 async function isSure(driven: number): Promise<boolean> {
   const text = `${translate._('Son okunandan bu yana yol (km):')} ${showNumber(driven, 0)}\n${translate._('Kilometre doğru mu?')}`;

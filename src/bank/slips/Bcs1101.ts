@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, over } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
@@ -124,7 +125,7 @@ export const Bcs1101 = defineForm({
     turu: { lock: true },
     ...(kindOf(f) === 'ACLS' && each('tarih saat', { lock: true })),
     // A copy takes a number of its own, as a new slip does.
-    ...(f.mode !== 'New' && !f.copy && f.par('bcs.fisno.enabled') !== 'E' && { fisno: { lock: true } }),
+    ...(f.mode !== 'New' && !f.copy && !isSet(f.par('bcs.fisno.enabled')) && { fisno: { lock: true } }),
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
   }),
   whole: [REPORTING_RATE],
@@ -272,7 +273,7 @@ export const Bcs1101Kalemler = defineLineForm({
       on: '_key_scf_cari',
       run(f, io, { row }) {
         if (!row || isService(f)) return undefined;
-        if (f.par('bcs.bordro.not.bilgi') === 'E' && row.note)
+        if (isSet(f.par('bcs.bordro.not.bilgi')) && row.note)
           void io.ask('Cari Hesap Notu', String(row.note), ['Tamam'], 'Information');
         const currency = keyOf(row._key_sis_doviz);
         return {

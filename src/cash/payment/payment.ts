@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, over } from '@/core/numbers';
@@ -89,12 +90,12 @@ export class Payment {
 
   /** What each currency is worth today. Not asked for where nothing is paid in another one. */
   private async readRates(): Promise<Row[] | undefined> {
-    return this.isForeign || this.par(CASH_BOXES) === 'E' ? this.read(methods.dovizKurlari, {}) : [];
+    return this.isForeign || isSet(this.par(CASH_BOXES)) ? this.read(methods.dovizKurlari, {}) : [];
   }
 
   /** One for each currency. Their money counts in that of the invoice. */
   private cashBoxes(rates: Row[]): Box[] {
-    if (this.par(CASH_BOXES) !== 'E') return [];
+    if (!isSet(this.par(CASH_BOXES))) return [];
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
     const column = `kur${Number(this.par('sis.doviz.cikis') ?? 0) + 1}`;
     const own = this.isForeign ? amount(fisDovizkuru) : new Big(1);

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { amount, cut, total } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
@@ -136,7 +137,7 @@ export const Scf3101 = defineForm({
       _key_sis_sube: hasKey(f.my.branch) ? keyText(f.my.branch) : undefined,
       _key_sis_doviz_raporlama: hasKey(data.raporlamadovizkey) ? data.raporlamadovizkey : undefined,
       _key_scf_carikart: f.opener.cariData,
-      ...(f.par('scf.belgeno.kasafisi') === 'H' && { belgeno: '-' }),
+      ...(!isSet(f.par('scf.belgeno.kasafisi'), true) && { belgeno: '-' }),
       ...(opening && { tarih: data.donem_baslangic_tarihi || f.my.today, saat: '00:00:00' }),
       ...(code === 'HZMT' && {
         kdvoran: f.par('scf.kasafisi.giderfisi_ontanimlikdv_orani'),
@@ -228,7 +229,7 @@ export const Scf3101 = defineForm({
       run(f, io, { row, value }) {
         const account = row ?? value;
         if (!hasKey(keyOf(account))) return undefined;
-        if (f.par('scf.cari.not.bilgi') === 'E' && account.note)
+        if (isSet(f.par('scf.cari.not.bilgi')) && account.note)
           void io.ask('Cari Notu', String(account.note), ['Tamam'], 'Information');
         const currency = keyOf(account._key_sis_doviz);
         return {

@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { infoPanel, whileSending } from '@/core/info';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
@@ -133,7 +134,7 @@ const moveOn: Action<Task, Loaded> = {
     }
     const moved = await set(row, c, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
     // The step wants to know what was said.
-    if (entry.step.notgir === 't' && (moved || (await standsIn(row, entry.key))))
+    if (isSet(entry.step.notgir) && (moved || (await standsIn(row, entry.key))))
       note(row, c, { seciliGorev: row });
   },
 };

@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { clock, timeOf } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -26,8 +27,8 @@ const belongsTo = (step: Step | undefined): Values =>
     : {};
 
 const asked = (step: Step | undefined): Values =>
-  step?.notgir === 't'
-    ? { $note: 'asked', ...(step.zorunlukategorisecimi === 't' && { $category: true }) }
+  step && isSet(step.notgir)
+    ? { $note: 'asked', ...(isSet(step.zorunlukategorisecimi) && { $category: true }) }
     : {};
 
 const typeOf = (io: Io, type: unknown): Promise<Values | undefined> =>
@@ -158,7 +159,7 @@ export const Gts1001 = defineForm({
     ...nextHour(clock()),
   }),
   look(f) {
-    const planned = f.v.planlamadurumu !== 'H';
+    const planned = isSet(f.v.planlamadurumu, true);
     const mayPlan = f.may('gts.gts1000.18');
     const steps = offered(f.v.$steps ?? [], stepIn(f, f.v.$from));
     return {

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { Big, over, amount as read, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
@@ -254,7 +255,7 @@ export class KalemHesaplayici {
     const byUnit = (name: string) => (['2', '3'].includes(kind) ? amount.times(read(card[name])) : ZERO);
     const first = byUnit(`ov_tutar${end}`);
     const second = byUnit(end ? 'ov_tutar_satis2' : 'ov_tutar2');
-    if (this.ObjKalem.ovmanuel === 'H') {
+    if (!isSet(this.ObjKalem.ovmanuel, true)) {
       this.write('ovorantutari', byRate);
       this.write('ovtutartutari', first);
       this.write('ovtutartutari2', second);

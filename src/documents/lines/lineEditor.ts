@@ -1,4 +1,5 @@
-import { isSet, type Page, valueName } from '@/framework/form/template';
+import { isSet } from '@/core/flags';
+import { type Page, valueName } from '@/framework/form/template';
 import type { Looks, Sheet } from '@/framework/form/types';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { unitsOf } from '@/framework/session/lineCard';

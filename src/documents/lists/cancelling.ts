@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Ctx, Row } from '@/framework/list/types';
@@ -50,7 +51,7 @@ export async function cancel(how: Cancelling, row: Row, c: Pick<Ctx, 'send'>, io
     if (!notes) return;
     kart.irsaliyeiptal = notes === 'Evet';
   }
-  if (io.session().par('scf.irsfat.iptalnedeni') === 'E') {
+  if (isSet(io.session().par('scf.irsfat.iptalnedeni'))) {
     const reason = await io.enter({ title: 'İptal Nedeni' });
     if (reason === undefined) return;
     kart.iptalnedeni = reason || null;

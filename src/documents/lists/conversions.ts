@@ -1,4 +1,5 @@
 import { acceptedApproval, type SifType } from '@/core/documentKinds';
+import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { Row } from '@/framework/list/types';
@@ -89,7 +90,7 @@ export const invoiceOfNote: Conversion = {
     if (turu === '13') return 'Teknik servisten faturalandırmayı deneyin.';
     if (row.eirsaliye_cevap === 'RED') return 'Reddedilen e-irsaliyeler faturalandırılamaz!';
     const isElectronic = (row.eirsaliye_durum_txt ?? '-') !== '-';
-    if (isElectronic && !hasKey(row.eirs_cevap_key) && par('efa.eirsaliye.faturalama') === 'H')
+    if (isElectronic && !hasKey(row.eirs_cevap_key) && !isSet(par('efa.eirsaliye.faturalama'), true))
       return 'E-irsaliye yanıtı içeri alınmamış irsaliyeler faturalandırılamaz!';
     return turu === '11' ? 'scf02159' : undefined;
   },

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Ctx, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
@@ -20,7 +21,7 @@ const NOTE_KINDS = ['2', '3', '5', '6', '13'];
 /** What the company prints in place of the invoice's report, if anything. */
 function pictureOfInvoice(row: Row, { session }: Company): Picture | undefined {
   const found = INVOICES.find(([word]) => begins(row, 'efaturasenaryosu_txt', word));
-  if (!found || !INVOICE_KINDS.includes(String(row.turu)) || session().par(found[1]) !== 'E')
+  if (!found || !INVOICE_KINDS.includes(String(row.turu)) || !isSet(session().par(found[1])))
     return undefined;
   const params = { faturano: row.belgeno2, type: found[2], format_type: 'pdf' };
   return {
@@ -34,7 +35,7 @@ function pictureOfInvoice(row: Row, { session }: Company): Picture | undefined {
 }
 
 function pictureOfNote(row: Row, { session }: Company): Picture | undefined {
-  if (session().par('scf.irsaliye.eirsaliyexsltyazdirma') !== 'E') return undefined;
+  if (!isSet(session().par('scf.irsaliye.eirsaliyexsltyazdirma'))) return undefined;
   if (!begins(row, 'eirsaliyesenaryosu_txt', 'E İrsaliye') || !NOTE_KINDS.includes(String(row.turu)))
     return undefined;
   const params = { irsaliyeno: row.belgeno2, type: 'eirsaliye', format_type: 'pdf' };

@@ -1,4 +1,5 @@
 import { lineAmounts } from '@/core/documentKinds';
+import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -97,7 +98,7 @@ const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
 /** Lines taken from another document can bind the document to that one's account. */
 function isAccountBound(of: Entry, first: Row | undefined): boolean {
   if (!first) return false;
-  const bound = (name: string, parameter: string) => hasRef(first[name]) && of.par(parameter) === 'E';
+  const bound = (name: string, parameter: string) => hasRef(first[name]) && isSet(of.par(parameter));
   if (of.type === 'FAT')
     return (
       bound('_key_scf_irsaliye_kalemi', 'scf.fatura.irsaliye.carikilitleme') ||
@@ -126,7 +127,7 @@ function numberSeries(of: Entry, doc: Row): Looks {
     kasafisno: { series: { subekey, depokey } },
     belgeno: series({
       ...(invoice && { templateType: `FAT_${letter}_BELGENO` }),
-      getDataOnStart: !!kind.numberParameter && of.par(kind.numberParameter) === 'E',
+      getDataOnStart: !!kind.numberParameter && isSet(of.par(kind.numberParameter)),
     }),
     belgeno2: series({
       ...(invoice && { templateType: `FAT_${letter}_FATURANO` }),
@@ -208,7 +209,7 @@ function lockOf(of: Entry, line: Row): Omit<LineState, 'looks'> {
   const transferred =
     (of.type === 'FAT' || of.type === 'IRS') &&
     hasRef(line._key_scf_siparis_kalemi) &&
-    of.par('scf.siparis.aktarilansatirlaridegistirme') !== 'E';
+    !isSet(of.par('scf.siparis.aktarilansatirlaridegistirme'));
   // The customer has agreed to its prices.
   const offered = of.parameters.aktarType === 'TEK';
   return { locked: promoted || transferred || offered };
@@ -244,11 +245,11 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   });
 
   for (let n = 1; n <= 5; n++)
-    put(`ozelalan${n}`, { show: !sub?.priceDifference && of.par(`scf.sif.özelalan.${n}.kullan`) === 'E' });
+    put(`ozelalan${n}`, { show: !sub?.priceDifference && isSet(of.par(`scf.sif.özelalan.${n}.kullan`)) });
   if (type === 'MAL' && (turu === '10' || turu === '11')) put('miktar', { show: false });
   if (sub?.priceDifference) put('_key_scf_kalem_birimleri miktar birimfiyati', { show: false });
   if (!(type === 'SIP' && sub?.side === 'S')) put('rezervasyon', { show: false });
-  if (line._key_scf_fiyatkart?.siffiyatdegistir === 't')
+  if (isSet(line._key_scf_fiyatkart?.siffiyatdegistir))
     put('birimfiyati yerelbirimfiyati anabirimfiyati kdv kdvdurumu tutari', { lock: true });
 
   const service = sub?.service || (!!line.kalemturu && line.kalemturu !== 'MLZM');

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, total } from '@/core/numbers';
@@ -189,7 +190,8 @@ export async function offerReport(road: Road, key: unknown): Promise<void> {
   const { of, session, io } = road;
   const { report, printing } = of.kind;
   const parameter = of.cash ? 'mob.yazdirma.kasadanfatura' : printing;
-  if (!report || !parameter || of.par(parameter) === 'H' || !mayRead(report.code, io.session().may)) return;
+  if (!report || !parameter || !isSet(of.par(parameter), true) || !mayRead(report.code, io.session().may))
+    return;
   for (;;) {
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
     const choices = ['Tamam', 'Hızlı Yazdır', 'Vazgeç'];

@@ -11,6 +11,7 @@ import { Platform, type ScrollView, StyleSheet, Text, View, type ViewStyle } fro
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -22,7 +23,7 @@ import { Columns } from '@/ui/page/columns';
 import { controlOf } from './controls';
 import type { FormModel } from './model';
 import { hasQuickActions, openQuickActions } from './quickActions';
-import { isEmpty, isMissing, isSet, valueName } from './template';
+import { isEmpty, isMissing, valueName } from './template';
 import { useForm } from './useForm';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */

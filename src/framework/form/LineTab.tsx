@@ -1,6 +1,7 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { mayRemove, outside } from '@/framework/io';
@@ -17,7 +18,7 @@ import { isGiven, type Line } from './lineList';
 import { showLineMenu } from './lineMenu';
 import { lineTitle } from './lineTitle';
 import type { FormModel } from './model';
-import { isSet, type Page } from './template';
+import type { Page } from './template';
 import type { Tab, Values } from './types';
 
 function designOf(tab: Tab, page: Page): RowDesign {

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { StyleSheet, Text } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { flagLike, isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -23,7 +24,7 @@ import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
 import { currencyBeside } from '../records/currencies';
 import type { FormModel } from './model';
-import { type FieldDefinition, flagLike, isSet, seriesOf, valueName } from './template';
+import { type FieldDefinition, seriesOf, valueName } from './template';
 
 /** What every control is given. A lookup calls `onDone` with the whole row that the user has chosen. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
 import { type Clash, clashesOf, joined } from '../delivery/merge';
@@ -8,7 +9,7 @@ import type { FormModel } from './model';
 import { type Origins, remembered, rememberedIn, timeIn } from './origins';
 import { said } from './said';
 import { isLinePage, ShownForm, valueNames } from './shown';
-import { choicesOf, type FieldDefinition, isSet, type Page, valueName } from './template';
+import { choicesOf, type FieldDefinition, type Page, valueName } from './template';
 import type { Form, LiveForm, Sheet, Values } from './types';
 
 export interface Start {

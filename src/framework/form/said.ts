@@ -1,10 +1,11 @@
 import { showDay } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { amount, decimalsOf, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { currencyBeside } from '../records/currencies';
 import type { FormModel } from './model';
-import { choicesOf, type FieldDefinition, isSet, valueName } from './template';
+import { choicesOf, type FieldDefinition, valueName } from './template';
 
 /** A value in words, as its field shows it; "" for none. */
 export function said(field: FieldDefinition, value: any): string {

@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
-import { choicesOf, type FieldDefinition, isMissing, isSame, isSet, type Page, valueName } from './template';
+import { isSet } from '@/core/flags';
+import { choicesOf, type FieldDefinition, isMissing, isSame, type Page, valueName } from './template';
 import type { LiveForm, Look, Looks, Sheet, Tab, Values } from './types';
 
 interface FieldView {

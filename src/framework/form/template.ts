@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { keyOf, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { readOptions } from '@/ui/fields/options';
@@ -55,23 +56,6 @@ export const field = (
 
 /** The field "scf_kasaislemleri.borc" holds the record's value "borc". */
 export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
-
-/** The server writes flags as booleans, numbers and letters. */
-export const isSet = (flag: unknown): boolean =>
-  flag === true || flag === 1 || flag === '1' || flag === 't' || flag === 'true' || flag === 'E';
-
-const FLAGS: [on: unknown, off: unknown][] = [
-  [true, false],
-  [1, 0],
-  ['1', '0'],
-  ['t', 'f'],
-  ['E', 'H'],
-  ['true', 'false'],
-];
-
-/** Writes on or off as the record spells its flags: 't' becomes 'f', and 1 becomes 0. */
-export const flagLike = (value: unknown, on: boolean): unknown =>
-  (FLAGS.find(pair => pair.includes(value)) ?? FLAGS[0]!)[on ? 0 : 1];
 
 export const choicesOf = ({ widgetinit }: FieldDefinition): any[][] =>
   readOptions(widgetinit) as unknown as any[][];

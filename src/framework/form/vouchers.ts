@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, showNumber, toBig } from '@/core/numbers';
@@ -180,7 +181,7 @@ async function readPerson(key: unknown, io: Io): Promise<Values | undefined> {
  */
 export async function salesPerson(f: Form, io: Io, account: Values | undefined): Promise<Values> {
   const key = keyOf(account?._key_scf_satiselemani);
-  if (f.par('scf.satiselemani.islem.sec') !== 'E' || !hasKey(key)) return {};
+  if (!isSet(f.par('scf.satiselemani.islem.sec')) || !hasKey(key)) return {};
   const person = await readPerson(key, io);
   if (!person) return {};
   const isOwn = f.typed('aciklama') || f.record.aciklama;
@@ -193,7 +194,7 @@ export const ownSalesPerson = async (
   io: Io,
   parameter = 'scf.satiselemani.kullanici',
 ): Promise<Values | undefined> =>
-  f.mode === 'New' && f.par(parameter) === 'E' && hasKey(f.my.salesPerson)
+  f.mode === 'New' && isSet(f.par(parameter)) && hasKey(f.my.salesPerson)
     ? readPerson(f.my.salesPerson, io)
     : undefined;
 
@@ -256,7 +257,7 @@ export const printAfter =
     { wanted, to, anyDesign, read, alone }: Receipt = {},
   ): FormDef['after'] =>
   async (reply, f, io) => {
-    if (!isRegistered('Rpr2101') || (wanted && f.par(wanted) !== 'E')) return;
+    if (!isRegistered('Rpr2101') || (wanted && !isSet(f.par(wanted)))) return;
     const key = reply.key ?? keyOf(reply.result);
     const now = read && (await during('Fiş Yükleniyor', io.call(read, { key })));
     const saved: Values = { ...f.v, ...(now && resultOf(now)), _key: key };

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
@@ -26,9 +27,10 @@ export function accessTo(row: Row, record: RecordForm, can: Ctx['can']) {
   const { approve, locked, locks = [] } = record;
   const may = { approve: can(approve), locked: Boolean(locked) && can(locked as string) };
   close(locks.map(lock => lock(row, may)).find(Boolean));
-  if (locked !== undefined && row.kilitli === 't' && !may.locked && access.change)
-    close(['scf02123', 'look', 'change', 'lines']);
+  // A lock that no right opens.
   if (row.kilitli === 'E') close(['Belge kilitlenmiştir. Değiştirilemez!', 'look', 'change', 'lines']);
+  else if (locked !== undefined && isSet(row.kilitli) && !may.locked && access.change)
+    close(['scf02123', 'look', 'change', 'lines']);
   return { ...access, messages };
 }
 

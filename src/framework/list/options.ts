@@ -1,5 +1,6 @@
 import { type Depo, data, type Sube } from '@/core/data';
 import { showDay } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { readRows } from '@/framework/list/service';
@@ -170,7 +171,7 @@ export const period: Option = {
     [0, 'Tüm Dönemler'],
     ...data.donemler.map((one): Choice => {
       const days = [one.baslangictarihi, one.bitistarihi].map(showDay).join('/');
-      return [one.donemkodu, `[${one.donemkodu}] ${days}${one.ontanimli === 't' ? ' *' : ''}`];
+      return [one.donemkodu, `[${one.donemkodu}] ${days}${isSet(one.ontanimli) ? ' *' : ''}`];
     }),
   ],
   start: () => Number(data.donem_kodu),

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import type { Lock, Row } from '../list/types';
 
@@ -16,7 +17,7 @@ export const looked =
     when(row) ? [message, 'look'] : undefined;
 
 export const lockedSlip = closed(
-  (row, may) => row.kilitli === 't' && !may.locked,
+  (row, may) => isSet(row.kilitli) && !may.locked,
   'Hata: Belge kilitlenmiştir. Değiştirilemez!',
 );
 export const accounted = closed(row => row.muhasebelesme === 'M', 'scf02126');

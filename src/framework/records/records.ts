@@ -1,4 +1,5 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
+import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import type { Lock, RecordForm, Row } from '../list/types';
 import {
@@ -88,7 +89,7 @@ export const records = {
   },
   cashSlip: {
     ...slip('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),
-    locks: [closed(row => row.kilitli === 't')],
+    locks: [closed(row => isSet(row.kilitli))],
   },
   exchange: plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'),
   bankSlip: {

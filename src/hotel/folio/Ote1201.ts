@@ -1,4 +1,5 @@
 import { showDay } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
@@ -91,7 +92,7 @@ async function rightDay(f: Form, io: Io): Promise<string | true | undefined> {
   const [day, program] = [String(f.v.tarih ?? '').slice(0, 10), await workingDay(f, io)];
   if (!day || !program || day === program) return undefined;
   if (day > program)
-    return f.par('ote.folyoislem.ileritarihliislemgirisi') === 'H'
+    return !isSet(f.par('ote.folyoislem.ileritarihliislemgirisi'), true)
       ? 'İleri tarihli folyo işlemi giremezsiniz !'
       : undefined;
   const text = 'Eski tarihe işlem giriyorsunuz, devam edilsin mi?';

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
@@ -40,7 +41,7 @@ const findAlike: Rule = {
   on: 'soyadi',
   by: 'form',
   async run(f, io) {
-    const asked = f.par('ote.misafirkarti.eklemedebenzermisafirkontrolu') === 'E';
+    const asked = isSet(f.par('ote.misafirkarti.eklemedebenzermisafirkontrolu'));
     if (f.mode !== 'New' || !asked || !f.v.adi || !f.v.soyadi) return;
     const filters = ['adi', 'soyadi'].map(field => ({ field, operator: '', value: f.v[field] }));
     const args = { filters, sorts: [], params: '', limit: 1, offset: 0 };
@@ -68,9 +69,9 @@ export const Ote1101 = defineForm({
   }),
   look(f) {
     const country = keyOf(f.v._key_sis_ulkeler);
-    const [invoice, banned] = [f.v.faturaadresikullan === 'H', f.v.karaliste === 'H'];
+    const [invoice, banned] = [!isSet(f.v.faturaadresikullan, true), !isSet(f.v.karaliste, true)];
     return {
-      kodu: { lock: f.par('ote.misafirkartikodu.enabled') === 'H' || undefined },
+      kodu: { lock: !isSet(f.par('ote.misafirkartikodu.enabled'), true) || undefined },
       ...each('faturaadres1 faturaadres2 faturaunvani _key_sis_vergidairesi', { lock: invoice }),
       ...each('karalistetarihi karalistenedeni', { lock: banned }),
       ...each('begendigiodalar gazetekeys', { kind: 'mlookup' }),

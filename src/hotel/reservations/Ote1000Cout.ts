@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { keyText, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -122,7 +123,7 @@ const findLeft: Api['find'] = async ({ key }, send) => {
 
 function mayLeave(f: Form): Stop {
   if (f.record.isUnsure) return UNSURE;
-  if (f.par('ote.cout.alacakbakiyeuyari') === 'E' && remaining(f).gt(0))
+  if (isSet(f.par('ote.cout.alacakbakiyeuyari')) && remaining(f).gt(0))
     return f.v.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
   const { agency } = balances(f);
   if (!amount(agency.amount).eq(0) && !amount(rateOfAgency(f)).gt(0))

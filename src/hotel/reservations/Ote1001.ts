@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
@@ -167,14 +168,14 @@ export const Ote1001 = defineForm({
   look(f) {
     const byContract = hasKey(contractKey(f.v));
     return {
-      rezno: { lock: f.par('ote.rezkart.reznodegistirilemesin') === 'E' || undefined },
+      rezno: { lock: isSet(f.par('ote.rezkart.reznodegistirilemesin')) || undefined },
       ...each('durum toplamodafiyatiyerel toplamodafiyatidvz', { lock: true }),
       ...each('_key_sis_doviz odafiyati', { lock: byContract }),
       ...(f.opener.pageName !== 'İptal Listesi' &&
         each('iptaltarihi iptalnedeni iptaleden', { show: false })),
       _key_ote_acenta_kontrat: { kind: 'combo', choices: contractChoices(f) },
       ...currencyLooks(f),
-      aksiyonfiyattipi: { show: f.v.aksiyonlaridahilet !== 'H' },
+      aksiyonfiyattipi: { show: isSet(f.v.aksiyonlaridahilet, true) },
       odakat_te: { kind: 'combo', choices: floors },
       gazetekeys: { kind: 'mlookup' },
     };

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { readRecord } from '@/framework/list/service';
@@ -53,7 +54,7 @@ async function run(row: Row, c: Ctx, from: string, to: string): Promise<void> {
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
   const done = await c.send('ote_rezervasyonkarti_guncelle', { kart });
-  const asked = from === 'R' && parameter('ote.cin.cinnotuuyarisi') === 'E';
+  const asked = from === 'R' && isSet(parameter('ote.cin.cinnotuuyarisi'));
   if (asked && row.cinnotu && (done || (await isIn(row, to))))
     await ask({
       type: 'Warning',

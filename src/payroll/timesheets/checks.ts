@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big, over, toBig, whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -28,7 +29,7 @@ const insuredDays = against((f, _, { aygunsayisi }) =>
 
 /** Said, but the timesheet is saved: only a form that doesn't ask for the reason has none at all. */
 function missingDays(f: Form, io: Io): Stop {
-  if (f.par('per.personel.eksikgunkontrolu') !== 'H' || '_key_per_eksikgun' in f.v) return;
+  if (isSet(f.par('per.personel.eksikgunkontrolu'), true) || '_key_per_eksikgun' in f.v) return;
   const text = 'Eksik gün bilgisi girilmesi gerekebilir,kontrol ediniz.';
   io.say(text);
   void io.ask('Uyarı!', `[${data.user_name}] ${translate._(text)}`, ['Tamam'], 'Warning');

@@ -1,6 +1,7 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { MONTHS, two } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { parameter } from '@/core/parameters';
@@ -18,7 +19,7 @@ const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: 
 export const settled: Lock = row => {
   const accounted = row.muhasebelesme === 'M';
   const later = row.sonrakiaylardapuantajvarmi === 'VAR';
-  const laterCounts = parameter('per.bordro.puantajdegistirme') !== 'E';
+  const laterCounts = !isSet(parameter('per.bordro.puantajdegistirme'));
   const spent = hasKey(row._key_scf_malzeme_fisi);
   const reasons = [
     ...(accounted ? ['per00119'] : []),

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Form, Looks } from '@/framework/form/types';
@@ -26,7 +27,7 @@ function look(f: Form): Looks {
     ...each('istenayrilmatarihi _key_per_istenayrilmanedenleri _key_per_istenayrilmanedenleri_iskur', {
       lock: works,
     }),
-    maas: { lock: f.v.asgariucretli === 'E' },
+    maas: { lock: isSet(f.v.asgariucretli) },
     gvmatrahmuafiyetibaslangic: { clear: false },
     ...each('_key_sis_resim _key_prj_proje', { show: false }),
     ...(f.mode === 'New' && { _key_sis_proje: { show: false } }),

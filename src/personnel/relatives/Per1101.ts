@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { hasPerson, numberFollows } from '@/framework/records/person';
@@ -19,7 +20,7 @@ export const Per1101 = defineForm({
     const isChild = String(f.v.yakinlikderecesi) === CHILD;
     return {
       ...each('cocukdurumu agiuygulansin', { lock: !isChild }),
-      ...each('agibaslangictarihi agibitistarihi', { lock: f.v.agiuygulansin !== 'E' }),
+      ...each('agibaslangictarihi agibitistarihi', { lock: !isSet(f.v.agiuygulansin) }),
     };
   },
   rules: [numberFollows],

@@ -1,4 +1,5 @@
 import { showDay } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
@@ -41,7 +42,7 @@ const PAY = {
 };
 const amounts = (f: Form): [name: string, isPaid: boolean][] =>
   Object.entries(PAY).flatMap(([by, names]) =>
-    names.split(' ').map((name): [string, boolean] => [name, f.v[by] === 'E']),
+    names.split(' ').map((name): [string, boolean] => [name, isSet(f.v[by])]),
   );
 
 /** Pay that wasn't wanted is stored empty: once it is, it has to be computed. */
@@ -50,7 +51,7 @@ const paidAfterAll = Object.entries(PAY).map(
     on,
     async run({ v }, io, { value }) {
       const [key, all] = [keyOf(v._key_per_personel), names.split(' ')];
-      if (value !== 'E' || !hasKey(key) || toBig(v[all[0]!])) return;
+      if (!isSet(value) || !hasKey(key) || toBig(v[all[0]!])) return;
       const computed = resultOf(await io.call(COMPUTE, { key }));
       const { istenayrilmatarihi: $day, ...set } = filledFrom(computed);
       return computed && { set: { ...Object.fromEntries(all.map(name => [name, set[name]])), $day } };

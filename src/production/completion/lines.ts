@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
 import { chosenOf, entryOf } from '@/framework/form/offered';
@@ -160,7 +161,7 @@ export function trackedMaterials(lines: readonly Values[]): Values[] {
 /** Sales orders that take over the lot of what was made for them, by the line's key. */
 export const lotUpdates = (lines: readonly Values[]): Values =>
   Object.fromEntries(
-    lines.flatMap(line => (line.siparis_kalem_lot_guncelle === 'E' ? [[keyText(line._key), line]] : [])),
+    lines.flatMap(line => (isSet(line.siparis_kalem_lot_guncelle) ? [[keyText(line._key), line]] : [])),
   );
 
 /** The books value a work order anew when it took or gave something else than planned. */

@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
+import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
@@ -171,9 +172,9 @@ export class OpenCompletion {
 
   /** Custom dimensions that the company uses: their number and name. */
   get dimensions(): [n: number, label: string][] {
-    if (this.par('ure.ure.uretimemri.ozelalan.kullan') !== 'E') return [];
+    if (!isSet(this.par('ure.ure.uretimemri.ozelalan.kullan'))) return [];
     return [1, 2, 3, 4, 5]
-      .filter(n => this.par(`scf.sif.özelalan.${n}.kullan`) === 'E')
+      .filter(n => isSet(this.par(`scf.sif.özelalan.${n}.kullan`)))
       .map(n => [n, String(this.par(`scf.sif.özelalan.${n}.aciklama`) || `Özel Alan ${n}`)]);
   }
 
@@ -216,7 +217,7 @@ export class OpenCompletion {
     if (!(await this.show(read, mine))) return;
     const isBack = await this.bringBack();
     this.stage.set('ready');
-    if (isBack || this.par('ure.ure.uretimemri.gerceklesen.soru') !== 'E') return;
+    if (isBack || !isSet(this.par('ure.ure.uretimemri.gerceklesen.soru'))) return;
     const text = 'Miktarlar Ana Gerçekleşene göre güncellensin mi?';
     if ((await this.io.ask('Güncelle!', text, ['Evet', 'Hayır'], 'Warning')) === 'Evet') this.scale();
   }

@@ -1,4 +1,5 @@
 import { clock, timeOf } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
@@ -10,7 +11,7 @@ import { BEFORE, chosenLine, kindOf, linesOf, materialsOf, PRINTS, pages, REPORT
 import { COLUMNS, movements } from './kinds';
 import { netWeight, tooMuch } from './weigh';
 
-const isOn = (f: Form, parameter: string) => f.par(parameter) === 'E';
+const isOn = (f: Form, parameter: string) => isSet(f.par(parameter));
 const netOf = (f: Form) => netWeight(f.v.miktar_terazi, f.v._key_scf_stokkart_dara, materialsOf(f));
 
 function materialChosen(f: Form) {
@@ -74,7 +75,7 @@ export const Ure3111 = defineForm({
       // An empty quantity becomes the net weight: whoever weighs sees it before it is saved.
       miktar_terazi: { show: weighs, title: net && `Terazi (Net: ${showNumber(net)})` },
       _key_scf_stokkart_dara: { show: weighs },
-      hareketkodu: { lock: f.par('mob.uretim.hareketkodu') === 'H' || undefined },
+      hareketkodu: { lock: !isSet(f.par('mob.uretim.hareketkodu'), true) || undefined },
     };
   },
   rules: [
@@ -97,7 +98,7 @@ export const Ure3111 = defineForm({
         : undefined,
     f => {
       const chosen = f.v.$hareketler?.find((one: Values) => sameKey(one._key, f.v[BEFORE]));
-      if (!chosen || f.par('ure.ure.operator.hareket.bagli.miktar.kontrol') !== 'H') return undefined;
+      if (!chosen || isSet(f.par('ure.ure.operator.hareket.bagli.miktar.kontrol'), true)) return undefined;
       const line = chosenLine(f);
       return tooMuch({
         before: chosen.miktar,

@@ -1,5 +1,6 @@
 import { Platform } from 'react-native';
 import { showDay, today } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { showNumber, whole } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
@@ -109,7 +110,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
   ]);
   const operator = operators?.find(one => String(one.operatorkodu) === String(opener.operatorKodu));
   const containers = materialsOf(of).filter(
-    (one, at, all) => one.dara === 'E' && all.findIndex(other => sameKey(other.stokKey, one.stokKey)) === at,
+    (one, at, all) => isSet(one.dara) && all.findIndex(other => sameKey(other.stokKey, one.stokKey)) === at,
   );
 
   return [

@@ -141,7 +141,7 @@ test.each(['Mamül Üretimi', 'Fire Çıkışı', 'Sarf Girişi'])(
     const sent = { kart: { ...kart, ...(column && { [column]: stock._key }) } };
     expect(send('ure_is_emri_operator_hareket_ekle', sent).state).toBe('done');
 
-    const words = { $tur, $malzeme: stock.aciklama, $miktar: '2 Adet' };
+    const words = { $tur, $malzeme: stock.aciklama, $miktar: '2,00 Adet' };
     const [{ _key }] = result('ure_is_emri_operator_hareket_listele', { limit: 1 });
     const move = result('ure_is_emri_operator_hareket_getir', { key: _key });
     const io = testIo({ server: send });

@@ -1,4 +1,5 @@
 import type { ListFilterEntry } from '@/core/data';
+import { isSet } from '@/core/flags';
 import type { Key } from '@/core/keys';
 import { escaped, replaceTurkishCharactersUtf8 } from '@/core/text';
 
@@ -39,7 +40,7 @@ export function templateFilters(kind: string): ListFilterEntry[] {
 
 /** The default template of this kind of document, else the last default of any kind. */
 export function defaultTemplate(templates: readonly Template[], kind: string): Template | undefined {
-  const defaults = templates.filter(one => one.ontanimli === 't');
+  const defaults = templates.filter(one => isSet(one.ontanimli));
   return defaults.find(one => String(one.turu) === kind) ?? defaults.at(-1);
 }
 

@@ -1,4 +1,5 @@
 import { addDays, daysBetween } from '@/core/days';
+import { isSet } from '@/core/flags';
 import type { Look, Looks, Values } from '@/framework/form/types';
 
 /** Names with blanks between them. */
@@ -240,7 +241,7 @@ export function valuesAfter(
     for (const name of namesIn(empty)) if (name in v) set[name] = null;
   }
   if (report === 'muh1201a' && field === 'ayrintilifisdokumu') {
-    const debitsFirst = v[field] === 'False' && by.par('muh.muhasebefisi.onceborclargelsin') === 'E';
+    const debitsFirst = v[field] === 'False' && isSet(by.par('muh.muhasebefisi.onceborclargelsin'));
     set.onceborclarlistelensin = debitsFirst ? 'True' : 'False';
   }
   // One voucher or several: what was chosen stays chosen.

@@ -1,6 +1,7 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { addDays, clock, timeOf, today } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { mayBeDone, resultOf } from '@/core/webservice';
@@ -63,7 +64,7 @@ export class Deliveries {
     const outcome = await this.io.call('rst_garson_getir', { key: keyText(this.courier) });
     if (opening !== this.opening) return;
     if (outcome.state !== 'done') return this.stage.set('failed');
-    if (outcome.reply.result?.kurye !== 't') return this.stage.set('nobody');
+    if (!isSet(outcome.reply.result?.kurye)) return this.stage.set('nobody');
     // The screen opens at once and shows by itself whether the orders were read.
     this.stage.set('open');
     await this.refresh();
@@ -154,7 +155,7 @@ export class Deliveries {
   takeOver(order: DeliveryOrder): Promise<boolean> {
     return this.change(async () => {
       if (!(await this.areWaiting([order]))) return false;
-      const isUnpaid = order.paketsiparisodemesialindi === 'H';
+      const isUnpaid = !isSet(order.paketsiparisodemesialindi, true);
       const told = await this.platforms.tell(order, isUnpaid ? 'OnDelivery' : 'Delivered');
       if (told === undefined || !(await this.assign(order, [order]))) return false;
       this.io.say(['Kurye Atama Başarılı', told], 'Success');

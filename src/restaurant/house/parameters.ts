@@ -1,10 +1,11 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { amount } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 
 const value = (name: string): string => String(parameter(`rst.${name}`) ?? '');
 const text = (name: string) => value(`restoran.${name}`);
-const yes = (name: string) => text(name) === 'E';
+const yes = (name: string) => isSet(text(name));
 const size = (name: string, otherwise: number) => Number(value(`mobil.${name}`)) || otherwise;
 
 /** How this company runs its restaurant; read once when a screen of it opens from the menu. */

@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
@@ -36,7 +37,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
   );
 
   function open(heading: Heading) {
-    if (heading.anamenu === 'E') setPlace(afterMain(menu, place, heading));
+    if (isSet(heading.anamenu)) setPlace(afterMain(menu, place, heading));
     setShown(heading);
     onPlace();
   }
@@ -75,7 +76,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
               one === shown || one.kodu === place.main?.kodu ? colors.NUVLOGOORANGE : colors.ACTIONBUTTONCOLOR
             }
             style={[styles.heading, heading]}
-            styleText={[{ fontSize: par.headingFont }, one.anamenu === 'E' && styles.main]}
+            styleText={[{ fontSize: par.headingFont }, isSet(one.anamenu) && styles.main]}
             onPress={() => open(one)}
           />
         ))}

@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
@@ -163,7 +164,7 @@ export abstract class Dishes {
     const price = priceOf(dish, chosen.price, hall._key_sis_sube);
     const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.lira;
     const rate = rateOf(currencies, currency);
-    if (!amount(rate).gt(0) && table?.order?.[`hesapalindi${chosen.person}`] !== 'E') {
+    if (!amount(rate).gt(0) && !isSet(table?.order?.[`hesapalindi${chosen.person}`])) {
       this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
       return undefined;
     }

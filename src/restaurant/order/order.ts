@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { isSet } from '@/core/flags';
 import { whileSending } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
@@ -77,7 +78,7 @@ export interface Questions extends DishQuestions {
 /** Guests who have their bill already, although these lines are for them: the bills have to be taken back. */
 export const billedOf = (order: OpenOrder | undefined, lines: readonly OrderLine[]): string[] =>
   [...new Set(toSend(lines).map(line => line.kisino))]
-    .filter(person => order?.[`hesapalindi${person}`] === 'E')
+    .filter(person => isSet(order?.[`hesapalindi${person}`]))
     .sort();
 
 const billedText = (person: string): string =>

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
@@ -225,7 +226,7 @@ function Info({ collection }: { collection: Collection }) {
   const hasTerminal = useCell(collection.hasTerminal);
   const prints = useCell(collection.prints);
   const { house, advance } = collection.opening;
-  const hasAccounts = !advance && house.settings.tahsilattaacikhesap === 'E';
+  const hasAccounts = !advance && isSet(house.settings.tahsilattaacikhesap);
   return (
     <View style={styles.info}>
       <NuvSwitch label="Direkt Tahsilat" value={atOnce} onChange={on => collection.setAtOnce(on)} />

@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { isSet } from '@/core/flags';
 import { whileSending } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
@@ -218,7 +219,7 @@ export class Collection {
     }
     const who = order ?? info;
     const { may } = this.io.session();
-    if (!advance && hasKey(who?._key_scf_carikart) && house.settings.tahsilattaacikhesap === 'E') {
+    if (!advance && hasKey(who?._key_scf_carikart) && isSet(house.settings.tahsilattaacikhesap)) {
       const account = await readRecord(this.io, '_key_scf_carikart', who!._key_scf_carikart);
       await this.entering;
       if (account && !this.account.get()) this.recognise(account);
@@ -245,7 +246,7 @@ export class Collection {
 
   private get discounts(): boolean {
     const { par, settings } = this.opening.house;
-    return !!par.accountDiscount && settings.tahsilattaindirim === 'E';
+    return !!par.accountDiscount && isSet(settings.tahsilattaindirim);
   }
 
   /** Some customers have a discount of their own; it isn't given twice on a campaign. */
@@ -347,7 +348,7 @@ export class Collection {
       const read = await this.io.call<Row>('rst_siparis_getir', { key: keyText(order!._key) }, { silent });
       const now = resultOf(read);
       if (!now) return read;
-      if (now.paketsiparisodemesialindi === 'E') return { due: '0', lines: [], advances: [] };
+      if (isSet(now.paketsiparisodemesialindi)) return { due: '0', lines: [], advances: [] };
       const { tumsiparistutari = this.bill.get().due, m_kalemler = this.lines } = now;
       return { due: String(tumsiparistutari), lines: m_kalemler, advances: [] };
     }
@@ -624,7 +625,7 @@ export class Collection {
     if (!table) {
       const outcome = await this.io.call('rst_siparis_getir', { key: keyText(order._key) });
       return outcome.state === 'done'
-        ? own(outcome.reply.result?.paketsiparisodemesialindi === 'E')
+        ? own(isSet(outcome.reply.result?.paketsiparisodemesialindi))
         : undefined;
     }
     const isPaid = (open: readonly TableLine[]) =>

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { type Key, keyText } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import type { House } from '../house/house';
@@ -53,10 +54,9 @@ export function waysOf(
     tutar: '0',
     ...more,
   });
-  const cash =
-    settings.dovizlitahsilat === 'E'
-      ? currencies.map(({ _key, adi, kur }) => own('P', `NAKİT - ${adi}`, { _key_sis_doviz: _key, kur }))
-      : [own('P', 'NAKİT - TL')];
+  const cash = isSet(settings.dovizlitahsilat)
+    ? currencies.map(({ _key, adi, kur }) => own('P', `NAKİT - ${adi}`, { _key_sis_doviz: _key, kur }))
+    : [own('P', 'NAKİT - TL')];
   return [
     ...(par.cash ? cash : []),
     ...plans.map(plan =>
@@ -67,8 +67,8 @@ export function waysOf(
         ilksatirodemetipi: plan.ilksatirodemetipi,
       }),
     ),
-    ...(!advance && settings.tahsilattaacikhesap === 'E' ? [own('A', 'AÇIK HESAP')] : []),
-    ...(!advance && settings.tahsilattaindirim === 'E' ? [own('İ', 'İNDİRİM')] : []),
+    ...(!advance && isSet(settings.tahsilattaacikhesap) ? [own('A', 'AÇIK HESAP')] : []),
+    ...(!advance && isSet(settings.tahsilattaindirim) ? [own('İ', 'İNDİRİM')] : []),
     ...(!advance && mayRoom ? [own('O', 'ODA KREDİ')] : []),
     ...(par.tips ? [own('B', 'BAHŞİŞ')] : []),
   ];

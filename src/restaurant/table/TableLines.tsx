@@ -1,6 +1,7 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
@@ -45,13 +46,13 @@ interface LineProps {
 
 function Line({ open, added, line, isPicked }: LineProps) {
   const isMoving = isPicked !== undefined;
-  const isOpen = line.hesapalindi === 'H' && !isMoving;
+  const isOpen = !isSet(line.hesapalindi, true) && !isMoving;
   const { courses } = open.house.par;
   const { order } = useCell(open.table);
   const isShared = billMarks(order).length > 1;
   const notes = useCell(open.named)(line);
   const repeats =
-    !isMoving && may('01') && (line.hesapalindi !== 'E' || added.mayTakeBack) && added.canRepeat(line);
+    !isMoving && may('01') && (!isSet(line.hesapalindi) || added.mayTakeBack) && added.canRepeat(line);
   const details = [
     `${showNumber(line.miktar, 2)} X ${money(line.birimfiyati)}`,
     amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
@@ -62,7 +63,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
       : line.siparisgeliszamani === 'N'
         ? ''
         : line.siparisgeliszamani,
-    line.hesapalindi === 'E' ? translate._('Hesap alındı') : '',
+    isSet(line.hesapalindi) ? translate._('Hesap alındı') : '',
   ].filter(Boolean);
   const button = (icon: string, label: string, color: string, onPress: () => void) => (
     <Pressable

@@ -1,4 +1,5 @@
 import { clock, dayOf, secondOf } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount, total } from '@/core/numbers';
@@ -101,7 +102,7 @@ export async function returnLine(open: OpenTable, line: TableLine): Promise<void
 }
 
 export async function changePrice(open: OpenTable, line: TableLine): Promise<void> {
-  if (line.hesapalindi === 'E') return open.io.say('rst00056', 'Warning');
+  if (isSet(line.hesapalindi)) return open.io.say('rst00056', 'Warning');
   if (amount(line.miktar).eq(0)) return;
   const wanted = await askPrice(line, may('18'));
   if (!wanted) return;
@@ -173,7 +174,7 @@ const UNREAD = 'Hedef masa okunamadı, taşınmadı. Tekrar deneyin.';
 /** Why lines can't be moved to a person's bill: one that was printed for a guest stays as he has read it. */
 function refusal({ all, order }: OpenTable, lines: readonly TableLine[], person: number): string | undefined {
   const now = all.get().filter(line => lines.some(one => sameKey(one._key, line._key)));
-  if (now.some(line => line.hesapalindi === 'E')) return 'rst00019';
+  if (now.some(line => isSet(line.hesapalindi))) return 'rst00019';
   return isTaken(order, person) ? TAKEN : undefined;
 }
 

@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount, showNumber, whole } from '@/core/numbers';
 import { type CoverCharge, type Hall, type OpenOrder, PERSONS, type Table } from '../house/types';
@@ -46,7 +47,7 @@ export const occupied = (table: Table, order: OpenOrder): Table => ({
 });
 
 export const isTaken = (order: OpenOrder | undefined, person: number | string): boolean =>
-  order?.[`hesapalindi${person}`] === 'E';
+  isSet(order?.[`hesapalindi${person}`]);
 
 /** One mark for each person who has ordered: whether the bill was taken. */
 export const billMarks = (order: OpenOrder | undefined): { person: number; taken: boolean }[] =>
@@ -64,7 +65,7 @@ export const paidInAdvance = (order: OpenOrder): string => amount(order.onodemet
 
 /** What a hall charges for every new table. */
 export const coverOf = (hall: Hall): CoverCharge | undefined =>
-  hall.kuverotomatikuygula === 'E'
+  isSet(hall.kuverotomatikuygula)
     ? {
         kuvercinsi: hall.kuvercinsi,
         kuvermiktari: hall.kuverdefaultdeger,

@@ -1,9 +1,10 @@
 import { data } from '@/core/data';
 import { clock, timeOf, today } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
-import { field, isEmpty, isSet, outgoing, type Page, valueName } from '@/framework/form/template';
+import { field, isEmpty, outgoing, type Page, valueName } from '@/framework/form/template';
 import type { Form, Look, Looks, Patch, Rule, Sheet, Tab, Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
@@ -114,15 +115,14 @@ const readings = (f: Form): Looks =>
 function looks(f: Form, processes: readonly Process[]): Looks {
   const offered = ofType(processes, f.v[TYPE]);
   const isUnsaved = f.mode === 'New' || f.copy;
-  const other: Look =
-    f.par('shy.servisformu.karsiseri') === 'H'
-      ? { show: false }
-      : {
-          filter: [
-            ['turu', '=', 'S'],
-            ['sldurumu', '', '+ İçeride'],
-          ],
-        };
+  const other: Look = !isSet(f.par('shy.servisformu.karsiseri'), true)
+    ? { show: false }
+    : {
+        filter: [
+          ['turu', '=', 'S'],
+          ['sldurumu', '', '+ İçeride'],
+        ],
+      };
   const depots = depotsOf(f.v[BRANCH]);
   const account = f.v[ACCOUNT]?.carikartkodu;
   return {
@@ -139,7 +139,7 @@ function looks(f: Form, processes: readonly Process[]): Looks {
     [ACCOUNT]: { lock: f.opener.fromDagitim ? true : undefined },
     giristarihi: { clear: false },
     girissaati: { clear: false },
-    fisno: f.par('shy.servisformu.fisnumarasidegissin') === 'H' ? { lock: true } : {},
+    fisno: !isSet(f.par('shy.servisformu.fisnumarasidegissin'), true) ? { lock: true } : {},
     kilitli: f.mode === 'New' ? { show: false } : {},
     _key_scf_serilot_karsi: other,
     _key_scf_stokkart_karsi: other.show === false ? other : {},
@@ -258,7 +258,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
       on: PROCESS,
       run: (f, _io, { value }) => {
         const process = service.processes.find(one => sameKey(one._key, keyOf(value)));
-        const note = f.par('shy.servisformu.surecnotugoster') === 'E' && process?.note;
+        const note = isSet(f.par('shy.servisformu.surecnotugoster')) && process?.note;
         const told = note
           ? road.io.ask(`Uyarı: ${process!.aciklama}`, note, ['Tamam'], 'Information')
           : undefined;

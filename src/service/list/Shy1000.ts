@@ -1,5 +1,6 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
 import { outside } from '@/framework/io';
@@ -253,7 +254,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
       'Garanti Kapsamında',
       'fiş nolu formu Garanti Kapsamında yapmak istiyor musunuz?',
       async row => {
-        const isIn = (now: ServiceRow) => now.garantikapsaminda === 't';
+        const isIn = (now: ServiceRow) => isSet(now.garantikapsaminda);
         return (await updateForm(outside, row, { garantikapsaminda: 't' }, isIn)).state === 'stored';
       },
     ),

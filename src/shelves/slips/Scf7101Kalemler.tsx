@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
@@ -101,7 +102,7 @@ export const Scf7101Kalemler = defineList({
   row: {
     name: 'stokkartkodu',
     types: { kalanmiktar: 'numeric' },
-    ground: row => (row.rafyeritakibi === 'f' ? '#9e9999' : undefined),
+    ground: row => (!isSet(row.rafyeritakibi, true) ? '#9e9999' : undefined),
     design: design(
       ['fisno #FF6D00 14 left 1', 'kalanmiktar #00994C 14 right 1 miktar'],
       ['stokkartkodu black 14 left 1', 'stokkartaciklama black 14 left 2'],

@@ -1,6 +1,7 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { showMoment, today } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
 import { keyOf, keyText, sameKey } from '@/core/keys';
@@ -218,7 +219,7 @@ export class OpenSlip {
     const { par } = outside.session();
     const work = new ShelfWork(slip, documents, {
       decimals: decimalsFor('miktar', par),
-      lots: par('scf.sif.lot.lotdepomiktari') !== 'H',
+      lots: isSet(par('scf.sif.lot.lotdepomiktari'), true),
     });
     this.work.set(work);
     if (this.props.mod === 'View') return;

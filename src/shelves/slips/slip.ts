@@ -1,5 +1,6 @@
 import { clock, secondOf } from '@/core/days';
 import { acceptedApproval, turuList } from '@/core/documentKinds';
+import { isSet } from '@/core/flags';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { shelfBatches, shelfSlips, shelfSources } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
@@ -225,7 +226,7 @@ export function refusal(belgeturu: string, rows: readonly Row[]): string | undef
   if (!rows.length) return 'Belge Bulunamadı';
   const [row] = rows as [Row];
   if (belgeturu === shelfSources.IRS && row.__fatura === 'F') return 'scf03213';
-  return belgeturu === shelfSources.SIP && row.rafyerisevkedildi === 'E' ? 'scf03208' : undefined;
+  return belgeturu === shelfSources.SIP && isSet(row.rafyerisevkedildi) ? 'scf03208' : undefined;
 }
 
 /** What a slip over one document is about: "IR000004/12 Mal Alım İrsaliye istinaden". */
@@ -244,7 +245,7 @@ export type Closing =
 /** What closing a slip leads to. `rows` say how far its documents have been worked; none for a slip without documents. */
 export function closing({ turu, belgeturu }: Slip, rows?: readonly Row[]): Closing {
   if (!rows) return 'close';
-  const isUndone = rows.some(row => row.rafyerisevkedildi === 'H');
+  const isUndone = rows.some(row => !isSet(row.rafyerisevkedildi, true));
   const isOrder = belgeturu === shelfSources.SIP;
   if (turu === shelfSlips.entry && !isOrder) return isUndone ? { ask: 'scf03212' } : 'close';
   if (!rows.length) return { refuse: 'scf03201' };

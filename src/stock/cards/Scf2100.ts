@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { parameter } from '@/core/parameters';
@@ -75,7 +76,7 @@ export const inStock: Option = {
   key: 'stoktakiler',
   title: 'Yalnız Stokta Olanlar',
   as: 'switch',
-  start: () => parameter('scf.stok.stoktakilerigoster') === 'E',
+  start: () => isSet(parameter('scf.stok.stoktakilerigoster')),
   part: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
 };
 
@@ -130,7 +131,7 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
     name: 'stokkartkodu',
     words: { kdvdurumu1: TAX },
     // Companies without photos want the room for the text.
-    picture: () => (parameter('scf.stok.resimgosterme') === 'H' ? undefined : 'scf_stokkart'),
+    picture: () => (!isSet(parameter('scf.stok.resimgosterme'), true) ? undefined : 'scf_stokkart'),
     mark: row =>
       Number(row.ozelliksayisi) > 0 ? 'V' : ['S', 'L'].includes(row.takip) ? row.takip : undefined,
     design: design(

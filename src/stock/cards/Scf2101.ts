@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { firstUnit, prices, specialTaxes, ten, units, withholdingRate } from '@/framework/form/cards';
 import { defineForm } from '@/framework/form/define';
 import type { Form, Tab, Values } from '@/framework/form/types';
@@ -66,7 +67,7 @@ export const Scf2101 = defineForm({
       stokkartkodu: { must: true },
       stokkartturu: kinds.length ? { choices: kinds } : undefined,
       seriuretim: { show: takip === '-' ? 'drop' : true },
-      seriprefix: { show: takip === '-' || seriuretim === 'H' ? 'drop' : true },
+      seriprefix: { show: takip === '-' || !isSet(seriuretim, true) ? 'drop' : true },
       ...specialTaxes(f),
     };
   },
@@ -76,7 +77,7 @@ export const Scf2101 = defineForm({
     {
       on: '_key_rst_menugrubu',
       run(_, io, { row }) {
-        if (row?.anamenu !== 'E') return;
+        if (!isSet(row?.anamenu)) return;
         void io.ask('Uyarı', 'Ana menü seçemezsiniz!', ['Tamam'], 'Information');
         return { set: { _key_rst_menugrubu: null } };
       },

@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { Image, Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { type CurrencyRateRow, data } from '@/core/data';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -163,7 +164,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
       left = true;
     };
   }, [item]);
-  const withoutVat = setting('kdvharicfiyat') !== 'H';
+  const withoutVat = isSet(setting('kdvharicfiyat'), true);
   return (
     <ScrollView contentContainerStyle={styles.result}>
       <Text role="heading" style={styles.name}>

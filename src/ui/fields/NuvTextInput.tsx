@@ -18,6 +18,7 @@ import {
   View,
 } from 'react-native';
 import { colors } from '@/core/colors';
+import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { decimalMark } from '@/core/numbers';
@@ -72,7 +73,7 @@ const keyboards: Partial<Record<TextKind, KeyboardTypeOptions>> = {
 };
 
 /** The company keeps all its texts like that. */
-const inCapitals = () => parameter('sis.sistem.herzamanbuyukharf') === 'E';
+const inCapitals = () => isSet(parameter('sis.sistem.herzamanbuyukharf'));
 
 const BAD_MAIL = 'Hatalı E-mail Formatı';
 

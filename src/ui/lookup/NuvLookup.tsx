@@ -1,4 +1,5 @@
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -223,8 +224,6 @@ export function NuvLookup(p: NuvLookupProps) {
     />
   );
 }
-
-export const isSet = (flag: unknown): boolean => flag === true || flag === 1;
 
 /** A record of which only the key is known gets its code from the list. Nothing is reported: nothing has changed. */
 function useComplete(p: NuvLookupProps, record: Row | undefined): Row | undefined {

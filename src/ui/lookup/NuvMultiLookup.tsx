@@ -1,10 +1,10 @@
 import { useEffect, useState } from 'react';
+import { isSet } from '@/core/flags';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { FieldButton, type FieldProps, FieldShell } from '../fields/Field';
 import { findByKey, type LookupTarget, type Row, recordIn, screenOf } from './lookup';
-import { isSet } from './NuvLookup';
 
 interface NuvMultiLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'>, LookupTarget {
   /** The chosen rows, or their bare keys. */

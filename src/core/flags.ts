@@ -1,0 +1,19 @@
+/** The server writes yes and no as booleans, numbers and letters. */
+const FLAGS: [yes: unknown, no: unknown][] = [
+  [true, false],
+  [1, 0],
+  ['1', '0'],
+  ['t', 'f'],
+  ['E', 'H'],
+  ['true', 'false'],
+  ['True', 'False'],
+];
+const [YES, NO] = [0, 1].map(at => new Set(FLAGS.map(pair => pair[at]))) as [Set<unknown>, Set<unknown>];
+
+/** Whether a flag says yes. `otherwise` holds where it says nothing: unless the company has said no, for example. */
+export const isSet = (flag: unknown, otherwise = false): boolean =>
+  otherwise ? !NO.has(flag) : YES.has(flag);
+
+/** Writes on or off as the record spells its flags: 't' becomes 'f', and 1 becomes 0. */
+export const flagLike = (value: unknown, on: boolean): unknown =>
+  (FLAGS.find(pair => pair.includes(value)) ?? FLAGS[0]!)[on ? 0 : 1];
