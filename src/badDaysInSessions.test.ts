@@ -497,6 +497,44 @@ describe.each(kinds)('$name', kind => {
     }
   });
 
+  test('a change that never arrived isn’t called stored because a colleague has stored another one', async () => {
+    const { lines } = kind;
+    type Change = [
+      does: (of: Awaited<ReturnType<typeof changing>>) => unknown,
+      seen: (doc: Values) => unknown,
+    ];
+    const changes: Change[] = [
+      [of => type(of, of.own, ''), doc => doc.own],
+      [
+        ({ record: { session } }) => session.changeLine(session.state.ids[0]!, 'birimfiyati', '15'),
+        doc => Number(doc[lines][0].birimfiyati),
+      ],
+    ];
+    const { own, ...first } = await begun(kind).then(of => ({ ...of, own: textsOf(of.form)[0]! }));
+    await type(first, own, 'önce');
+    await first.record.save();
+    for (const [does, seen] of changes) {
+      /** The way there is cut as soon as it goes out. */
+      const send: Send = (method, args) => {
+        if (args?.islem_tipi === kind.saves) there.fault({ kind: 'silent', times: 0 });
+        return there.send(method, args);
+      };
+      const [mine, theirs] = [await changing(send), await changing()];
+      await does(mine);
+      const wanted = seen({ ...mine.record.session.document, own: '' });
+      await mine.record.save();
+      there.well();
+      await mine.record.leave();
+      await type(theirs, theirs.other, `onların ${wanted}`);
+      serial = there.later();
+      await theirs.record.save();
+      const { record, asked } = await changing(undefined, { 'Uyarı!': 'Tamam' });
+      await record.save();
+      const now = await stored(kind);
+      expect([asked[0], seen({ ...now, own: now[own] ?? '' })]).toEqual(['Uyarı!', wanted]);
+    }
+  });
+
   test('whoever changes one that a colleague has deleted reads that it is gone, and so does the list', async () => {
     await (await begun(kind)).record.save();
     const { record, closed, own, ...of } = await changing();

@@ -489,4 +489,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('each document is stored once, as it was seen', walk, 16, [132, 525]);
+walkDays('each document is stored once, as it was seen', walk, 16, [132, 525, 2068]);

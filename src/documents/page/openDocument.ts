@@ -12,7 +12,7 @@ import { FormModel } from '@/framework/form/model';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
-import { type Io, inPeriod, outside } from '@/framework/io';
+import { type Io, outside } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
@@ -102,7 +102,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session, renewed } = this;
-    this.road = { of: this.of, session, io: inPeriod(io, props.donem_kodu), title: full, renewed };
+    this.road = { of: this.of, session, io: this.io, title: full, renewed };
     this.standing = new Standing(this.road, () => this.page.get() === TOTALS);
     session.shown.watch(() => {
       if (!this.form) return;

@@ -78,7 +78,8 @@ export function isOther(
   return differ > agree || amounts.some(name => isFar(sent[name], row[name]));
 }
 
-const lineIn = (line: Row, stored: readonly Row[]) =>
+/** Whether such a line is among the stored ones. */
+export const isIn = (line: Row, stored: readonly Row[]): boolean =>
   stored.some(
     one =>
       (!hasKey(line._key) || sameKey(one._key, line._key)) &&
@@ -86,24 +87,3 @@ const lineIn = (line: Row, stored: readonly Row[]) =>
         ([name, value]) => name === '_key' || isList(name) || same(one[name], value),
       ),
   );
-
-/**
- * Whether the stored record has what was sent. Only what differs from the record as it was opened counts: the rest a
- * colleague may have changed meanwhile.
- */
-export function holds(now: Row, opened: Row, sent: Row): boolean {
-  const typed = Object.keys(sent).filter(
-    name => name !== '_key' && !isList(name) && !same(sent[name], opened[name]),
-  );
-  return (
-    typed.every(name => same(now[name], sent[name])) &&
-    listsOf(sent).every(([tag, lines]) => {
-      const stored: Row[] = now[tag] ?? [];
-      const gone: unknown[] = sent[tag.replace('m_', 'm_silinecek_')] ?? [];
-      return (
-        lines.filter(isRow).every(line => lineIn(line, stored)) &&
-        !gone.some(key => stored.some(one => sameKey(one._key, keyOf(key))))
-      );
-    })
-  );
-}

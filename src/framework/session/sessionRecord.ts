@@ -10,7 +10,6 @@ import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/cor
 import { searched } from '@/ui/lookup/lookup';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
-import { holds, same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
 import { isItThere, whoseCounts } from '../form/doubts';
 import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formSteps';
@@ -22,6 +21,7 @@ import type { Values } from '../form/types';
 import { type Io, inPeriod } from '../io';
 import { Draft } from '../kept/draft';
 import { type About, leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
+import { type Changed, changedSince, goodsOf, pricedOf, tracesOfChange } from './changed';
 import {
   type Clashed,
   EditingSession,
@@ -60,9 +60,11 @@ export interface RecordProps {
 export interface SentRecord extends Sent {
   /** The session that it stood in. */
   session: string;
-  /** Of a stored record, to tell whether it has been changed since. */
+  /** Of a new record: by what it is recognised. */
+  body?: Row;
+  /** Of a stored one: what it looked like before, and what was changed. */
   stamp?: string;
-  body: Row;
+  changed?: Changed;
   /** The form's own values, for kinds of records that keep more in the form than in the session. */
   form?: Omit<SentForm, 'at'>;
 }
@@ -113,6 +115,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly page = new Cell<string | undefined>(undefined);
   /** The line that a scan or a choice touched last. */
   readonly marked = new Cell<LineId | undefined>(undefined);
+  /** The outside, in the record's own period. */
+  readonly io: Io;
   readonly session: EditingSession;
   abstract readonly road: SessionRoad;
   /** Codes on their way into the record. */
@@ -145,9 +149,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   constructor(
     names: SessionNames,
     public props: P,
-    readonly io: Io,
+    io: Io,
     call: Call,
   ) {
+    this.io = inPeriod(io, props.donem_kodu);
     this.session = new EditingSession(names, inPeriod({ ...io, call }, props.donem_kodu).call);
     this.session.shown.watch(() => this.follow());
     this.session.onSurplus = surplus => void this.tellSurplus(surplus);
@@ -604,24 +609,15 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   private sentOf(prepared: Row): Omit<SentRecord, 'at'> {
-    const { document, opened } = this.session;
-    const isChange = !!this.storedKey;
-    const fields = Object.entries(isChange ? this.changed(prepared) : this.trace())
-      .filter(([name, value]) => Array.isArray(value) || !isChange || !same(value, opened![name]))
-      .map(([name, value]) => [name, Array.isArray(value) ? value : keyOf(value)]);
-    return {
-      session: keyText(document?._key),
-      stamp: isChange ? this.stampOf(opened!) : undefined,
-      body: { ...Object.fromEntries(fields), ...this.linesOf() },
+    const { document, opened, lines, footers, names } = this.session;
+    const session = keyText(document?._key);
+    if (!this.storedKey) return { session, body: { ...this.trace(), [names.lines]: lines.map(goodsOf) } };
+    const now = {
+      ...this.changed(prepared),
+      [names.lines]: lines.map(pricedOf),
+      ...(names.footers && { [names.footers]: footers.map(pricedOf) }),
     };
-  }
-
-  /** Of each line only what tells one record from another: the goods and the quantity. */
-  private linesOf(): Row {
-    const { names, lines } = this.session;
-    const cards = ['_key_kalemturu', '_key_scf_stokkart'];
-    const card = (line: Row) => cards.filter(name => line[name]).map(name => [name, keyOf(line[name])]);
-    return { [names.lines]: lines.map(line => ({ ...Object.fromEntries(card(line)), miktar: line.miktar })) };
+    return { session, stamp: this.stampOf(opened!), changed: changedSince(opened!, now) };
   }
 
   /** Why a stored record can't be changed any more, as it is now. */
@@ -660,15 +656,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (!session.state.ended) return undefined;
     }
     const table = { list: this.listed, get: async ({ _key }: Row) => resultOf(await session.peek(_key)) };
-    if (sent.stamp === undefined) return tracesOf(this.road.io.call, table, sent);
+    const { stamp, changed, body = {} } = sent;
+    if (!changed) return tracesOf(this.io.call, table, { ...sent, body });
     const now = resultOf(await session.peek());
-    if (!now || this.stampOf(now) === sent.stamp) return now && { own: [] };
-    const record = { ...now, _key: this.storedKey };
-    const isWhole = Object.entries(sent.body).every(
-      ([name, lines]) =>
-        !Array.isArray(lines) || !Array.isArray(now[name]) || now[name].length === lines.length,
-    );
-    return isWhole && holds(now, {}, sent.body) ? { own: [record] } : { own: [], like: [record] };
+    if (!now || this.stampOf(now) === stamp) return now && { own: [] };
+    return tracesOfChange({ ...now, _key: this.storedKey }, changed);
   };
 
   /** Opens the list of such records, the newest first, with the amount that tells them apart. */

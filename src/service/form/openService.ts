@@ -19,7 +19,7 @@ import type { FormOpenProps } from '@/framework/form/open';
 import { isAsSent, sentOf, sinceThen } from '@/framework/form/sent';
 import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
-import { type Io, inPeriod, outside } from '@/framework/io';
+import { type Io, outside } from '@/framework/io';
 import type { State } from '@/framework/kept/draft';
 import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
@@ -104,7 +104,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   ) {
     super(serviceSession, props, io, call);
     const { session, renewed } = this;
-    this.road = { session, io: inPeriod(io, props.donem_kodu), renewed };
+    this.road = { session, io: this.io, renewed };
     this.parts = parts(this);
     this.signsLater = this.isNew || this.isCopy;
   }
@@ -407,7 +407,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return { giristarihi, girissaati, [ACCOUNT]: keyOf(account) };
   }
 
-  protected changed = (values: Row): Row => values;
+  /** What it comes to follows from the rest. */
+  protected changed = ({ malzemetutari, hizmettutari, disalhizmet, net, ...values }: Row): Row => values;
 
   protected override typed = (form: FormModel) => sentOf(form, bodyOf(form));
 
