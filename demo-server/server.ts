@@ -32,7 +32,7 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
   async function call(text: string, response: ServerResponse) {
     const [method, given] = Object.entries<any>(readJson(text))[0] ?? ['', {}];
     const args = given ?? {};
-    const fault = world.faults.take(method);
+    const fault = world.faults.take(method, args);
     const done = (reply: Reply) => {
       world.note(method, args, reply.code);
       send(response, world.written(reply));
@@ -52,6 +52,8 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
         return done({ code: 202, msg: '', errors: [fault.text ?? 'Kayıt reddedildi.'] });
       case 'failed':
         return done({ code: 501, msg: fault.text ?? 'İşlem yapılamadı.' });
+      case 'empty':
+        return done({ code: 200, result: [] });
       case 'lost':
         world.dropLogin(args.session_id);
         break;

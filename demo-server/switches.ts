@@ -8,6 +8,8 @@
  *          'refused'  202 with `errors` [text]          'failed'    501 with `msg` text
  *          'html'     a page instead of JSON, with HTTP status `status` (502)
  *          'lost'     401 INVALID_SESSION, and the login is gone
+ *          'empty'    a success without rows
+ *          `about: '_cdate'`: only those that name this field
  *   { logins: 'lost' }      every login is gone: the next call of each answers INVALID_SESSION
  *   { logins: 'taken' }     somebody else took the login over: a new login answers ALREADY_CONNECTED, once
  *   { clear: true }         no faults any more, the log is empty, clock, parameters and numbers are as usual
@@ -22,9 +24,12 @@
  * GET /demo?method=scf_fatura_ekle only the calls of that method ("*" stands for anything).
  * In the same process `startServer` returns the same: `server.set({ … })`, `server.calls('scf_fatura_*')`.
  */
+import { writeJson } from './json.ts';
+
 export type Fault = {
   method?: string;
-  kind: 'slow' | 'silent' | 'cut' | 'closed' | 'refused' | 'failed' | 'html' | 'lost';
+  about?: string;
+  kind: 'slow' | 'silent' | 'cut' | 'closed' | 'refused' | 'failed' | 'html' | 'lost' | 'empty';
   times?: number;
   ms?: number;
   text?: string;
@@ -57,8 +62,9 @@ export function createFaults() {
       faults.push({ times: 1, ...fault });
     },
     /** The fault for this call; it is used up by it. */
-    take(method: string): Fault | undefined {
-      const fault = faults.find(one => matches(one.method, method));
+    take(method: string, args: Record<string, unknown>): Fault | undefined {
+      const isMeant = ({ about }: Fault) => !about || writeJson(args).includes(`"${about}"`);
+      const fault = faults.find(one => matches(one.method, method) && isMeant(one));
       if (fault?.times && --fault.times === 0) faults = faults.filter(one => one !== fault);
       return fault;
     },

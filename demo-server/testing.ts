@@ -277,7 +277,7 @@ export function company(user = 'demo') {
 
   /** As it goes through the app's road of all calls, with whatever `fault` has in store for it. */
   function send(method: string, args: Args = {}): Outcome {
-    const fault = world.faults.take(method);
+    const fault = world.faults.take(method, args);
     switch (fault?.kind) {
       case 'silent':
       case 'html':
@@ -286,6 +286,8 @@ export function company(user = 'demo') {
         return refused(202, fault.text ?? 'Kayıt reddedildi.');
       case 'failed':
         return refused(501, fault.text ?? 'İşlem yapılamadı.');
+      case 'empty':
+        return { state: 'done', reply: { code: 200, result: [] } };
       case 'lost':
         // The login is renewed on the way.
         world.dropLogin(session_id);

@@ -112,6 +112,19 @@ const kept = () => new Promise(resolve => setTimeout(resolve, 12));
 globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 const UNSENT: Outcome = { state: 'unknown', unsent: true };
 
+test.each(['Scf3101', 'Scf1101'])(
+  'a %s isn’t sent again before its user is asked, where a search by time finds nothing at all',
+  async code => {
+    const def = forms.find(([name]) => name === code)![1];
+    const before = all(def).length;
+    const { open, asked, closed } = await newOf(def);
+    there.fault({ kind: 'empty', about: '_cdate', times: 0 });
+    there.fault({ kind: 'cut', method: `${def.api}_ekle` });
+    for (let tries = 0; tries < 2; tries++) await open.save();
+    expect([closed(), asked.at(-1), all(def).length - before]).toEqual([false, 'Uyarı!', 1]);
+  },
+);
+
 describe.each(forms)('%s', (_, def) => {
   test.each(savingDays)('a new one, when the save is %s, is stored once', async (day, stored) => {
     const before = all(def).length;

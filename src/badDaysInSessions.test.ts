@@ -1,4 +1,5 @@
 import { changes } from '@/core/changes';
+import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import { OpenDocument } from '@/documents/page/openDocument';
@@ -267,6 +268,18 @@ describe.each(kinds)('$name', kind => {
     const { record: next, ...of } = await visit(kind);
     expect([of.asked, rows(kind).length - before]).toEqual([['Kaydet'], 1]);
     await next.leave();
+  });
+
+  test('it isn’t sent again before its user is asked, where a search by time finds nothing at all', async () => {
+    const before = rows(kind).length;
+    const { today, send } = moody(kind);
+    const { record, asked, closed } = await begun(kind, send);
+    // What a list has shown of itself holds as long as the login.
+    data.loginSerial++;
+    there.fault({ kind: 'empty', about: '_cdate', times: 0 });
+    today.kind = 'cut';
+    for (let tries = 0; tries < 2; tries++) await record.save();
+    expect([closed(), asked.at(-1), rows(kind).length - before]).toEqual([false, 'Uyarı!', 1]);
   });
 
   test('one without an answer is found again behind thirty newer ones just like it', async () => {

@@ -74,6 +74,16 @@ test.each<[string, Outcome]>([
   },
 );
 
+test.each<[string, Outcome, number]>([
+  ['no answer', lost, 1],
+  ['a refusal', { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] }, 0],
+  ['a yes', done, 0],
+])('after %s the server is asked what its search proves only if nobody knows', async (_, answer, times) => {
+  const proof = jest.fn(async () => ({ own: [] }));
+  await deliver(delivery([answer], async () => ({ own: [], proof }), { twins: () => {} }).of);
+  expect(proof).toHaveBeenCalledTimes(times);
+});
+
 test('an earlier try that comes in after the next one is told as soon as its time is over', async () => {
   const stored = [{ _key: 1 }];
   const twins = jest.fn();

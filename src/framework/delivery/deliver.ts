@@ -18,6 +18,8 @@ export interface Traces {
   own: Row[];
   /** Records that may be the one that was sent. Given, even if empty, where only the user can tell. */
   like?: Row[];
+  /** Nothing was found, in a way that not every server knows: tells what that proves. */
+  proof?: () => Promise<Traces | undefined>;
 }
 
 /**
@@ -106,15 +108,15 @@ const found = (record: Row) => ({
 });
 const unknown = (traces: Traces | undefined) => ({ state: 'unknown' as const, like: traces?.like ?? [] });
 
-/** Looks for what was sent, and tells what the network has made of it. */
+/** Looks for what was sent, and tells what the network has made of it. `answer`: what the server has said of it. */
 async function look<S extends Sent>(
   { find, twins }: Pick<Delivery<S>, 'find' | 'twins'>,
   sent: S,
-  isStored?: boolean,
+  answer?: 'stored' | 'refused',
 ): Promise<Traces | undefined> {
-  const traces = await find(sent, isStored);
+  const traces = await find(sent, answer === 'stored');
   if (traces && traces.own.length > 1) twins?.(traces.own);
-  return traces;
+  return traces?.proof && !answer ? traces.proof() : traces;
 }
 
 /** Whether it is too late for the request to reach the server. */
@@ -142,7 +144,7 @@ export async function whatBecame<S extends Sent>(
  */
 async function findTwins<S extends Sent>(by: Delivery<S>, sent: S): Promise<void> {
   let traces: Traces | undefined;
-  for (let tries = 0; tries < 3 && !traces; tries++) traces = await look(by, sent, true);
+  for (let tries = 0; tries < 3 && !traces; tries++) traces = await look(by, sent, 'stored');
   const rest = (by.before?.until ?? 0) - Date.now();
   if (rest <= 0 || (traces && traces.own.length > 1)) return;
   // The earlier try wasn't found, but can still arrive: look again when that time is over.
@@ -191,7 +193,8 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     const isFinal = refusal && (!canBeTwo || (refusal.dropped && !renew));
     const gone = { ...sent, until: Date.now() + TRAVELS_MS };
     if (!isFinal) await mark(gone);
-    const traces = isFinal ? { own: [] } : await look(delivery, gone);
+    const answer = refusal && !refusal.dropped ? 'refused' : undefined;
+    const traces: Traces | undefined = isFinal ? { own: [] } : await look(delivery, gone, answer);
     const [own] = traces?.own ?? [];
     if (own) return { ...found(own), ...(refusal && { refused: refusal.reasons }) };
     if (refusal) {

@@ -32,17 +32,23 @@ const find = (rows: Row[] | Outcome | ((args: Row) => Outcome), got?: Outcome, i
     return got ?? done((Array.isArray(rows) && rows.find(one => one._key === args.key)) || stored);
   }) as Call;
   // It was sent a minute ago.
-  return tracesOf(
-    call,
-    { list: 'fis_listele', get: 'fis_getir', free: ['fisno'], amounts: ['tutar'] },
-    { at: Date.now() - 60_000 + ++sendings, body },
-    isStored,
-  );
+  const sent = { at: Date.now() - 60_000 + ++sendings, body };
+  const table = { list: 'fis_listele', get: 'fis_getir', free: ['fisno'], amounts: ['tutar'] };
+  return proved(tracesOf(call, table, sent, isStored));
+};
+const proved = async (traces: ReturnType<typeof tracesOf>) => {
+  const found = await traces;
+  return found?.proof ? found.proof() : found;
 };
 
 beforeAll(() => {
   data.kullaniciKey = 5;
   data.datalogin = { ...data.datalogin, user_name: 'ayşe' };
+});
+
+// What a list has shown of itself holds as long as the login.
+beforeEach(() => {
+  data.loginSerial++;
 });
 
 test.each<[string, Row, 'own' | 'like' | 'none']>([
@@ -76,6 +82,16 @@ test('a busy minute is read to its end, page by page', async () => {
   expect((await find(list))?.own).toEqual([expect.objectContaining({ _key: own._key })]);
 });
 
+test.each<[string, (args: Row, all: Row[]) => Row[]]>([
+  ['it gives its first page, whatever is asked', (_, all) => all.slice(0, 50)],
+  ['it gives pages, but in its own order', ({ offset, limit }, all) => all.slice(offset, offset + limit)],
+  ['it finds nothing by time', () => []],
+  ['its rows don’t tell their time', ({ limit }, all) => (limit === 1 ? [{ _key: all[0]!._key }] : [])],
+])('nobody says that it isn’t there where the server can’t search by time: %s', async (_, answer) => {
+  const old = Array.from({ length: 60 }, () => row({ _cdate: '2025-01-01 10:00:00', tutar: '90' }));
+  expect(await find(args => done(answer(args, [...old, row()])))).toEqual({ own: [], like: [] });
+});
+
 test('the second of two equal coffees is not the twin of the first', async () => {
   const first = row();
   await find([first]);
@@ -91,7 +107,8 @@ test('a record that another sending has turned out to have made, while it was be
     return done(method === 'fis_getir' ? one : NOW);
   }) as Call;
   const sent = { at: Date.now() - 60_000, body };
-  expect(await tracesOf(call, { list: 'fis_listele', get: 'fis_getir' }, sent)).toEqual({ own: [] });
+  const table = { list: 'fis_listele', get: 'fis_getir' };
+  expect(await proved(tracesOf(call, table, sent))).toEqual({ own: [] });
 });
 
 test('what is stored is read back only where it isn’t alone', async () => {

@@ -75,8 +75,44 @@ export function isOwn(row: Row): boolean | undefined {
 const outcomeOf = (result: Row | undefined): Outcome =>
   result ? { state: 'done', reply: { code: 200, result } } : { state: 'unknown' };
 
+/** Whether the server searches a list by time, as far as it has shown, by login. */
+const timed = new Map<string, boolean>();
+const nameIn = (list: string) => `${data.loginSerial} ${list}`;
+const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/;
+
+/**
+ * What was found by time. If it is nothing, that proves nothing until the list has shown once in this login that it can be
+ * searched so: it is asked for any row up to now. Where it can't, only the user can tell.
+ */
+export const foundByTime = (call: Call, list: string, found: Traces): Traces =>
+  found.own.length || found.like
+    ? found
+    : {
+        ...found,
+        async proof() {
+          const name = nameIn(list);
+          if (!timed.has(name)) {
+            const now = new Date();
+            const filters = [{ field: '_cdate', operator: '<=', value: `${dayOf(now)} ${secondOf(now)}` }];
+            const any = await call<Row[]>(
+              list,
+              { filters, sorts: [], params: {}, limit: 1, offset: 0 },
+              OPTIONS,
+            );
+            const [row] = rowsOf(any) ?? [];
+            if (!row) return noneOf(any);
+            timed.set(name, TIME.test(row._cdate));
+          }
+          return timed.get(name) ? found : NOBODY;
+        },
+      };
+
 /** All rows that were stored in a table between two moments, page by page. */
-async function rowsWithin(call: Call, list: string, [since, until]: string[]): Promise<Row[] | Outcome> {
+export async function rowsWithin(
+  call: Call,
+  list: string,
+  [since, until]: string[],
+): Promise<Row[] | Outcome> {
   const rows = new Map<string, Row>();
   for (let offset = 0; ; offset += PAGE) {
     const listed = await call<Row[]>(
@@ -97,10 +133,15 @@ async function rowsWithin(call: Call, list: string, [since, until]: string[]): P
     const page = rowsOf(listed) ?? [];
     const { size } = rows;
     for (const row of page) rows.set(keyText(row._key), row);
-    // A server that ignores the filters answers with older rows as well, or with the same page again.
-    const isLast =
-      page.length !== PAGE || rows.size === size || String(page.at(-1)!._cdate ?? since) < since!;
-    if (isLast) break;
+    if (page.length !== PAGE || rows.size === size) break;
+    // A server that ignores the filters answers with older rows as well. What we look for can stand behind them if it
+    // ignores the order, too.
+    const times = page.map(({ _cdate = since }) => String(_cdate));
+    if (times.at(-1)! >= since!) continue;
+    const isNewestFirst =
+      times[0]! > times.at(-1)! && times.every((time, at) => !at || time <= times[at - 1]!);
+    if (!isNewestFirst) timed.set(nameIn(list), false);
+    break;
   }
   const isWithin = ({ _cdate = since }: Row) => String(_cdate) >= since! && String(_cdate) <= until!;
   return [...rows.values()].filter(isWithin);
@@ -143,5 +184,5 @@ export async function tracesOf(
   // Another sending's answer can have come meanwhile.
   const its = share(own.filter(isFree));
   for (const { _key } of its) claim(list, _key, { at });
-  return its.length || !like.length ? { own: its } : { own: its, like };
+  return foundByTime(call, list, its.length || !like.length ? { own: its } : { own: its, like });
 }

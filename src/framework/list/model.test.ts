@@ -296,6 +296,22 @@ describe('loading', () => {
     expect(list.state.rows).toHaveLength(50);
   });
 
+  test.each([{ refused: 'Alan bilinmiyor.' }, []])(
+    'who looks for what he has just stored finds it also where the server can’t put rows in order by time',
+    async answer => {
+      const part = { sorts: [{ field: '_cdate', sorttype: 'DESC' as const }] };
+      const base = { sorts: [{ field: 'kod', sorttype: 'DESC' as const }] };
+      const { list, calls } = await open({ base }, { newest: ['_cdate'], part });
+      expect(calls[0]!.request.sorts).toEqual(part.sorts);
+      await calls[0]!.answer(answer);
+      expect(calls[1]!.request.sorts).toEqual(base.sorts);
+      await calls[1]!.answer(rowsFrom(0));
+      expect(list.state).toMatchObject({ phase: 'ready', rows: rowsFrom(0) });
+      void list.more();
+      expect(calls[2]!.request.sorts).toEqual(base.sorts);
+    },
+  );
+
   test('without the list right a functional list asks for nothing', async () => {
     const { list, calls } = await open({ rights: {} }, {}, { dialect: 'functional' });
     expect(list.state.phase).toBe('noRight');

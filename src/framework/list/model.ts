@@ -146,6 +146,8 @@ export class ListModel {
   private scannedAs: Promise<Partial<Row> | undefined> | undefined;
   /** Raised with every search: a code that is still being looked up may be overtaken. */
   private queries = 0;
+  /** Whether the server can put this list in order by time: that shows with its first answer. */
+  private isTimed?: boolean;
   /** The usual fields held nothing of what was typed: all that is shown is searched. */
   private wide = false;
   /** Of the list that this one was opened from. */
@@ -528,12 +530,13 @@ export class ListModel {
     const scope = this.partsOf(options.filter(option => option.scope));
     const others = Object.values(this.parts);
     const period: Part = { period: this.period };
+    const opened = this.isTimed === false ? { ...opening.part, sorts: [] } : opening.part;
     const parts =
       dialect === 'class'
-        ? [period, base, ...plain, user, ...scope, ...others, opening.part]
-        : [period, user, ...plain, ...scope, ...others, base, opening.part];
+        ? [period, base, ...plain, user, ...scope, ...others, opened]
+        : [period, user, ...plain, ...scope, ...others, base, opened];
     // The user's order comes before the one that the list starts with.
-    const first = state.sorts.length ? user : opening.newest && opening.part;
+    const first = state.sorts.length ? user : opening.newest && this.isTimed !== false && opened;
     const ordered = first ? parts.map(part => (part === first ? part : { ...part, sorts: [] })) : parts;
     return sum([...ordered, search], dialect);
   }
@@ -619,6 +622,12 @@ export class ListModel {
     ]);
     if (first) await inTime(this.ready);
     if (run !== this.run) return;
+    if (this.shared.opening.newest && this.isTimed === undefined && answer.state !== 'unknown') {
+      this.isTimed = !!rowsOf(answer)?.length;
+      if (answer.state === 'refused') infoPanel.takeBack(answer.reasons.join('\n'));
+      // Then in its own order: whoever looks for his record must not take it for lost.
+      if (!this.isTimed) return this.page(run);
+    }
     // A server that doesn't let itself be searched so widely has answered already: there is nothing.
     const denied = answer.state === 'refused' && first && this.wide;
     if (answer.state !== 'done' && !denied) {

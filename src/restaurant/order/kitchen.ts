@@ -3,15 +3,15 @@ import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/key
 import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from '@/framework/delivery/deliver';
-import { isOwn, noneOf, onServer } from '@/framework/delivery/traces';
+import { foundByTime, isOwn, noneOf, onServer, rowsWithin } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
-import { ALL, prints } from '../house/house';
+import { prints } from '../house/house';
 import type { Row, Table, TableLine } from '../house/types';
 import { readHouseLines, readTable } from '../table/read';
 import type { Choices, OrderOpening } from './dishes';
 import { arrivedOf, type OrderLine, sent } from './lines';
-import { type Share, saleTraces } from './sales';
+import { SALES, type Share, saleTraces } from './sales';
 
 /** An order that went out, as the device remembers it. */
 export interface SentOrder extends Sent {
@@ -150,19 +150,17 @@ export class Kitchen {
     const there = await readTable(this.io, this.opening().table!._key, BEHIND);
     if (!there) return undefined;
     const open = arrived(this.io, order, there);
-    return open.own.length ? open : this.findPaid(order, there);
+    const found = open.own.length ? open : await this.findPaid(order, there);
+    return found && foundByTime(this.io.call, SALES.list, found);
   }
 
   private async findPaid(order: SentOrder, there: readonly Row[]): Promise<Traces | undefined> {
     const table = this.opening().table!._key;
-    const time = await onServer(this.io.call, [order.knownAt ?? order.at, order.at]);
+    const time = await onServer(this.io.call, [order.knownAt ?? order.at, order.at], Date.now());
     if (!Array.isArray(time)) return noneOf(time);
-    const [since = '', sentAt = since] = time;
-    const filters = [{ field: '_cdate', operator: '>=', value: since }];
-    const listed = await this.io.call<Row[]>('rst_siparis_listele', { ...ALL, filters }, BEHIND);
-    if (listed.state !== 'done') return noneOf(listed);
-    // A server that ignores the filter answers with older orders as well.
-    const later = (rowsOf(listed) ?? []).filter(row => String(row._cdate ?? since) >= since);
+    const [since, sentAt, until] = time as [string, string, string];
+    const later = await rowsWithin(this.io.call, SALES.list, [since, until]);
+    if (!Array.isArray(later)) return noneOf(later);
     const isHere = (row: Row) => sameKey(keyOf(row._key_rst_masa), table);
     const lines = new Map(there.map(line => [String(line._key), line]));
     let isEmptied = false;

@@ -13,6 +13,9 @@ const done = (more: Row = {}): Outcome => ({ state: 'done', reply: { code: 200, 
 const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Masa kapalı.'] };
 const unknown: Outcome = { state: 'unknown' };
 
+/** What the server shows to prove that it searches by time. */
+const OLD = [{ _key: 4, _cdate: '2026-03-01 12:00:00' }];
+
 interface Kitchen {
   /** What codes bring, one after the other. */
   codes?: Outcome[];
@@ -60,7 +63,7 @@ function take({
           result: { m_kalemler: table[0], siparisturu: 'S', tumsiparistutari: '95', ...stored },
         });
       if (method === methods.barkodOku) return next(codes);
-      if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5 }] });
+      if (method === 'rst_siparis_listele') return done({ result: args.limit === 1 ? OLD : [{ _key: 5 }] });
       if (method === 'sis_sistem_zamani_getir') return done({ result: '2026-03-05 10:05:00' });
       if (method === 'rst_stok_restoran_kampanyasi_listele')
         return done({ result: [{ fiyattipi: 'S', sabitfiyat: '50', dovizkey: LIRA, indirimorani: '0' }] });
@@ -161,7 +164,8 @@ test.each([
 
 test('a sale got lost, and the next guest was asked for his account first: he isn’t charged for it', async () => {
   const io = testIo({
-    server: method => done({ result: method === 'sis_sistem_zamani_getir' ? '2026-03-05 10:05:00' : [] }),
+    server: (method, { limit }) =>
+      done({ result: method === 'sis_sistem_zamani_getir' ? '2026-03-05 10:05:00' : limit === 1 ? OLD : [] }),
   });
   const house = testHouse({ infoFirst: true });
   const none = async () => undefined;
