@@ -1,4 +1,5 @@
 import { documentKinds } from '../../src/core/documentKinds.ts';
+import { shelfBatches } from '../../src/core/methods.ts';
 import type { Row } from '../core.ts';
 import { createWorld } from '../world.ts';
 
@@ -412,7 +413,7 @@ test('many orders become one document per account', () => {
   };
   const orders: Row[] = call('scf_siparis_listele', open_).result.slice(0, 3);
   const before = call('scf_irsaliye_listele').result.length;
-  const kart = { islem: 'TOPLU_ISLEM_IRSALIYELENDIRME2', aktarilanSiparis: orders.map(row => row._key) };
+  const kart = { islem: shelfBatches.ordersOut.IRS, aktarilanSiparis: orders.map(row => row._key) };
   expect(code(call('scf_siparis_donustur', { kart }))).toBe(200);
   const accounts = new Set(orders.map(row => row._key_scf_carikart)).size;
   expect(call('scf_irsaliye_listele').result).toHaveLength(before + accounts);

@@ -53,6 +53,7 @@ beforeEach(() => {
 
 test.each<[string, Row, 'own' | 'like' | 'none']>([
   ['the same, by me, since then', {}, 'own'],
+  ['with its time in another dress', { _cdate: '2026-03-05T10:04:10' }, 'own'],
   ['by a name only', { _user: undefined, ekleyenkullaniciadi: 'AYŞE' }, 'own'],
   ['with another number: the first was taken', { fisno: 'F8' }, 'own'],
   ['a colleague’s, who drew the same number', { _user: 6 }, 'none'],

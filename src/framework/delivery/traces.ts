@@ -132,7 +132,8 @@ export async function rowsWithin(
     if (listed.state !== 'done') return listed;
     const page = rowsOf(listed) ?? [];
     const { size } = rows;
-    for (const row of page) rows.set(keyText(row._key), row);
+    for (const row of page)
+      rows.set(keyText(row._key), { ...row, _cdate: row._cdate && String(row._cdate).replace('T', ' ') });
     if (page.length !== PAGE || rows.size === size) break;
     // A server that ignores the filters answers with older rows as well. What we look for can stand behind them if it
     // ignores the order, too.
@@ -143,7 +144,7 @@ export async function rowsWithin(
     if (!isNewestFirst) timed.set(nameIn(list), false);
     break;
   }
-  const isWithin = ({ _cdate = since }: Row) => String(_cdate) >= since! && String(_cdate) <= until!;
+  const isWithin = ({ _cdate }: Row) => !_cdate || (_cdate >= since! && _cdate <= until!);
   return [...rows.values()].filter(isWithin);
 }
 
