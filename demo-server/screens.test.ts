@@ -22,6 +22,8 @@ const world = createWorld();
 const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;
 const call = (method: string, args: Row = {}) =>
   world.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args });
+/** Some lists show nothing to who names no company and period. */
+const EVERYTHING = { __tumdonemler: true, __firma: 1, __donem: 2 };
 const done = (reply: Row) => Number(reply.code) === 200;
 
 function designFields({ design }: ListBody['row']): string[] {
@@ -83,7 +85,7 @@ function checkMenus({ menu = [], reports = [] }: ListBody, row: Row): string[] {
 }
 
 function checkList(list: ListBody, template: string | false): string[] {
-  const reply = call(list.method, { limit: 10, params: { __tumdonemler: true } });
+  const reply = call(list.method, { limit: 10, filters: '', params: EVERYTHING });
   if (!done(reply)) return [`${list.method}: ${reply.msg}`];
   const rows = reply.result as Row[];
   if (!rows.length) return [`${list.method}: no rows`];

@@ -1,6 +1,7 @@
 /** What is stored with one tap at a table, a till, a shelf or a door, on bad days, against the demo company. */
 
 import { addVisit } from '@/accounts/routes/calls';
+import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
@@ -31,6 +32,7 @@ jest.spyOn(infoPanel, 'updatePanel').mockReturnValue();
 clockOfTests();
 const there = company();
 there.enter();
+Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
 let serial = 0;
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
@@ -220,7 +222,8 @@ const linesOf = ({ _key }: Row): Row[] =>
   there.result(methods.tamamlamaGetir, { params: { _key, turu: 'ISEMRI', wsName: methods.tamamlamaGetir } })
     .__kalemler;
 const [shelf] = there.result('scf_rafyeri_listele', { limit: 1 });
-const shelved = (): Row[] => there.result('scf_rafyeri_fisi_islemler_listele', { limit: 1000 });
+const shelved = (): Row[] =>
+  there.result('scf_rafyeri_fisi_islemler_listele', { params: { __firma: 1, __donem: 2 } });
 works.push({
   name: 'goods on a shelf',
   method: 'scf_rafyeri_fisi_guncelle',

@@ -82,10 +82,10 @@ function fill(db: Db, warehouse: Row, places: Row[], at: number, amounts: [numbe
 export const area: Area = {
   lists: {
     scf7100: 'scf_rafyeri_fisi',
-    scf7101islemlerserilot: 'scf_rafyeri_fisi_islemler_serilot',
-    scf7101kalemler: 'scf_rafyeri_fisi_belge_kalemleri',
-    scf7101rafyerleri: 'scf_rafyeri_stok_miktar',
+    scf7105: 'scf_rafyeri_fisi_belge_kalemleri',
     scf7106: 'scf_rafyeri_fisi_islemler',
+    scf7108: 'scf_rafyeri_stok_miktar',
+    scf7110: 'scf_rafyeri_fisi_islemler_serilot',
   },
   rights: 'scf scf7000* scf7100*:05-06',
   tables: [SLIPS, STEPS],

@@ -65,8 +65,8 @@ export const lyingAt = (db: Db, { place, warehouse, card, number }: Wanted): Lyi
   );
 
 /** One row for each stock on each place. */
-export function stockRows(args: Row, { db }: Ctx): Row[] {
-  const of = { ...args, ...(args.params && typeof args.params === 'object' ? args.params : {}) };
+export function stockRows({ params }: Row, { db }: Ctx): Row[] {
+  const of: Row = params || {};
   const rows = new Map<string, Row>();
   const wanted = { place: of._key_scf_rafyeri, warehouse: of._key_sis_depo, card: of._key_scf_stokkart };
   for (const { place, card, amount } of lyingAt(db, wanted)) {

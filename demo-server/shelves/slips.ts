@@ -233,7 +233,7 @@ const steps: Record<string, (args: Row, ctx: Ctx) => Reply> = {
   },
   mevcutrafyerleri({ serilot, ...of }, ctx) {
     const number = numbered(serilot, '', ctx)?.numarasi;
-    const rows = stockRows(of, ctx);
+    const rows = stockRows({ params: of }, ctx);
     const places = lyingAt(ctx.db, { card: of._key_scf_stokkart, number }).map(one => one.place._key);
     return { result: number ? rows.filter(row => places.includes(row._key)) : rows };
   },
@@ -302,23 +302,18 @@ export const slips: Pick<Area, 'methods' | 'views'> = {
           turuack: KINDS[row.turu],
           surecack: row.surec === shelfStates.open ? 'Açık' : 'Tamamlandı',
         })),
-    scf_rafyeri_fisi_islemler_listele: (_, { db }) =>
-      db
-        .table(STEPS)
-        .toReversed()
-        .map(step => {
-          const card = db.find(step._key_scf_stokkart)!;
-          const [from, to] = [step._key_scf_rafyeri, step._key_scf_rafyeri_dest].map(
-            key => db.find(key)?.kod,
-          );
-          return {
-            ...step,
-            stokkartkodu: card.stokkartkodu,
-            stokkartaciklama: card.aciklama,
-            birimadi: unitName(db, unitOf(card, step._key_scf_stokkart_birimleri)),
-            rafyerikodu: to ? `${from} > ${to}` : from,
-          };
-        }),
+    scf_rafyeri_fisi_islemler_listele: ({ params }, { db }) =>
+      (params?.__firma && params.__donem ? db.table(STEPS) : []).toReversed().map(step => {
+        const card = db.find(step._key_scf_stokkart)!;
+        const [from, to] = [step._key_scf_rafyeri, step._key_scf_rafyeri_dest].map(key => db.find(key)?.kod);
+        return {
+          ...step,
+          stokkartkodu: card.stokkartkodu,
+          stokkartaciklama: card.aciklama,
+          birimadi: unitName(db, unitOf(card, step._key_scf_stokkart_birimleri)),
+          rafyerikodu: to ? `${from} > ${to}` : from,
+        };
+      }),
     scf_rafyeri_fisi_islemler_serilot_listele: (_, { db }) =>
       db
         .table(STEPS)

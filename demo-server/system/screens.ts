@@ -31,7 +31,8 @@ export const screens: Record<string, Method> = {
       ctx.unknown(`list ${screen_code}`);
       throw fail(`Liste tanımı bulunamadı: ${screen_code}`);
     }
-    const rows = ctx.call(method, { limit: 20 }).result as Row[];
+    const params = { __firma: args.firma_kodu, __donem: args.donem_kodu };
+    const rows = ctx.call(method, { limit: 20, filters: '', params }).result as Row[];
     const names = designs(ctx, args).map(row => row.design_name);
     return { result: fieldList(rows, names, method.replace('_listele', '')) };
   },

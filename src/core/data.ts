@@ -169,3 +169,6 @@ export const data = {
     this.datalogin = { ...login(), uye_kodu: this.datalogin.uye_kodu, user_name: this.datalogin.user_name };
   },
 };
+
+/** Company and period, where the server wants them among a call's own parameters as well. */
+export const inPeriod = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });

@@ -207,7 +207,7 @@ async function walk(seed: number): Promise<void> {
   /** The newest first. */
   const stepsOf = (slip: unknown): Row[] =>
     there.result('scf_rafyeri_fisi_islemler_listele', {
-      params: { __where: [['_key_scf_rafyeri_fisi', '=', slip]] },
+      params: { __firma: 1, __donem: 2, __where: [['_key_scf_rafyeri_fisi', '=', slip]] },
       limit: 500,
     });
 

@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { inPeriod } from '@/core/data';
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
@@ -17,7 +17,7 @@ export const Gts1030 = defineList({
   base: ({ opening: { props } }) =>
     props.task
       ? {
-          params: { __firma: data.firma_kodu, __donem: data.donem_kodu },
+          params: inPeriod(),
           where: [['_key_gts_gorev', '=', props.task]],
         }
       : {},

@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { inPeriod } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { restaurantBills } from '@/core/methods';
 import type { CallOptions, Outcome } from '@/core/webservice';
@@ -68,8 +68,7 @@ export const commands = (io: Io) => {
         aktarilacakkalemler: moves,
         secilikisi: 1,
         _key_rst_siparis: order,
-        __firma: data.firma_kodu,
-        __donem: data.donem_kodu,
+        ...inPeriod(),
         ...to,
       }),
 

@@ -15,9 +15,7 @@ const numbers: Action = {
     showTable({
       title: row.stokaciklama,
       method: methods.rafYeriSeriLotMiktar,
-      args: {
-        params: { _key_scf_rafyeri: row._key_scf_rafyeri, _key_scf_stokkart: row._key_scf_stokkart },
-      },
+      params: { _key_scf_rafyeri: row._key_scf_rafyeri, _key_scf_stokkart: row._key_scf_stokkart },
       empty: 'Seri Lot Bulunamadı',
       columns: [
         ['turu', 'Tür'],

@@ -1,7 +1,7 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
+import { inPeriod } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
@@ -299,16 +299,13 @@ function PlaceField(p: {
   );
 }
 
-const paramsOf = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });
-
 /** A line of the documents in place of a code, for goods whose label is gone. */
 async function pickLine(work: ShelfWork, levels: Levels): Promise<void> {
   const row = await navigation.open<Row>('Scf7101Kalemler', {
-    screenName: 'scf7105',
     isLookup: true,
     levels,
     paramsDefault: {
-      ...paramsOf(),
+      ...inPeriod(),
       belgeKeys: work.documents,
       _key_sis_depo: work.slip._key_sis_depo,
     },
@@ -324,10 +321,9 @@ async function pickPlace(work: ShelfWork): Promise<void> {
     return;
   }
   const row = await navigation.open<Row>('Scf7101Rafyerleri', {
-    screenName: 'scf7108',
     isLookup: true,
     paramsDefault: {
-      ...paramsOf(),
+      ...inPeriod(),
       _key_scf_stokkart: line._key_scf_stokkart,
       _key_sis_depo: work.slip._key_sis_depo,
       birimkey: line._key_scf_stokkart_birimleri,

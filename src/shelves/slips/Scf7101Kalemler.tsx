@@ -13,6 +13,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { companyOrder, FIELDS, fieldOf, type Level, type Levels, partOf } from './levels';
+import { known } from './steps';
 
 const levelsOf = ({ opening }: Ctx): Levels => {
   opening.props.levels ??= companyOrder();
@@ -81,6 +82,7 @@ function Ordering({ list }: { list: Ctx }) {
 /** The lines of a slip's documents that still wait for their shelf. */
 export const Scf7101Kalemler = defineList({
   code: 'Scf7101Kalemler',
+  ...known('scf7105'),
   title: 'Belge Kalemleri',
   method: 'scf_rafyeri_fisi_belge_kalemleri_listele',
   rights: { list: true },

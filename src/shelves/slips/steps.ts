@@ -1,3 +1,4 @@
+import { inPeriod } from '@/core/data';
 import { methods, shelfStates } from '@/core/methods';
 import { mayRemove, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
@@ -5,6 +6,9 @@ import { rowDesign } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import type { Action, Ctx, ListDef, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
+
+/** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
+export const known = (code: string) => ({ template: code, designs: code, state: code });
 
 /** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. */
 const isOpen = (c: Ctx): boolean => c.opening.props.surec === shelfStates.open;
@@ -50,9 +54,11 @@ const removeSerial: Action = {
 /** What has been done on a slip. */
 export const steps: ListDef<Row> = {
   code: 'Scf7106',
+  ...known('scf7106'),
   title: 'İşlemler',
   method: 'scf_rafyeri_fisi_islemler_listele',
   rights: { list: true },
+  base: () => ({ params: inPeriod() }),
   search: ['stokkartkodu'],
   row: {
     name: 'stokkartkodu',
@@ -69,6 +75,7 @@ export const Scf7106 = defineList(steps);
 
 export const Scf7101IslemlerSeriLot = defineList({
   code: 'Scf7101IslemlerSeriLot',
+  ...known('scf7110'),
   title: 'Seriler Lotlar',
   method: 'scf_rafyeri_fisi_islemler_serilot_listele',
   rights: { list: true },
@@ -88,6 +95,7 @@ export const Scf7101IslemlerSeriLot = defineList({
 /** The places of the slip's warehouse that hold a stock. */
 export const Scf7101Rafyerleri = defineList({
   code: 'Scf7101Rafyerleri',
+  ...known('scf7108'),
   title: 'Mevcut Raf Yerleri',
   method: methods.rafYeriStokMiktar,
   rights: { list: true },

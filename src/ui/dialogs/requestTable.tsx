@@ -4,14 +4,14 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Args, type Outcome, reasonOf, webservice } from '@/core/webservice';
+import { type Args, listArgs, type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, openSheet } from './dialogs';
 
 interface RequestTable {
   title: string;
   method: string;
-  args: Args;
+  params: Args;
   /** Row field, its title and, for numbers, their decimals. */
   columns: readonly [field: string, title: string, decimals?: number][];
   /** Said when there are no rows. */
@@ -24,10 +24,10 @@ type Row = Record<string, unknown>;
 export const showTable = (table: RequestTable): Promise<unknown> =>
   openSheet(table.title, close => <Table {...table} onClose={() => close()} />);
 
-function Table({ title, method, args, columns, empty, onClose }: RequestTable & { onClose: () => void }) {
+function Table({ title, method, params, columns, empty, onClose }: RequestTable & { onClose: () => void }) {
   const [answer, setAnswer] = useState<Outcome<Row[]>>();
   const [tries, setTries] = useState(0);
-  const read = useEffectEvent(() => webservice.call<Row[]>(method, args, { tells: true }));
+  const read = useEffectEvent(() => webservice.call<Row[]>(method, listArgs({ params }), { tells: true }));
   useEffect(() => {
     let left = false;
     void read().then(outcome => {
