@@ -518,7 +518,9 @@ test('a number taken in the meantime becomes the next one', () => {
 });
 
 test('what a payment device has numbered leaves the company’s own series alone', () => {
-  const next = () => call('sis_numara_getir', { table_name: 'scf_fatura', column_name: 'belgeno2' }).result;
+  const filters = [{ field: 'turu', operator: 'IN', value: '6,2,3,5,10' }];
+  const series = { table_name: 'scf_fatura', column_name: 'belgeno2', filters };
+  const next = () => call('sis_numara_getir', series).result;
   const before = next();
   const { scan, set, save } = open();
   set('belgeno2', 'PVA2026000000005');

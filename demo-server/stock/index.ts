@@ -178,7 +178,13 @@ export const area: Area = {
         .map((row): Row => {
           there += amount(row);
           const faturano = ctx.db.find(row._key_scf_fatura)?.belgeno2 ?? '';
-          return { ...row, kalan: decimal(there), faturano, bilgi: '' };
+          return {
+            ...row,
+            _key_sis_depo_source: row._key_sis_depo,
+            kalan: decimal(there),
+            faturano,
+            bilgi: '',
+          };
         })
         .filter(inPeriod(args, ctx.db))
         .reverse();

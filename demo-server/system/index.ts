@@ -1,6 +1,6 @@
 /** Company, menu, rights, parameters, language: what a login needs before the first screen. */
 import { methods as names } from '../../src/core/methods.ts';
-import type { Area } from '../core.ts';
+import { type Area, isRow } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { companyRow, rateRow, seedCompany } from './company.ts';
 import { seedDefinitions } from './definitions.ts';
@@ -82,10 +82,9 @@ export const area: Area = {
   },
   tables: ['sis_kullanici_tercihi'],
   before: {
-    // A preference of one value is read back as `tercihData`, a row design as `tercih`.
+    // A preference of one value comes as {its name: value} and is read back as `tercihData`, a row design as `tercih`.
     sis_kullanici_tercihi(row) {
-      row.tercih ??= row.tercihData;
-      row.tercihData = row.tercih;
+      row.tercihData = isRow(row.tercih) ? Object.values(row.tercih)[0] : '';
     },
   },
   forms: {

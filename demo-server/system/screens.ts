@@ -61,5 +61,10 @@ export const screens: Record<string, Method> = {
     ctx.db.remove('sis_listeekran_dizayni', design);
     return { msg: 'Tasarım silindi.' };
   },
-  sis_numara_getir: (args, ctx) => ({ result: { kod: nextNumber(ctx, args) } }),
+  sis_numara_getir(args, ctx) {
+    // Sales and purchases of all branches stand in one table.
+    if (args.table_name === 'scf_fatura' && !args.filters?.length)
+      ctx.unknown(`series of ${args.column_name} over all invoices`);
+    return { result: { kod: nextNumber(ctx, args) } };
+  },
 };

@@ -6,7 +6,7 @@ import { type CallOptions, listArgs, type Outcome, webservice } from './webservi
 interface Preference {
   _key: Key;
   tercih?: unknown;
-  /** What it stands for, where the server has unpacked it. */
+  /** The value alone, where it was written as { its name: value }. */
   tercihData?: unknown;
 }
 
@@ -31,7 +31,7 @@ export const preferences = {
   /** `key`: of the record that holds it already. A second one would never be found again. */
   async write(
     tercihkodu: string,
-    tercih: string,
+    tercih: string | Record<string, Key>,
     key?: unknown,
     options?: CallOptions,
   ): Promise<Outcome<Key>> {

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { hasKey, type Key, keyText } from '@/core/keys';
+import { hasKey, type Key } from '@/core/keys';
 import { preferences } from '@/core/preferences';
 import { resultOf, webservice } from '@/core/webservice';
 import type { LabelDesign } from './labels';
@@ -25,7 +25,7 @@ export class RememberedDesign {
 
   keep(design: LabelDesign): void {
     this.writing = this.writing.then(async () => {
-      const value = keyText(design._key) || '0';
+      const value = { tasarim: design._key };
       const answer = await preferences.write(codeOf(), value, this.record, { silent: true });
       if (answer.state === 'done') this.record ??= answer.reply.key;
     });

@@ -22,6 +22,15 @@ const line = (more: Row = {}): Row => ({
   ...more,
 });
 
+test('an invoice’s numbers are drawn among those of its branch and side', () => {
+  const looks = headerLook(open('FAT', '3'), { _key_sis_sube_source: { _key: 7 } }, settings);
+  for (const name of ['fisno', 'belgeno', 'belgeno2'])
+    expect(looks[name]!.series!.filters).toEqual([
+      { field: '_key_sis_sube_source', operator: '=', value: 7 },
+      { field: 'turu', operator: 'IN', value: '6,2,3,5,10' },
+    ]);
+});
+
 // Which lock a right, a parameter or another document puts on a line's field.
 test.each<[string, Entry, Row, string, Look]>([
   [

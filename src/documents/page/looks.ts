@@ -118,13 +118,13 @@ function numberSeries(of: Entry, doc: Row): Looks {
     { field: 'turu', operator: 'IN', value: invoicesOfGroup(invoice).join(',') },
   ];
   const letter = invoice === 'borc' ? 'S' : 'A';
-  const series = (more: Row): Look => ({
+  const series = (more?: Row): Look => ({
     series: { subekey, depokey, ...(filters && { filters }), ...more },
   });
   const supplied = (type === 'FAT' || type === 'IRS') && sub?.side === 'A';
   return {
-    fisno: { series: { subekey, depokey } },
-    kasafisno: { series: { subekey, depokey } },
+    fisno: series(),
+    kasafisno: series(),
     belgeno: series({
       ...(invoice && { templateType: `FAT_${letter}_BELGENO` }),
       getDataOnStart: !!kind.numberParameter && isSet(of.par(kind.numberParameter)),

@@ -5,7 +5,6 @@ import { colors } from '@/core/colors';
 import { data as session } from '@/core/data';
 import { addDays, type Day, showDay, today } from '@/core/days';
 import { infoPanel } from '@/core/info';
-import { readStored } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
@@ -34,9 +33,6 @@ interface Currency {
 
 const NONE = '0';
 const preference = () => `${session.firma_kodu}.ote1900.secilikdovizi`;
-/** It is stored as an object; a server that unpacks it hands back the bare key. */
-const currencyIn = (kept: unknown) =>
-  (readStored<{ karsilastirmadovizi?: Key }>(String(kept))?.karsilastirmadovizi ?? kept) as Key;
 const windowFrom = (day: Day, { days }: Kind): Window => [day, addDays(day, days)];
 const sum = (row: Record<string, unknown>, kind: Kind): number =>
   kind.series.reduce((all, key) => all + (Number(row[key]) || 0), 0);
@@ -76,7 +72,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
     const start = resultOf(day) || program;
     const [record] = rowsOf(chosen) ?? [];
     stored.current = record?._key ?? 0;
-    const other = known.find(one => sameKey(one._key, currencyIn(record?.tercihData ?? record?.tercih)));
+    const other = known.find(one => sameKey(one._key, record?.tercihData));
     const first: Filters = other
       ? { gg_gelirkarislastirmadovizkey: other._key, karsilastirmalidovizadi: other.adi }
       : {};
@@ -130,9 +126,8 @@ export function Ote1900({ componentId }: { componentId: string }) {
       },
     });
     if (!other && !hasKey(stored.current)) return;
-    const kept = JSON.stringify({ karsilastirmadovizi: keyText(other?._key) });
     const answer = other
-      ? await preferences.write(preference(), kept, stored.current)
+      ? await preferences.write(preference(), { karsilastirmadovizi: other._key }, stored.current)
       : await webservice.call('sis_kullanici_tercihi_sil', { key: keyText(stored.current), params: '' });
     if (answer.state !== 'done') return;
     stored.current = other ? (answer.reply.key ?? answer.reply.result ?? stored.current) : 0;

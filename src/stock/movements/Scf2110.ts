@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, keyNumber, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { look, onRecord, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
@@ -31,10 +31,13 @@ const MOVEMENTS = 'HAREKETLER';
 
 /** Documents that trade goods name the warehouse they leave, the others the one they speak of. */
 const NO_SOURCE = ['TALEP', 'MALZEME FİŞİ', 'İŞ EMRİ'];
-const within = (keys: string[], { tab }: Ctx): Part => {
-  if (tab === MOVEMENTS) return { params: { depolar: keys } };
-  const field = NO_SOURCE.includes(tab ?? '') ? '_key_sis_depo' : '_key_sis_depo_source';
-  return { filters: [[field, keys.length > 1 ? 'IN' : '=', keys.join(',')]] };
+const warehouseOf = ({ tab = '' }: Ctx) =>
+  NO_SOURCE.includes(tab) ? '_key_sis_depo' : '_key_sis_depo_source';
+const inOne = (key: string, c: Ctx): Part =>
+  c.tab === MOVEMENTS ? { params: { depolar: [keyNumber(key)] } } : { filters: [[warehouseOf(c), '=', key]] };
+const inGroup = (group: string[], c: Ctx): Part => {
+  const depolar = group.map(keyNumber);
+  return { where: [[warehouseOf(c), 'IN', depolar]], params: { depolar } };
 };
 
 /** Without a card the list would show everybody's documents. */
@@ -124,8 +127,8 @@ export const Scf2110 = defineList<Row, Row>({
     period,
     ...warehouses({
       seen: () => data.depoListHareket,
-      one: (key, c) => within([key], c),
-      group: (group, c) => within(group.warehouses, c),
+      one: inOne,
+      group: (group, c) => inGroup(group.warehouses, c),
     }),
     upperOperations,
   ],

@@ -2,7 +2,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { hasKey, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
@@ -36,7 +36,7 @@ function Warehouses({ row, list }: { row: Variant; list: Ctx }) {
 
 function inWarehouses(value: unknown): Part {
   const seen = data.depoListMiktar.map(row => row._key);
-  return seen.length ? { params: { __depolar: value === ALL ? seen : [value] } } : { none: true };
+  return seen.length ? { params: { __depolar: value === ALL ? seen : [keyNumber(value)] } } : { none: true };
 }
 
 /** Sizes and colours of one stock: how many there are, and for a document how many to take. */
