@@ -15,7 +15,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { VirtualList } from '@/ui/page/VirtualList';
-
+import { leadingNumber } from '../formula';
 import { type Group, kindOf, type OrderLine } from './lines';
 import type { OpenCompletion } from './openCompletion';
 
@@ -103,7 +103,7 @@ function Row({ line: { id, values }, open, onPress, onRemove, onMenu }: RowProps
       key={field}
       beside
       label={`${label} (${made})`}
-      value={values[field]}
+      value={leadingNumber(values[field])?.toFixed()}
       onChange={value => open.change(id, field, value)}
       style={styles.input}
     />

@@ -38,6 +38,19 @@ describe('quantities in the line and in the main unit', () => {
     ['something was entered', fillFromPlan(line('2', '10', '3')), ['3', '3']],
   ])('%s', (_, after, expected) => expect(made(after)).toEqual(expected));
 
+  test("a dimension that was entered as text isn't replaced by the planned one", () => {
+    const entered = {
+      ozelalan1_plan: '1',
+      ozelalan1_gercek: '0,8 m',
+      ozelalan2_plan: '2',
+      ozelalan2_gercek: '0',
+    };
+    expect(fillFromPlan(line('2', '10', '3', entered))).toMatchObject({
+      ozelalan1_gercek: '0,8 m',
+      ozelalan2_gercek: '2',
+    });
+  });
+
   test('materials follow the product above them; one without a plan says nothing', () => {
     const lines = [
       line('2', '5', '0'),

@@ -3,7 +3,7 @@ import { hasKey, keyText, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
 import { chosenOf, entryOf } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
-import { type QuantityKind, quantityOf } from '../formula';
+import { leadingNumber, type QuantityKind, quantityOf } from '../formula';
 import { inMainUnits } from '../units';
 
 export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
@@ -65,7 +65,9 @@ const isNone = (value: unknown) => amount(value).eq(0);
 /** Whatever nobody has entered is as it was planned. */
 export function fillFromPlan(line: Values): Values {
   const dimensions = [1, 2, 3, 4, 5].flatMap(n =>
-    isNone(line[`ozelalan${n}_gercek`]) ? [[`ozelalan${n}_gercek`, line[`ozelalan${n}_plan`]]] : [],
+    isNone(leadingNumber(line[`ozelalan${n}_gercek`]))
+      ? [[`ozelalan${n}_gercek`, line[`ozelalan${n}_plan`]]]
+      : [],
   );
   const next = { ...line, ...Object.fromEntries(dimensions) };
   if (isNone(line.miktar_gercek)) return asPlanned(next);
