@@ -132,3 +132,15 @@ test('behind a name that is longer than its field the next one opens at the firs
   await page.touchscreen.tap(x + 60, y + 10);
   await expect(page.getByRole('radio', { name: 'Kuruluş' })).toBeVisible();
 });
+
+test('the fields of a production slip stay where they are first seen', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await page.route('**/*.js', route => setTimeout(() => route.continue(), 400));
+  await app.open('Scf2751', { mode: 'New' });
+  const number = page.getByRole('textbox', { name: 'Fiş No' });
+  await expect(number).toBeVisible();
+  const place = await number.boundingBox();
+  await expect(page.getByTestId('barkod-input')).toBeVisible();
+  expect(await number.boundingBox()).toEqual(place);
+});

@@ -1,4 +1,4 @@
-import { type ComponentRef, lazy, type ReactNode, Suspense, useEffect, useRef, useState } from 'react';
+import { type ComponentRef, type ReactNode, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { type Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -210,19 +210,12 @@ function Problem({ form, text }: { form: FormModel; text: string }) {
   );
 }
 
-/** With the camera behind it: few forms need it. */
-const BarcodeBar = lazy(() => import('../barcode/BarcodeBar').then(m => ({ default: m.BarcodeBar })));
-
 function PageBody({ form, view }: { form: FormModel; view: PageView }) {
   const { scan } = form.def;
   const scans = scan && [view.page.pagename, view.page.tagname].includes(scan.page) && !form.viewOnly.get();
   return (
     <>
-      {scans ? (
-        <Suspense>
-          <BarcodeBar queue={form.scans} modes={scan.modes} quantity={scan.quantity} />
-        </Suspense>
-      ) : null}
+      {scans ? <scan.bar queue={form.scans} modes={scan.modes} quantity={scan.quantity} /> : null}
       <PageContent form={form} view={view} />
     </>
   );

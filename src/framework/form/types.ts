@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import type { Cell } from '@/core/cell';
 import type { Call, Outcome } from '@/core/webservice';
 import type { Io, My } from '@/framework/io';
+import type { BarcodeBar } from '../barcode/BarcodeBar';
 import type { Mode } from '../barcode/modes';
 import type { Traces } from '../delivery/deliver';
 import type { RowDesign } from '../rows/design';
@@ -268,7 +269,7 @@ export interface Sheet {
   controls?: Record<string, ComponentType<any>>;
   /** The page (or tab) that carries the barcode bar. Rules hear each code as 'scan', with the entry as value; a code
    * that changes nothing stays in view as not taken. */
-  scan?: { page: string; modes?: (string | Mode)[]; quantity?: boolean };
+  scan?: { page: string; bar: typeof BarcodeBar; modes?: (string | Mode)[]; quantity?: boolean };
   /** Entries of the form's menu. */
   actions?: Action[];
   /** Buttons beside "Kaydet", for what is done just before it. */

@@ -4,6 +4,7 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
+import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
@@ -167,7 +168,7 @@ export const Scf2751 = defineForm({
   template: ['scf2751', 'SHS'],
   api: 'scf_uretim_fisi',
   clears: ['fisno'],
-  scan: { page: 'Genel', modes: ['123B'], quantity: false },
+  scan: { page: 'Genel', bar: BarcodeBar, modes: ['123B'], quantity: false },
   first: f => ({
     tarih: f.my.day,
     _key_sis_sube: f.my.branch,
