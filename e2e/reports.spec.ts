@@ -128,3 +128,27 @@ test('a report that takes its time is given up without losing its parameters', a
   await expect.poll(() => server.calls('rpr_raporsonuc_getir').length).toBe(3);
   await chooseReport(app, '120.001', 'Cari Hesap Ekstresi');
 });
+
+test('a report is named after the customer who is in it, and doesn’t come up over a conversation', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await openReport(app, 'Scf1100', '120.001', 'Cari Hesap Ekstresi');
+  await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.003');
+  await app.press('E-Posta');
+  await expect(page.getByRole('textbox', { name: 'Başlık' })).toHaveValue('Cari Hesap Ekstresi 120.003');
+  await app.press('Geri');
+
+  server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'slow', ms: 3000 } });
+  await app.press('Önizle', 'Sohbet');
+  await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
+  const message = page.getByLabel('Mesaj', { exact: true });
+  await message.fill('Üç palet');
+  await expect(page.getByText('Rapor getirildi.')).toBeVisible();
+  await page.keyboard.type(' çay');
+  await expect(message).toHaveValue('Üç palet çay');
+  await app.press('Geri', 'Geri');
+  await expect(page.getByRole('heading', { name: 'Cari Hesap Ekstresi 120.003' })).toBeVisible();
+  await expect(page.getByRole('button', { name: 'Paylaş' })).toBeVisible();
+});

@@ -72,3 +72,21 @@ test('a swipe from the edge asks what the back key asks, and closes what has not
   await act(async () => navigation.popToRoot());
   expect(open()).toBe(1);
 });
+
+test('what was opened beside a screen stays when that closes, and what was opened from it goes', async () => {
+  await start();
+  const list = navigation.currentComponentId();
+  await act(async () => navigation.push('List'));
+  const form = navigation.currentComponentId()!;
+  await act(async () => navigation.push('List'));
+  await act(async () => navigation.pushAside('List'));
+  await act(async () => navigation.push('List'));
+  const conversation = navigation.currentComponentId();
+  appeared.mockClear();
+  await act(async () => navigation.pop(form));
+  expect(navigation.currentComponentId()).toBe(conversation);
+  expect(appeared).not.toHaveBeenCalled();
+  await act(async () => navigation.pop());
+  await act(async () => navigation.pop());
+  expect(appeared).toHaveBeenLastCalledWith(list);
+});

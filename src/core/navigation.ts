@@ -24,6 +24,8 @@ interface Opening {
   name: string;
   props: Record<string, unknown>;
   resolve?: (answer: any) => void;
+  /** It has nothing to do with what stands below it, and stays when that closes. */
+  isAside?: true;
   /** What the screen works on, and whether that has begun. */
   work?: unknown;
   begun?: boolean;
@@ -84,6 +86,12 @@ export const navigation = {
     push(name, props);
   },
 
+  /** For what can be opened from anywhere, such as the chat: a save that ends below it doesn't take it away. */
+  pushAside(name: string): void {
+    const opening = push(name);
+    if (opening) opening.isAside = true;
+  },
+
   /** Opens a screen and waits for what it answers; undefined when it was left without an answer. */
   open<T = unknown>(name: string, props?: object): Promise<T | undefined> {
     const opening = push(name, props);
@@ -102,11 +110,17 @@ export const navigation = {
     resolve?.(value);
   },
 
-  /** Closes a screen with all that stands above it; without an id, the topmost. */
+  /** Closes a screen with all that was opened from it; without an id, the topmost. */
   pop(componentId?: string): void {
     const open = routes();
     const index = componentId ? open.findIndex(route => idOf(route) === componentId) : open.length - 1;
-    if (index > 0) close(StackActions.pop(open.length - index));
+    if (index < 1) return;
+    const aside = open.findIndex((route, at) => at > index && openings.get(idOf(route))?.isAside);
+    if (aside < 0) close(StackActions.pop(open.length - index));
+    else {
+      const left = [...open.slice(0, index), ...open.slice(aside)];
+      close(CommonActions.reset({ index: left.length - 1, routes: left }));
+    }
   },
 
   popToRoot(): void {
@@ -195,6 +209,19 @@ export function useAppeared(componentId: string, run: () => void): void {
 
 const front = () => (navigationRef.isReady() ? navigation.currentComponentId() : undefined);
 const followFront = (listener: () => void) => navigationRef.addListener('state', listener);
+
+/** Waits until a screen stands above all others again; false when it was closed. */
+export const comesToFront = (componentId: string | undefined): Promise<boolean> =>
+  new Promise(resolve => {
+    const look = () => {
+      const isFront = front() === componentId;
+      if (!isFront && navigation.isOpen(componentId ?? '')) return;
+      unfollow();
+      resolve(isFront);
+    };
+    const unfollow = followFront(look);
+    look();
+  });
 
 /** The id of the screen that stands above all others. */
 export const useFrontScreen = (): string | undefined => useSyncExternalStore(followFront, front, front);

@@ -38,7 +38,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
 
   function openChat() {
     if (inChat) navigation.pop();
-    else navigation.push('Sis5500');
+    else navigation.pushAside('Sis5500');
   }
 
   return (

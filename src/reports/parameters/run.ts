@@ -1,9 +1,10 @@
 import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
+import { comesToFront, navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { firstStop, ioOf } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
-import type { Form, Values } from '@/framework/form/types';
+import type { Form } from '@/framework/form/types';
 import { outside } from '@/framework/io';
 import { type Output, output } from '@/ui/files/output';
 import { lookupsSettled } from '@/ui/lookup/lookup';
@@ -24,12 +25,20 @@ export function runOf(form: Form): Cell<object | undefined> {
   return known;
 }
 
+interface MakeOptions {
+  /** It may be mailed, and to whom is found out meanwhile. */
+  mails?: boolean;
+  /** It becomes a file: nothing is opened for it. */
+  isSaved?: boolean;
+}
+
 /** Undefined: refused, not answered, or not wanted any more. All but the last has been said. */
-async function fetchReport(
+async function make(
   form: FormModel,
-  format: Format,
-  mails: boolean,
-): Promise<{ content: string; map: Values; to: string } | undefined> {
+  kind: Output['kind'],
+  { mails, isSaved }: MakeOptions = {},
+): Promise<Output | undefined> {
+  const here = navigation.currentComponentId();
   await lookupsSettled();
   await form.settle();
   const stop = await firstStop(form, form.def, ioOf(outside, form));
@@ -39,6 +48,8 @@ async function fetchReport(
     return undefined;
   }
   const report = reportOf(form);
+  // The fields can be typed on while the report is on its way.
+  const title = titleOf(form);
   const parameters = await readParameters(form);
   const map = parameters && requestOf(report, parameters);
   const refusal = map ? refusalOf(report, map) : NO_REPORT;
@@ -52,35 +63,32 @@ async function fetchReport(
   const [outcome, to] = await Promise.all([
     webservice.call<string>(
       'rpr_raporsonuc_getir',
-      { report_code: report, tasarim_key: map.tasarim_key, param: map, format_type: format },
+      {
+        report_code: report,
+        tasarim_key: map.tasarim_key,
+        param: map,
+        format_type: kind === 'pdf' ? 'pdf' : 'nuv',
+      },
       // Why there is no report is said below, in one sentence.
       { ms: LIMIT_MS, tells: true },
     ),
     mails ? recipientOf(form) : '',
   ]);
   if (waiting.get() !== run) return undefined;
-  waiting.set(undefined);
-  if (outcome.state === 'done' && outcome.reply.result) {
-    infoPanel.updatePanel(' Rapor getirildi.', 'Success');
-    return { content: String(outcome.reply.result), map, to };
+  if (outcome.state !== 'done' || !outcome.reply.result) {
+    waiting.set(undefined);
+    const said = outcome.state === 'refused' ? outcome.reasons : [];
+    const reason = outcome.state === 'unknown' ? undefined : likelyReason(report, map);
+    const texts = [...said, ...(reason ? [reason] : [])];
+    infoPanel.updatePanel(texts.length ? texts : NO_REPORT, 'Error');
+    return undefined;
   }
-  const said = outcome.state === 'refused' ? outcome.reasons : [];
-  const reason = outcome.state === 'unknown' ? undefined : likelyReason(report, map);
-  const texts = [...said, ...(reason ? [reason] : [])];
-  infoPanel.updatePanel(texts.length ? texts : NO_REPORT, 'Error');
-  return undefined;
-}
-
-/** "pdf": a document; "nuv": text for character printers. */
-type Format = 'pdf' | 'nuv';
-
-/** `mails`: it may be mailed, and to whom is found out meanwhile. */
-async function make(form: FormModel, kind: Output['kind'], mails = false): Promise<Output | undefined> {
-  const title = titleOf(form);
-  const found = await fetchReport(form, kind === 'pdf' ? 'pdf' : 'nuv', mails);
-  if (!found) return undefined;
-  const { content, map, to } = found;
-  return { content, kind, title, mail: { report: reportOf(form), param: map, to } };
+  infoPanel.updatePanel(' Rapor getirildi.', 'Success');
+  // It must not come up over what the user has gone on to.
+  if (!isSaved && !(await comesToFront(here))) return undefined;
+  if (waiting.get() !== run) return undefined;
+  waiting.set(undefined);
+  return { content: String(outcome.reply.result), kind, title, mail: { report, param: map, to } };
 }
 
 /** The name of a design tells whether it is made for character printers. */
@@ -91,16 +99,16 @@ function designKind(form: FormModel): Output['kind'] {
 
 export const reportRoads = {
   async preview(form: FormModel): Promise<void> {
-    const made = await make(form, designKind(form), true);
+    const made = await make(form, designKind(form), { mails: true });
     if (made) output.show(made);
   },
   /** True when the file is there. */
   async save(form: FormModel): Promise<boolean> {
-    const made = await make(form, 'pdf');
+    const made = await make(form, 'pdf', { isSaved: true });
     return !!made && output.save(made);
   },
   async mail(form: FormModel): Promise<void> {
-    const made = await make(form, 'pdf', true);
+    const made = await make(form, 'pdf', { mails: true });
     if (made) await output.mail(made);
   },
   print: (form: FormModel): Promise<boolean> => output.choosePrinter(kind => make(form, kind), true),
