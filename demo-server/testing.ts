@@ -1,4 +1,5 @@
 /** The demo company as the app's own tests call it, without a network, on good days and on bad ones. */
+import { readAnswer } from '@/core/answers';
 import { data } from '@/core/data';
 import { clock, two } from '@/core/days';
 import { parseJson } from '@/core/json';
@@ -272,7 +273,8 @@ export function company(user = 'demo') {
     // As it comes off the wire, where a key of 0 is a plain 0.
     const reply: any = parseJson(writeJson(world.answer(method, sent)));
     const reasons = [reply.errors ?? reply.msg].flat().map(String);
-    return Number(reply.code) === 200 ? { state: 'done', reply } : { state: 'refused', reply, reasons };
+    if (Number(reply.code) !== 200) return { state: 'refused', reply, reasons };
+    return readAnswer(method, reply) ? { state: 'done', reply } : { state: 'unknown' };
   };
 
   /** As it goes through the app's road of all calls, with whatever `fault` has in store for it. */

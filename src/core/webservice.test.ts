@@ -8,6 +8,7 @@ import { sending } from './post';
 import {
   classify,
   listArgs,
+  resultOf,
   rowsOf,
   sendLogin,
   serverUrl,
@@ -94,6 +95,46 @@ test('what only asks tells nobody how much of it has gone, however long it is', 
   };
   const asked = await webservice.call('sis_sohbet_listele', { params: 'x'.repeat(200_000) });
   expect([asked.state, share]).toEqual(['done', undefined]);
+});
+
+test.each<[comes: unknown, read: unknown]>([
+  [null, []],
+  ['', []],
+  [{}, []],
+  [{ _key: 5, kod: 'A' }, [{ _key: 5, kod: 'A' }]],
+  [[{ _key: 5, m_kalemler: '' }], [{ _key: 5, m_kalemler: [] }]],
+  [{ code: 'yok' }, undefined],
+])('a list that comes as %j is read', async (result, rows) => {
+  answer = () => ({ body: { code: 200, result } });
+  expect(rowsOf(await list())).toEqual(rows);
+});
+
+test('a record’s lists are lists, however they come, and its other fields stay as they are', async () => {
+  const page = {
+    pagename: 'Satırlar',
+    subpages: {},
+    alanlar: { fieldname: 'kod', infofields: '', value: '' },
+  };
+  answer = () => ({ body: { code: 200, result: { notlar: '', m_kalemler: { m_seriler: null }, page } } });
+  expect(resultOf(await webservice.call('scf_fatura_getir'))).toEqual({
+    notlar: '',
+    m_kalemler: [{ m_seriler: [] }],
+    page: { ...page, subpages: [], alanlar: [{ fieldname: 'kod', infofields: [], value: '' }] },
+  });
+});
+
+test.each([202, 409])('a refusal with code %i is told once: here, or by who asked', async code => {
+  answer = () => ({ body: { code, msg: 'Kayıt kullanılıyor.' } });
+  const told = async (options?: object) => {
+    infoPanel.updatePanel('');
+    await webservice.call('scf_marka_sil', { key: 5 }, options);
+    return panel();
+  };
+  expect([await told(), await told({ tells: true }), await told({ silent: true })]).toEqual([
+    'Kayıt kullanılıyor.',
+    '',
+    '',
+  ]);
 });
 
 test('a dropped login has carried out nothing: what met it is sent once more, and nobody hears of it', async () => {
@@ -190,7 +231,7 @@ test('logging out of a dropped session opens no other one', async () => {
 });
 
 test.each([
-  ['a list without rows', list, { result: {} }],
+  ['a list without rows', list, { result: { hata: 'yok' } }],
   ['a login without a session', () => sendLogin(false), { msg: null }],
 ])('%s is no success', async (_, call, reply) => {
   answer = () => ({ body: { code: 200, ...reply } });

@@ -1,5 +1,6 @@
 import { credentials } from '@/platform/credentials';
 import { causeOf, isHasNetwork } from '@/platform/network';
+import { readAnswer } from './answers';
 import { appinfo } from './appinfo';
 import { connection } from './connection';
 import { data } from './data';
@@ -210,18 +211,6 @@ function readReply(text: string): WsReply | undefined {
   }
 }
 
-/** Hands on what a delivery platform says: its reasons, or a record with the code of its refusal. */
-const PLATFORM_REASONS = 'rst_getiryemek_iptalnedeni_listele';
-
-const LISTS = /_listele(_|$)/;
-
-/** A success without what it is about would be taken for an empty list, or for a session. */
-function isWhole({ msg, result }: WsReply, method: string): boolean {
-  if (method === 'login') return Boolean(msg);
-  if (method === PLATFORM_REASONS) return Boolean(result);
-  return !LISTS.test(method) || !result || typeof result !== 'object' || Array.isArray(result);
-}
-
 interface Sent {
   reply?: WsReply;
   handed: boolean;
@@ -302,7 +291,7 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
     if (renewed && !options.inSession && !isAgain) return send(method, args, options, true);
     return { reply, handed: false, dropped: true, reasons: [translate._(NOT_RENEWED)] };
   }
-  if (isCode(reply, 200) && !isWhole(reply!, method)) {
+  if (reply && isCode(reply, 200) && !readAnswer(method, reply)) {
     complain(UNREADABLE, 'Error');
     return NOTHING;
   }
@@ -373,16 +362,14 @@ async function connectionIsBack(): Promise<boolean> {
 export const webservice = {
   /** See `Call`. */
   async call<T = any>(method: string, args: Args = {}, options: CallOptions = {}): Promise<Outcome<T>> {
-    const { reply, reasons, unsent, dropped } = await send(method, args, options);
+    const { reply, handed, reasons, unsent, dropped } = await send(method, args, options);
     if (!reply) return { state: 'unknown', ...(unsent && { unsent }) };
-    // A list without rows can come as an empty text.
-    if (isCode(reply, 200) && LISTS.test(method) && !reply.result) reply.result = [] as T;
     if (isCode(reply, 200)) return { state: 'done', reply };
     const told = textsOf(reply.errors);
     const all = [told, reasons ?? [], textsOf(reply.msg), [translate._(UNREADABLE)]];
     const why = all.find(some => some.length)!;
-    // All other refusals have been reported on the way.
-    if (isCode(reply, 202) && !options.silent && !options.tells) infoPanel.updatePanel(why, 'Error');
+    // What the reply's code says by itself has been reported on the way.
+    if (handed && !reasons && !options.silent && !options.tells) infoPanel.updatePanel(why, 'Error');
     return { state: 'refused', reply, reasons: why, ...(dropped && { dropped }) };
   },
 

@@ -456,6 +456,30 @@ test.each([
   await third.open.leave();
 });
 
+test('who meets a record that no form can show isn’t left waiting, and finds what was typed when it can', async () => {
+  let isOdd = false;
+  const fit = (record: Values) => {
+    if (isOdd) throw new TypeError('t.map is not a function');
+    return record;
+  };
+  const visit = async () => {
+    const open = new OpenForm(def({ fit }), stored, testIo(server()), () => {});
+    await open.load();
+    return open;
+  };
+  const first = await visit();
+  first.form!.choose('ad', 'yarım');
+  await (first as any).draft.settled();
+  first.vanish('');
+  isOdd = true;
+  const second = await visit();
+  expect(second.stage.get()).toEqual({ at: 'failed', reasons: ['Sunucunun yanıtı anlaşılamadı.'] });
+  isOdd = false;
+  await second.load();
+  expect(second.form!.v.ad).toBe('yarım');
+  await second.leave();
+});
+
 test('a change whose answer got lost is sent again where the server can’t be asked for the record', async () => {
   let reply: unknown = { state: 'unknown' };
   const api = { add: 'abc_ekle', change: 'abc_guncelle' };

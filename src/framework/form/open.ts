@@ -1,12 +1,13 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
-import { type Outcome, reasonOf, resultOf, textsOf, type WsReply } from '@/core/webservice';
+import { type Outcome, reasonOf, resultOf, textsOf, UNREADABLE, type WsReply } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { deliver, type Fate, type Traces, whyNot } from '../delivery/deliver';
@@ -52,6 +53,21 @@ export interface Saved {
 
 export type Stage =
   { at: 'loading' } | { at: 'failed'; reasons: readonly string[] } | { at: 'ready'; form: FormModel };
+
+/**
+ * Shows a form, or what keeps one from it: nobody waits for an answer that can't be fitted into one. What was typed before
+ * is `released`, to be offered at the next try.
+ */
+export async function shown(stage: Cell<Stage>, load: Promise<void>, released: () => void): Promise<void> {
+  try {
+    await load;
+  } catch (error) {
+    infoPanel.note(`${UNREADABLE} ${error}`);
+    if (stage.get().at !== 'loading') return;
+    released();
+    stage.set({ at: 'failed', reasons: [translate._(UNREADABLE)] });
+  }
+}
 
 const methodsOf = ({ api }: FormDef): Api =>
   typeof api === 'string' ? { get: `${api}_getir`, add: `${api}_ekle`, change: `${api}_guncelle` } : api;
@@ -164,7 +180,16 @@ export class OpenForm {
     this.waits.goOn();
   };
 
-  async load(since?: State<KeptForm>): Promise<void> {
+  load(since?: State<KeptForm>): Promise<void> {
+    return shown(this.stage, this.read(since), () => {
+      // What is to be added to the record is still in hand.
+      if (since) return;
+      this.draft?.release();
+      this.draft = undefined;
+    });
+  }
+
+  private async read(since?: State<KeptForm>): Promise<void> {
     const mine = ++this.loads;
     this.since = since;
     this.stage.set({ at: 'loading' });

@@ -14,7 +14,7 @@ import { tracesOf } from '../delivery/traces';
 import { isItThere, whoseCounts } from '../form/doubts';
 import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formSteps';
 import type { FormModel } from '../form/model';
-import type { Stage } from '../form/open';
+import { type Stage, shown } from '../form/open';
 import { isAsSent, type SentForm } from '../form/sent';
 import type { Page } from '../form/template';
 import type { Values } from '../form/types';
@@ -253,7 +253,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   // ---- opening ------------------------------------------------------------------------------------
 
   /** @param since what is to be added to the record at once */
-  async load(since?: (record: Row) => H): Promise<void> {
+  load(since?: (record: Row) => H): Promise<void> {
+    return shown(this.stage, this.read(since), () => this.draft?.release());
+  }
+
+  private async read(since?: (record: Row) => H): Promise<void> {
     this.stage.set({ at: 'loading' });
     // When the record is opened anew, the old session ends. Don't build that one up again.
     this.isReady = false;

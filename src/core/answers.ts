@@ -1,0 +1,48 @@
+import type { Row } from './keys';
+
+/** Calls that answer a list. */
+const LISTS = /_listele(_|$)|^sis_(parametreler|firma_yetki_listesi|doviz_kuru)_getir$/;
+
+/** Fields that hold a list: a record's lines, the rows behind a row, the parts of a template. */
+const LISTED =
+  /^(m_|__)\w*l[ae]r[iı]?$|^(m_ceksenet|m_malzemehizmet|alanlar|subpages|infofields|filter|subeler|depolar|donemler)$/;
+
+const isObject = (value: unknown): value is Row => typeof value === 'object' && value !== null;
+const isNothing = (value: unknown): boolean =>
+  !value || (isObject(value) && !Array.isArray(value) && !Object.keys(value).length);
+
+/** The server can write an empty list as nothing at all, and one of a single row as that row. */
+const listOf = (value: unknown): unknown =>
+  isNothing(value) ? [] : isObject(value) && !Array.isArray(value) ? [value] : value;
+
+function mend(value: Row): void {
+  for (const name in value) {
+    const one = value[name];
+    // Most values are short texts and numbers.
+    if (one && typeof one !== 'object') continue;
+    if (LISTED.test(name)) value[name] = listOf(one);
+    if (one) mend(value[name]);
+  }
+}
+
+/** Hands on what a delivery platform says: its reasons, or a record with the code of its refusal. */
+const PLATFORM_REASONS = 'rst_getiryemek_iptalnedeni_listele';
+
+/**
+ * Reads what a successful call has brought: whatever should be a list is one from here on. False where it lacks what it is
+ * about: that would be taken for an empty list, or for a session.
+ */
+export function readAnswer(method: string, reply: { msg?: unknown; result?: any }): boolean {
+  if (method === 'login') return Boolean(reply.msg);
+  if (method === PLATFORM_REASONS) return Boolean(reply.result);
+  const isList = LISTS.test(method);
+  if (isList && (isNothing(reply.result) || '_key' in Object(reply.result)))
+    reply.result = listOf(reply.result);
+  const { result } = reply;
+  if (isList && !Array.isArray(result)) return false;
+  // A list can be long, and its rows are alike: most hold nothing but texts and numbers.
+  const first = isList ? result[0] : result;
+  if (isObject(first) && Object.keys(first).some(name => LISTED.test(name) || isObject(first[name])))
+    mend(result);
+  return true;
+}
