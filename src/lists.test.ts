@@ -135,3 +135,19 @@ test('a group of warehouses holds what happened in each of them', async () => {
     expect(await count('', group)).toBe(single.reduce((all, one) => all + one, 0));
   }
 });
+
+test('a project shows all that was booked on it, finished or without a branch', async () => {
+  const finished: [table: string, change: Row][] = [
+    ['gts_gorev', { durum: 'K' }],
+    ['shy_servisformu', { durum: 'K' }],
+    ['scf_siparis', { _key_sis_sube_source: 0, _key_sis_depo_source: 0 }],
+  ];
+  const [project] = there.result('prj_proje_listele');
+  for (const [table, change] of finished) {
+    const [row] = there.result(`${table}_listele`, { limit: 1 });
+    there.send(`${table}_guncelle`, { kart: { _key: row._key, _key_prj_proje: project._key, ...change } });
+    const tabs = await open('Prj1010', { parameters: { dataScreen: project } });
+    const shown = tabs.filter(({ body }) => body.method === `${table}_listele`);
+    expect(shown.flatMap(({ state }) => state.rows.map(one => one._key))).toContain(row._key);
+  }
+});

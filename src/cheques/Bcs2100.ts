@@ -1,8 +1,7 @@
-import { data } from '@/core/data';
 import { defineList } from '@/framework/list/define';
 import { look, rowDesign } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
-import type { Option } from '@/framework/list/types';
+import { type Option, resolve } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 
@@ -23,9 +22,7 @@ const seen = movementBranches('_key_sis_sube_source');
 const branch: Option = {
   ...seen,
   part: (value, c) =>
-    value === data.yetkiliSubelerHareketJson.value
-      ? seen.part!(value, c)
-      : { filters: [['_key_sis_sube', '=', value]] },
+    value === resolve(seen.start, c) ? seen.part!(value, c) : { filters: [['_key_sis_sube', '=', value]] },
 };
 
 export const Bcs2100 = defineList<Payroll>({

@@ -59,7 +59,7 @@ const tab = (label: string, of: string, state: string, more: Partial<Tab>): Tab 
   shown: ({ parameters }) => Boolean(parameters?.dataScreen),
   ...more,
 });
-const documents = { base: byCode, options: [branches('_key_sis_sube_source')] };
+const documents = { base: byCode, options: [branches('_key_sis_sube_source', { none: true })] };
 const notes = { base: byKey, options: [] };
 
 /** Movements of a group say whose they are. */

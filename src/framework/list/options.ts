@@ -84,11 +84,14 @@ export const branches = (
 /** Functional lists go by the user's branches alone, and show what has none. */
 const isFunctional = ({ dialect }: Ctx) => dialect === 'functional';
 
+/** A record's own documents, in a tab, are looked at as a whole: what has no branch or warehouse is among them. */
+const withNone = (keys: string, { tab }: Ctx): string => (keys && tab ? `${keys},0` : keys);
+
 /** For slips and documents: the branches whose movements the user may see, or one of them. */
 export const movementBranches = (key = '_key_sis_sube'): Option =>
   branchOption(
     key,
-    c => (isFunctional(c) ? allBranches() : data.yetkiliSubelerHareketJson.value),
+    c => (isFunctional(c) ? allBranches() : withNone(String(data.yetkiliSubelerHareketJson.value), c)),
     c => (isFunctional(c) ? data.subeler : data.subeListHareket),
     within(key),
   );
@@ -97,7 +100,9 @@ export const movementBranches = (key = '_key_sis_sube'): Option =>
 export const movementWarehouses =
   (key = '_key_sis_depo') =>
   (c: Ctx): Part =>
-    isFunctional(c) ? {} : within(key)(data.depoListHareket.map(row => keyText(row._key)).join(','));
+    isFunctional(c)
+      ? {}
+      : within(key)(withNone(data.depoListHareket.map(row => keyText(row._key)).join(','), c));
 
 /** As choices, with their branch: of those whose quantities, or whose movements, the user may see. */
 export const warehouseChoices = (rows: Depo[]): Choice[] =>

@@ -8,6 +8,7 @@ import { look, rowDesign } from './entries';
 import { can, ListModel, type ListState, type Shared } from './model';
 import { onlySeen, recordOf } from './open';
 import {
+  ALL,
   type Cond,
   type Ctx,
   type Dialect,
@@ -95,6 +96,8 @@ export async function bodyOf(def: ListDef<any, any>, { of, shown, ...tab }: Tab)
   if (!other) throw new Error(`${of} is no declared list`);
   return {
     ...other,
+    // What is finished belongs to the record as well.
+    options: other.options?.map(option => (option.key === 'durum' ? { ...option, start: ALL } : option)),
     state: def.code + other.code,
     menu: [rowDesign],
     reports: undefined,
