@@ -14,6 +14,9 @@ import { screens } from './screens.ts';
 
 const serverId = 'DENEME-4247';
 
+/** What all companies have in common stands under a company code of its own. */
+const COMMON = /^sis\.(ondalik\.|sistem\.takvim$)/;
+
 export const area: Area = {
   after: [],
   lists: {
@@ -61,9 +64,10 @@ export const area: Area = {
       result: rightsOf(user.rol).map(right => (right.includes('gen') ? right : `${db.company}.${right}`)),
     }),
     sis_parametreler_getir: (_, { db }) => ({
-      result: Object.entries(parameters).flatMap(([name, degeri]) =>
-        [db.company, 32767].map(company => ({ kodu: `${company}.${name}`, degeri })),
-      ),
+      result: Object.entries(parameters).map(([name, degeri]) => ({
+        kodu: `${COMMON.test(name) ? 32767 : db.company}.${name}`,
+        degeri,
+      })),
     }),
     sis_mobile_menu_getir: (_, { user, menus }) => ({ result: menuOf(user.rol, menus) }),
     [names.ceviri]({ adet }, { login }) {

@@ -486,7 +486,8 @@ test('a tab that borrows a list loads for it and keeps its own values, with the 
   };
   data.donem_kodu = 2;
   expect(await asked(0)).toEqual([2, 'durum=K']);
-  expect(await asked(1)).toEqual([2, '_key_sis_departman=7', 'proje=5', 'durum=A']);
+  // Whatever has become of them: all belong to the project.
+  expect(await asked(1)).toEqual([2, '_key_sis_departman=7', 'proje=5']);
   tabs[1]!.choose({ donem: 1, durum: 'P' });
   await settled();
   await calls.at(-1)!.answer([]);
