@@ -11,7 +11,7 @@
  */
 import { globSync, readFileSync } from 'node:fs';
 import { dailyRates, ownUser } from '@/core/behind';
-import { data, inPeriod } from '@/core/data';
+import { data, thisPeriod } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { bodyOf } from '@/framework/form/body';
@@ -86,7 +86,7 @@ function listed(method: string): { rows: Values[]; columns: string[] } {
   const known = read.get(method);
   if (known) return known;
   const rows: Values[] =
-    there.result(method, { filters: '', params: { __tumdonemler: true, ...inPeriod() } }) ?? [];
+    there.result(method, { filters: '', params: { __tumdonemler: true, ...thisPeriod() } }) ?? [];
   names.learn(rows);
   const found = { rows, columns: [...new Set(rows.flatMap(Object.keys))] };
   read.set(method, found);

@@ -171,4 +171,4 @@ export const data = {
 };
 
 /** Company and period, where the server wants them among a call's own parameters as well. */
-export const inPeriod = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });
+export const thisPeriod = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });

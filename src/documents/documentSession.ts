@@ -19,7 +19,7 @@ export const documentSession: SessionNames = {
   scan: methods.tsifmBarkodIslem,
   footer: methods.tsifmAltIslem,
   footerChange: methods.tsifmAltDegistir,
-  bare: [methods.tsifmBarkodIslem],
+  named: [methods.tsifmGetir],
   marks: [
     '_key_kalemturu',
     '_key_scf_stokkart',

@@ -57,7 +57,7 @@ export async function signaturesOf(
   options?: CallOptions,
 ): Promise<Signature[] | undefined> {
   const filters = [{ field: '_key_shy_servisformu', operator: '=', value: form }];
-  const args = { filters, sorts: '', params: '', limit: MOST };
+  const args = { filters, sorts: '', params: '', limit: MOST, offset: 0 };
   const outcome = await io.call(methods.servisImzaListele, args, options);
   return outcome.state === 'done' ? ((outcome.reply.result as Signature[]) ?? []) : undefined;
 }

@@ -33,7 +33,7 @@ const names: SessionNames = {
   addLines: 'addLines',
   scan: 'scan',
   marks: [],
-  bare: [],
+  named: [],
   batch: '',
 };
 

@@ -1,4 +1,4 @@
-import { inPeriod } from '@/core/data';
+import { thisPeriod } from '@/core/data';
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
@@ -17,7 +17,7 @@ export const Gts1030 = defineList({
   base: ({ opening: { props } }) =>
     props.task
       ? {
-          params: inPeriod(),
+          params: thisPeriod(),
           where: [['_key_gts_gorev', '=', props.task]],
         }
       : {},

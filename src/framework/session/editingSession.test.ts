@@ -21,7 +21,7 @@ const names: SessionNames = {
   scan: 'kayit_barkod_islem',
   footer: 'kayit_alt_islem',
   footerChange: 'kayit_alt_degistir',
-  bare: [],
+  named: [],
   marks: ['_key_kalemturu'],
   batch: 'multi_barcode',
 };

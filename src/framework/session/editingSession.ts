@@ -336,7 +336,7 @@ export class EditingSession {
     Math.min(LONGEST_MS, SHORTEST_MS + LINE_MS * (this.lines.length + codes));
 
   private ask(method: string, fields: Row, silent = false, ms?: number): Promise<Outcome<any>> {
-    const args = this.names.bare.includes(method) ? { ...withoutCompany, ...fields } : fields;
+    const args = this.names.named.includes(method) ? fields : { ...withoutCompany, ...fields };
     return this.call(method, args, { silent, inSession: true, tells: true, ms });
   }
 

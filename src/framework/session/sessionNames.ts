@@ -19,8 +19,8 @@ export interface SessionNames {
   scan: string;
   footer?: string;
   footerChange?: string;
-  /** Calls that go without company and period: the session knows them. */
-  bare: readonly string[];
+  /** Calls that name company and period. The others go without: the session knows them. */
+  named: readonly string[];
   /** Calls that name the session by a text. */
   texts?: readonly string[];
   /** What names a line beside its key, so that it is found again wherever it has moved. */

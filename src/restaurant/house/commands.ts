@@ -1,4 +1,4 @@
-import { inPeriod } from '@/core/data';
+import { thisPeriod } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { restaurantBills } from '@/core/methods';
 import type { CallOptions, Outcome } from '@/core/webservice';
@@ -68,7 +68,7 @@ export const commands = (io: Io) => {
         aktarilacakkalemler: moves,
         secilikisi: 1,
         _key_rst_siparis: order,
-        ...inPeriod(),
+        ...thisPeriod(),
         ...to,
       }),
 

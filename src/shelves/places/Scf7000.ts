@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { data, inPeriod } from '@/core/data';
+import { data, thisPeriod } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { webservice } from '@/core/webservice';
@@ -16,7 +16,7 @@ const UNREAD = 'Sunucuya erişilemiyor!';
 
 /** The shelves of a stock, with how much of it lies there. */
 async function holding(stock: Row, c: Ctx<Loaded>): Promise<Part> {
-  const params = { _key_scf_stokkart: stock._key, ...inPeriod() };
+  const params = { _key_scf_stokkart: stock._key, ...thisPeriod() };
   const amounts = await readRows(methods.rafYeriStokMiktar, { filters: [], params, limit: 500, offset: 0 });
   // An answer may come after that to a newer scan.
   c.loaded.held.set([{ stock, amounts: amounts ?? [] }, ...c.loaded.held.get().slice(0, 9)]);
@@ -45,7 +45,7 @@ async function placesOf(code: string, mode: string, c: Ctx<Loaded>): Promise<Par
       { field: 'stokkartkodu', operator: '=', value: code },
       { field: 'durum', operator: '=', value: 'A' },
     ];
-    const params = { miktarlariHesapla: false, ...inPeriod() };
+    const params = { miktarlariHesapla: false, ...thisPeriod() };
     const found = await readRows('scf_stokkart_listele', { filters, params, limit: 2, offset: 0 });
     if (!found) return UNREAD;
     return found.length === 1 ? holding(found[0]!, c) : 'scf02887';

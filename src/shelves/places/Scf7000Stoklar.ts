@@ -1,3 +1,4 @@
+import { thisPeriod } from '@/core/data';
 import { methods } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
@@ -34,7 +35,11 @@ export const Scf7000Stoklar = defineList({
   template: false,
   rights: { list: 'scf.scf7000.00' },
   base: c => ({
-    params: { _key_scf_rafyeri: placeOf(c)._key, _key_sis_depo: placeOf(c)._key_sis_depo },
+    params: {
+      ...thisPeriod(),
+      _key_scf_rafyeri: placeOf(c)._key,
+      _key_sis_depo: placeOf(c)._key_sis_depo,
+    },
     none: !placeOf(c)._key,
   }),
   top: [heading(c => [placeOf(c).aciklama, placeOf(c).kod])],

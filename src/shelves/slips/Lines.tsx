@@ -1,7 +1,7 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { inPeriod } from '@/core/data';
+import { thisPeriod } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
@@ -305,7 +305,7 @@ async function pickLine(work: ShelfWork, levels: Levels): Promise<void> {
     isLookup: true,
     levels,
     paramsDefault: {
-      ...inPeriod(),
+      ...thisPeriod(),
       belgeKeys: work.documents,
       _key_sis_depo: work.slip._key_sis_depo,
     },
@@ -323,7 +323,7 @@ async function pickPlace(work: ShelfWork): Promise<void> {
   const row = await navigation.open<Row>('Scf7101Rafyerleri', {
     isLookup: true,
     paramsDefault: {
-      ...inPeriod(),
+      ...thisPeriod(),
       _key_scf_stokkart: line._key_scf_stokkart,
       _key_sis_depo: work.slip._key_sis_depo,
       birimkey: line._key_scf_stokkart_birimleri,

@@ -1,5 +1,5 @@
 import { changes } from '@/core/changes';
-import { inPeriod } from '@/core/data';
+import { thisPeriod } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { keyText, withKey } from '@/core/keys';
 import { shelfPrinting, shelfSources, shelfStates } from '@/core/methods';
@@ -170,7 +170,7 @@ export async function finish(open: OpenSlip): Promise<boolean> {
     }
   }
   const { _key, fisno } = open.slip.get();
-  const answer = await operate('fisikapat', { ...inPeriod(), _key }, { tells: true });
+  const answer = await operate('fisikapat', { ...thisPeriod(), _key }, { tells: true });
   // The answer can be lost after the slip was closed; a second try is refused then.
   if (answer.state !== 'done' && !(await open.isDone())) {
     const done = into && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');

@@ -1,4 +1,4 @@
-import { inPeriod } from '@/core/data';
+import { thisPeriod } from '@/core/data';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { Big, toBig } from '@/core/numbers';
@@ -122,7 +122,7 @@ export class Goods {
     const { _key_scf_stokkart, _key_scf_stokkart_birimleri: birimkey } = of;
     const { _key_sis_depo } = this.slip;
     const stock = { _key_scf_stokkart, birimkey, _key_sis_depo };
-    const params = { ...stock, ...inPeriod() };
+    const params = { ...stock, ...thisPeriod() };
     const query = { filters: [], sorts: [], params, limit: 50, offset: 0 };
     const [answer, amounts] = await Promise.all([
       this.step('mevcutrafyerleri', { ...stock, serilot }),
@@ -149,7 +149,7 @@ export class Goods {
 
   /** What the slip has booked; no more than `MOST` of it. */
   operations = async (): Promise<Row[] | undefined> => {
-    const params = { ...inPeriod(), __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
+    const params = { ...thisPeriod(), __where: [['_key_scf_rafyeri_fisi', '=', this.slip._key]] };
     const asked = { filters: [], sorts: [], params, limit: MOST, offset: 0 };
     return rowsOf(await this.calls.ask('scf_rafyeri_fisi_islemler_listele', asked, READS));
   };

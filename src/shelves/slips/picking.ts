@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { inPeriod } from '@/core/data';
+import { thisPeriod } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, type Big, showNumber } from '@/core/numbers';
@@ -44,7 +44,7 @@ export class Picking {
 
   private query(params: Row, filters: Row[], offset = 0, limit = PAGE): Row {
     const { _key_sis_depo } = this.slip;
-    const here = { _key_sis_depo, ...inPeriod() };
+    const here = { _key_sis_depo, ...thisPeriod() };
     return { filters, sorts: [], params: { ...params, ...here }, limit, offset };
   }
 

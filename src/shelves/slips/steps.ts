@@ -1,4 +1,4 @@
-import { inPeriod } from '@/core/data';
+import { thisPeriod } from '@/core/data';
 import { methods, shelfStates } from '@/core/methods';
 import { mayRemove, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
@@ -58,7 +58,7 @@ export const steps: ListDef<Row> = {
   title: 'İşlemler',
   method: 'scf_rafyeri_fisi_islemler_listele',
   rights: { list: true },
-  base: () => ({ params: inPeriod() }),
+  base: () => ({ params: thisPeriod() }),
   search: ['stokkartkodu'],
   row: {
     name: 'stokkartkodu',

@@ -1,4 +1,4 @@
-import { data, inPeriod } from '@/core/data';
+import { data, thisPeriod } from '@/core/data';
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
@@ -43,7 +43,7 @@ const places: Action<Warehouse> = {
     showTable({
       title: `${row.subeadi} - ${row.depoadi}`,
       method: methods.rafYeriStokMiktar,
-      params: { _key_sis_depo: row._key, ...inPeriod(), _key_scf_stokkart: stockOf(c)?._key },
+      params: { _key_sis_depo: row._key, ...thisPeriod(), _key_scf_stokkart: stockOf(c)?._key },
       empty: 'Raf Miktarı Bulunamadı',
       columns: [
         ['rafyerikodu', 'R.Y. Kodu'],
