@@ -14,6 +14,18 @@ const withLocalServers: ConfigPlugin = config =>
     return mod;
   });
 
+/** Google Play offers an app that may use these only to devices that have them: not to every hand scanner. */
+const USEFUL = ['camera', 'camera.autofocus', 'location', 'location.gps', 'location.network'];
+
+const withoutCamera: ConfigPlugin = config =>
+  withAndroidManifest(config, mod => {
+    const features = USEFUL.map(name => ({
+      $: { 'android:name': `android.hardware.${name}`, 'android:required': 'false' as const },
+    }));
+    mod.modResults.manifest['uses-feature'] = features;
+    return mod;
+  });
+
 /**
  * For these changes Android would end the window and make a new one, and with it what stands in an open form. The first
  * comes when a Bluetooth scanner connects, which is a keyboard.
@@ -84,7 +96,7 @@ export default ({ config, projectRoot }: ConfigContext): ExpoConfig => {
     runtimeVersion: runtime,
     updates: updates(UPDATE_URL, UPDATE_CERTIFICATE),
   } as ExpoConfig;
-  const phone = withReleaseSigning(withLastingWindow(withLocalServers(app)));
+  const phone = withReleaseSigning(withoutCamera(withLastingWindow(withLocalServers(app))));
   return SERVER_AUTHORITY
     ? withAuthority(phone, { file: SERVER_AUTHORITY, domain: EXPO_PUBLIC_SERVICE_DOMAIN! })
     : phone;

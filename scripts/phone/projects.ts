@@ -25,6 +25,9 @@ const PERMISSIONS = `
   POST_NOTIFICATIONS RECEIVE_BOOT_COMPLETED VIBRATE
   READ_EXTERNAL_STORAGE WRITE_EXTERNAL_STORAGE`;
 
+/** What a device can do without, though the app may ask for it: else Google Play hides the app from those that have none. */
+const OPTIONAL = 'bluetooth camera camera.autofocus location location.gps location.network';
+
 /** An iPhone ends an app that asks without a text; one with a text too many may not be sold. */
 const QUESTIONS = 'Camera LocalNetwork LocationWhenInUse PhotoLibrary PhotoLibraryAdd';
 
@@ -38,6 +41,18 @@ const CHANGES = {
   'night mode begins': 'uiMode',
 };
 
+/** Each that changes a project: what is only made with it breaks unseen. */
+const SETTINGS = {
+  SERVER_AUTHORITY: 'some.pem',
+  EXPO_PUBLIC_SERVICE_DOMAIN: 'erp.example.com',
+  EXPO_PUBLIC_MAPS_KEY: 'a-key-for-maps',
+  PUSH_ANDROID: 'services.json',
+  PUSH_IOS: 'production',
+  IOS_TEAM: 'ABCDE12345',
+  UPDATE_URL: 'https://app.example.com/updates',
+  UPDATE_CERTIFICATE: 'some.pem',
+};
+
 const words = (text: string) => new Set(text.trim().split(/\s+/));
 const unless = (holds: boolean, fault: string): string[] => (holds ? [] : [fault]);
 
@@ -48,17 +63,23 @@ function differences(what: string, found: Set<string>, wanted: Set<string>): str
   ];
 }
 
+type Entry = Record<string, string>;
+
 /** Joins what the app and its packages declare, as a build does; libraries that only a build fetches aren't here. */
-async function permissions(app: string, linked: Linked[]): Promise<Set<string>> {
+async function declared(app: string, linked: Linked[]) {
   const packages = linked.map(({ path }) => join(path, 'android/src/main/AndroidManifest.xml'));
   const manifests = await Promise.all([app, ...packages.filter(existsSync)].map(readAndroidManifestAsync));
-  const entries = manifests
-    .flatMap(({ manifest }) => manifest['uses-permission'] ?? [])
-    .map(({ $ }) => $ as Record<string, string>);
-  const names = (all: typeof entries) =>
-    new Set(all.map(one => one['android:name']!.replace('android.permission.', '')));
-  return names(entries).difference(names(entries.filter(one => one['tools:node'] === 'remove')));
+  return (kind: 'uses-permission' | 'uses-feature') =>
+    manifests.flatMap(({ manifest }) => manifest[kind] ?? []).map(({ $ }) => $ as Entry);
 }
+
+/** Those with this mark. */
+const marked = (entries: Entry[], mark = '', value?: string) =>
+  new Set(
+    entries
+      .filter(one => one[mark] === value)
+      .map(one => one['android:name']!.replace(/^android\.(permission|hardware)\./, '')),
+  );
 
 async function androidFaults(project: string, linked: Linked[]): Promise<string[]> {
   const path = join(project, 'app/src/main/AndroidManifest.xml');
@@ -71,8 +92,19 @@ async function androidFaults(project: string, linked: Linked[]): Promise<string[
   const network = getMainApplicationOrThrow(manifest).$['android:networkSecurityConfig'];
   const trust = resource(`${network?.slice(1)}.xml`);
   const gradle = readFileSync(join(project, 'app/build.gradle'), 'utf8');
+  const entries = await declared(path, linked);
+  const asked = entries('uses-permission');
+  const permissions = marked(asked).difference(marked(asked, 'tools:node', 'remove'));
+  const optional = marked(entries('uses-feature'), 'android:required', 'false');
+  const whole = readFileSync(path, 'utf8');
   return [
-    ...differences('Android permissions', await permissions(path, linked), words(PERMISSIONS)),
+    ...differences('Android permissions', permissions, words(PERMISSIONS)),
+    ...[...words(OPTIONAL).difference(optional)].map(
+      one => `Google Play hides the app from devices without ${one}`,
+    ),
+    ...unless(whole.includes(SETTINGS.EXPO_PUBLIC_MAPS_KEY), 'Android draws no map: its key is missing'),
+    ...unless(whole.includes(SETTINGS.UPDATE_URL), 'Android looks for no updates'),
+    ...unless(gradle.includes('com.google.gms.google-services'), 'Android gets no messages'),
     ...Object.entries(CHANGES).flatMap(([when, changes]) =>
       [...words(changes).difference(handled)].map(
         change => `Android makes the window anew when ${when}: configChanges lacks ${change}`,
@@ -104,8 +136,18 @@ async function androidFaults(project: string, linked: Linked[]): Promise<string[
 function iosFaults(project: string): string[] {
   const [path] = globSync('*/Info.plist', { cwd: project });
   const info = readFileSync(join(project, path!), 'utf8');
+  const [rights] = globSync('*/*.entitlements', { cwd: project });
+  const [updates] = globSync('*/Supporting/Expo.plist', { cwd: project });
   const questions = new Set([...info.matchAll(/<key>NS(\w+)UsageDescription</g)].map(([, name]) => name!));
   return [
+    ...unless(
+      /aps-environment<\/key>\s*<string>production</.test(readFileSync(join(project, rights!), 'utf8')),
+      'An iPhone gets no messages',
+    ),
+    ...unless(
+      readFileSync(join(project, updates!), 'utf8').includes(SETTINGS.UPDATE_URL),
+      'An iPhone looks for no updates',
+    ),
     ...differences('What the iPhone asks', questions, words(QUESTIONS)),
     ...[...info.matchAll(/<string>(Allow .*)</g)].map(([, text]) => `The iPhone asks in English: ${text}`),
     ...unless(
@@ -130,9 +172,9 @@ export async function projectFaults(linked: Linked[]): Promise<string[]> {
     ])
       cpSync(join(root, name), join(folder, name), { recursive: true });
     symlinkSync(join(root, 'node_modules'), join(folder, 'node_modules'), 'junction');
-    writeFileSync(join(folder, 'authority.pem'), '-----BEGIN CERTIFICATE-----');
-    const own = { SERVER_AUTHORITY: 'authority.pem', EXPO_PUBLIC_SERVICE_DOMAIN: 'erp.example.com' };
-    const options = { cwd: folder, env: { ...env, ...own, CI: '1', EXPO_OFFLINE: '1' } };
+    writeFileSync(join(folder, 'some.pem'), '-----BEGIN CERTIFICATE-----');
+    writeFileSync(join(folder, 'services.json'), '{}');
+    const options = { cwd: folder, env: { ...env, ...SETTINGS, CI: '1', EXPO_OFFLINE: '1' } };
     await output('expo', ['prebuild', '--no-install'], options);
     return [
       ...(await androidFaults(join(folder, 'android'), linked)),

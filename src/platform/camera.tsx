@@ -49,7 +49,7 @@ export function Camera({ ref, onCode, onUnavailable, style }: CameraProps) {
   }, [permission]);
 
   useImperativeHandle(ref, () => ({
-    takePicture: async () => (await view.current?.takePictureAsync({ quality: 0.5 }))?.uri,
+    takePicture: async () => (await view.current?.takePictureAsync({ quality: 0.8 }))?.uri,
   }));
 
   if (!permission?.granted) return null;

@@ -19,8 +19,11 @@ export const pickImages = async (several = true): Promise<PickedImage[]> =>
     }),
   );
 
-/** A browser has no camera app; there the app's own camera screen takes the picture. */
-export const hasCameraApp = Platform.OS !== 'web';
+/**
+ * Else the app's own camera screen takes the picture. A browser has no other; on Android the camera's app may push this one
+ * out of memory, and the picture would be lost.
+ */
+export const hasCameraApp = Platform.OS === 'ios';
 
 export async function takeImage(): Promise<PickedImage | undefined> {
   await ImagePicker.requestCameraPermissionsAsync();

@@ -4,7 +4,7 @@ const text = 'Cari Hesap Ekstresi';
 const account = { parameters: { report_code: 'scf1110a' }, title: text };
 
 export const examples: Examples = {
-  Rpr1300: { props: { pageTitle: text }, shows: text },
+  Rpr1300: { props: { pageTitle: 'Satış Faturası' }, shows: 'Satış Faturası' },
   Rpr1301: { props: { text }, shows: text },
   Rpr1303: { props: { _params: { report: '', mime: 'pdf', name: text } } },
   Rpr1304: { props: { filePath: '/files/Ekstre.pdf' }, shows: 'Yazdır' },

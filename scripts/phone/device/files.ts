@@ -6,7 +6,8 @@ export function fileSystem(SharedObject: new () => object) {
     bundleDirectory: 'file:///bundle/',
     documentDirectory: 'file:///data/files/',
   };
-  const clean = (uri: string) => uri.replace(/\/+$/, '');
+  /** Files lie under their names; an address spells them otherwise. */
+  const clean = (uri: string) => decodeURIComponent(uri.replace(/\/+$/, ''));
   for (const uri of Object.values(folders)) stored.set(clean(uri), null);
 
   class Entry extends SharedObject {

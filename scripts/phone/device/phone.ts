@@ -21,7 +21,10 @@ export function startPhone(system: System, bundle: string, report: (fault: strin
   const onError = (error: any) => report(explain(error ?? {}));
   process.on('unhandledRejection', onError).on('uncaughtException', onError);
   const engine = createEngine(system);
-  const views = createViews(device, report);
+  const native = expo(device);
+  // Android's view takes an address for a name, as it stands there.
+  const fileAt = (address: string) => (system === 'android' ? encodeURI(address) : address);
+  const views = createViews(device, report, one => native.modules.FileSystem!.info(fileAt(one)).exists);
   const modules: Record<string, object> = { ...reactNative(device, onError), NativeDOMCxx: quiet(views.dom) };
   /** What native code may call in the app. */
   const callable: Record<string, () => any> = {};
@@ -36,7 +39,7 @@ export function startPhone(system: System, bundle: string, report: (fault: strin
     nativeFabricUIManager: views.manager,
     // What the app writes to the console as an error is reported like one.
     nativeLoggingHook() {},
-    expo: expo(device),
+    expo: native,
   });
   engine.run(readFileSync(bundle, 'utf8'), bundle);
 

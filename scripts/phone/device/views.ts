@@ -34,7 +34,12 @@ const isInput = ({ kind }: View) => kind.includes('TextInput');
 export const textOf = ({ kind, props, children }: View): string =>
   kind === 'RCTRawText' ? String(props.text) : children.map(textOf).join('');
 
-export function createViews(window: { width: number; height: number }, report: (fault: string) => void) {
+/** `hasFile`: whether a native view finds what it is to show. */
+export function createViews(
+  window: { width: number; height: number },
+  report: (fault: string) => void,
+  hasFile: (address: string) => boolean,
+) {
   const roots = new Map<number, { children: View[]; node: YogaNode }>();
   const places = new Map<number, Place>();
   let dispatch: (handle: unknown, type: string, event: object) => void = () => {};
@@ -71,6 +76,7 @@ export function createViews(window: { width: number; height: number }, report: (
     const { node } = place;
     const { kind, props } = view;
     if (!known || !looksTheSame(known.view.props, props)) setStyle(node, props);
+    if (kind === 'RNPdfRendererView' && known?.view.props.params !== props.params) readPdf(view);
     if (kind === 'RCTRawText') report(`text outside <Text>: ${props.text}`);
     else if (TEXTS.includes(kind)) setText(node, textOf(view), props);
     else if (isInput(view)) setText(node, ' ', props);
@@ -78,6 +84,14 @@ export function createViews(window: { width: number; height: number }, report: (
     else fill(node, known?.view.children ?? [], view.children, place);
     place.view = view;
     return node;
+  }
+
+  /** It reads the file by itself, and of one that isn't there it only says that something is wrong. */
+  function readPdf(view: View): void {
+    const { source } = view.props.params;
+    if (!source || hasFile(source)) return;
+    report(`there is no PDF at ${source}`);
+    setImmediate(() => send(view, 'topError'));
   }
 
   function settle(view: View, events: (() => void)[]): void {
@@ -107,8 +121,9 @@ export function createViews(window: { width: number; height: number }, report: (
     });
   }
 
+  /** No time goes along: of a key the app learns no other than when it hears of it. */
   function send(view: View, type: string, event: object = {}): void {
-    dispatch(view.handle, type, { target: view.tag, timeStamp: performance.now(), ...event });
+    dispatch(view.handle, type, { target: view.tag, ...event });
   }
 
   /** Where a view stands in the window. */

@@ -15,19 +15,22 @@ export interface PdfProps {
   turned?: number;
 }
 
+const failed = () => infoPanel.updatePanel('Dosya açılamadı!', 'Error');
+
 /** The device draws page after page, as they come into view; two fingers enlarge them. */
-export function PdfView({ address, name, turned = 0 }: PdfProps) {
+export function PdfView({ address, turned = 0 }: PdfProps) {
   const [source, setSource] = useState<string>();
 
   useEffect(() => {
     let shown = true;
     let written: string | undefined;
     const base64 = address.slice(address.indexOf(',') + 1);
-    void FileHelper.saveFilePdfViewer('cacheStorage', base64, `${Date.now()}-${name}`).then(path => {
+    // Android's view finds no file whose name has a blank or a Turkish letter.
+    void FileHelper.saveFilePdfViewer('cacheStorage', base64, `${Date.now()}.pdf`).then(path => {
       written = path;
       if (!shown) void FileHelper.deleteFile(path ?? '');
       else if (path) setSource(files.addressOf(path));
-      else infoPanel.updatePanel('Dosya açılamadı!', 'Error');
+      else failed();
     });
     return () => {
       shown = false;
@@ -38,7 +41,7 @@ export function PdfView({ address, name, turned = 0 }: PdfProps) {
   return (
     <Turned by={turned}>
       {source ? (
-        <PdfRendererView source={source} style={{ flex: 1 }} />
+        <PdfRendererView source={source} onError={failed} style={{ flex: 1 }} />
       ) : (
         <View style={{ flex: 1 }}>
           <NuvSpinnerWithoutModal />
