@@ -92,6 +92,19 @@ const PROOF_LIMIT = 4000;
 /** For what holds the way to the menu: then the user decides whether to ask again. */
 export const SHORT_LIMIT = 20_000;
 
+/**
+ * For what is read once, and would be missing as long as its screen is open if one answer got lost: asks up to three
+ * times.
+ */
+export const insisting =
+  (call: Call): Call =>
+  async (method, args, options) => {
+    for (let tries = 1; ; tries++) {
+      const outcome = await call<any>(method, args, { ms: SHORT_LIMIT, ...options });
+      if (!mayBeDone(outcome) || tries === 3) return outcome;
+    }
+  };
+
 const isCode = (reply: WsReply | undefined, code: number): boolean => Number(reply?.code) === code;
 
 /** The password was right, the two-factor code is missing or wrong. */

@@ -56,6 +56,13 @@ test('dollars are collected from an account in lira, into the user’s own box',
   expect(body).not.toHaveProperty('alacak');
 });
 
+test('the user’s own box is asked for again when its answer got lost', async () => {
+  const answers = [{ state: 'unknown' }, { state: 'unknown' }, around.replies!.scf_kasakart_getir];
+  const replies = { ...around.replies, scf_kasakart_getir: () => answers.shift() };
+  const { body } = await add({ fisTuru: 'TAH', cariData: visited }, { borc: '100' }, { replies });
+  expect(body).toMatchObject({ _key_scf_kasa: '4142', _key_sis_sube: '9' });
+});
+
 test('an expense is entered by what was paid', async () => {
   const { body } = await add(
     { fisTuru: 'HZMT' },

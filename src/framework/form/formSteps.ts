@@ -1,5 +1,6 @@
 import type { Cell } from '@/core/cell';
 import { translate } from '@/core/translate';
+import { insisting, READS } from '@/core/webservice';
 import type { FormIo } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import type { State } from '../kept/draft';
@@ -56,10 +57,14 @@ export async function editLine(
   return true;
 }
 
+/** What is computed can take longer than the tries of other reads. */
+const isFetched = (method: string) => READS.test(method) && !method.endsWith('_hesapla');
+
 /** The outside for the rules and checks of a form: a save waits until what they read is there. */
 export const ioOf = (io: Io, form: FormModel): FormIo => ({
   ...io,
-  call: (method, args, options) => form.wait(io.call(method, args, options)),
+  call: (method, args, options) =>
+    form.wait((isFetched(method) ? insisting(io.call) : io.call)(method, args, options)),
   rate: (currency, date, parameter) => form.wait(io.rate(currency, date, parameter)),
   add: tag => editLine(io, form, tag),
 });

@@ -6,7 +6,7 @@ import { readStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { mayBeDone, type Outcome, resultOf, rowsOf } from '@/core/webservice';
+import { insisting, resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { Io } from '@/framework/io';
 import { storage } from '@/platform/storage';
@@ -64,19 +64,11 @@ export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${r
 
 const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'];
 
-/** Asks up to three times: if one answer got lost, the whole evening would be without credit cards or a cash box. */
-async function ask(io: Io, method: string, args: Row): Promise<Outcome> {
-  for (let tries = 1; ; tries++) {
-    const outcome = await io.call(method, args, { ms: 20_000 });
-    if (!mayBeDone(outcome) || tries === 3) return outcome;
-  }
-}
-
 type Filled = Partial<House> | undefined;
 
 /** Reads a list: empty where the user has no right to it, undefined when the server doesn't answer. */
 async function readList(io: Io, method: string, query: Row = {}): Promise<Row[] | undefined> {
-  const outcome = await ask(io, method, { ...ALL, ...query });
+  const outcome = await insisting(io.call)(method, { ...ALL, ...query });
   return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
 }
 
@@ -142,7 +134,7 @@ async function readCurrencies(io: Io, { day, par }: House): Promise<Filled> {
 }
 
 async function readTill(io: Io, house: House): Promise<Filled> {
-  const asked = ask(io, 'rst_restoran_parametleri_getir', { params: {} });
+  const asked = insisting(io.call)('rst_restoran_parametleri_getir', { params: {} });
   const [boxes, plans, outcome, services, hasRates] = await Promise.all([
     readList(io, 'scf_kasakart_listele', {
       filters: [{ field: 'durum', operator: '=', value: 'A' }],

@@ -4,7 +4,7 @@ import { today } from '@/core/days';
 import { toJson } from '@/core/json';
 import type { Key } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { type Call, resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { type Call, insisting, resultOf, webservice } from '@/core/webservice';
 import type { FieldProps } from '../fields/Field';
 import { NuvTextInput } from '../fields/NuvTextInput';
 import { orGivenUp, track } from './lookup';
@@ -66,9 +66,7 @@ export async function nextNumber(
     depokey,
     kategori: series.kategori ?? '',
   };
-  const ask = () => call<{ kod?: unknown }>('sis_numara_getir', asked, { ms: SHORT_LIMIT });
-  // Nobody sees that it is missing until the save asks for it.
-  const answer = ask().then(first => (first.state === 'unknown' ? ask() : first));
+  const answer = insisting(call)<{ kod?: unknown }>('sis_numara_getir', asked);
   const kod = resultOf(await orGivenUp(answer))?.kod;
   return kod === undefined || kod === null ? undefined : String(kod);
 }
