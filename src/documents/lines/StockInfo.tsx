@@ -11,6 +11,7 @@ import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ItemEdit } from '@/framework/session/itemEdit';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { sayRefusal } from '@/framework/session/road';
+import { useSent } from '@/framework/session/useSent';
 import { useSession } from '@/framework/session/useSession';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
@@ -72,7 +73,7 @@ function StockInfo({ document, id, edit, close }: Props) {
       decimals={decimals}
       readonly={readonly}
       value={line[name]}
-      onDone={value => void edit.change(name, value).then(outcome => sayRefusal(road.io, outcome))}
+      onDone={value => edit.change(name, value).then(outcome => sayRefusal(road.io, outcome))}
     />
   );
   return (
@@ -106,30 +107,21 @@ function StockInfo({ document, id, edit, close }: Props) {
   );
 }
 
-/** What is typed until the field is left; then what the server makes of it. */
-function Changed(p: {
+function Changed({
+  Input,
+  value,
+  onDone,
+  ...p
+}: {
   Input: typeof NuvNumberInput;
   label: string;
   decimals: number;
   readonly: boolean;
   value: unknown;
-  onDone: (value: string) => void;
+  onDone: (value: string) => Promise<unknown>;
 }) {
-  const [draft, setDraft] = useState<string | null>();
-  return (
-    <p.Input
-      label={p.label}
-      beside
-      decimals={p.decimals}
-      readonly={p.readonly}
-      value={draft === undefined ? String(p.value ?? '') : draft}
-      onChange={setDraft}
-      onDone={value => {
-        setDraft(undefined);
-        if (value) p.onDone(value);
-      }}
-    />
-  );
+  const { field } = useSent(value, onDone);
+  return <Input {...p} {...field} beside />;
 }
 
 const styles = StyleSheet.create({

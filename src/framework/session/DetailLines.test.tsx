@@ -41,7 +41,13 @@ test('where only whole pieces are counted, a variant still costs 49,90', async (
   const document = { _key: 1, m_kalemler: [{ m_varyantlar: [size] }] };
   const shown = new Cell<SessionState>({ document, ids: [7], saved: false, busy: 0 });
   const sent: unknown[] = [];
-  const changeDetail = async (change: unknown) => sent.push(change);
+  let answer = () => {};
+  const changeDetail = (change: unknown) => {
+    sent.push(change);
+    return new Promise<void>(resolve => {
+      answer = resolve;
+    });
+  };
   const open: any = { form: { viewOnly: new Cell(false) }, changeDetail };
   const record: any = { session: { shown, names: { lines: 'm_kalemler' } } };
   await render(<VariantLines document={record} id={7} open={open} />);
@@ -51,4 +57,8 @@ test('where only whole pieces are counted, a variant still costs 49,90', async (
   await fireEvent.changeText(price, '54,9');
   await fireEvent(price, 'blur');
   expect(sent).toEqual([{ list: 'm_varyantlar', name: 'XL', value: { birimfiyati: '54.9' } }]);
+  // What was typed stands there until the server has answered; then what that says.
+  expect(price.props.value).toBe('54,90');
+  await act(async () => answer());
+  expect(price.props.value).toBe('49,90');
 });

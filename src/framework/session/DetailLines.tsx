@@ -1,8 +1,7 @@
-import { useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { Big, toBig } from '@/core/numbers';
+import { amount, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -13,6 +12,7 @@ import type { LineId, Row } from './editingSession';
 import { detailName } from './lineCard';
 import type { OpenItem } from './openItem';
 import type { OpenRecord } from './road';
+import { useSent } from './useSent';
 import { useSession } from './useSession';
 
 interface Props {
@@ -70,7 +70,7 @@ export function LotLines(p: Props) {
       <Head texts={['Miktar', 'Lot Numarası']} />
       {rows.map((row, at) => (
         <View key={String(row._key ?? at)} style={styles.row}>
-          <Stepper
+          <Value
             label={`${translate._('Miktar')} ${detailName(row)}`}
             value={row.miktar}
             decimals={decimals}
@@ -100,7 +100,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
               <Text style={styles.text}>{name}</Text>
             </Pressable>
             <View style={styles.values}>
-              <Stepper
+              <Value
                 label={`${translate._('Miktar')} ${name}`}
                 value={row.miktar}
                 decimals={decimals}
@@ -108,7 +108,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                 onDone={miktar => change(row, { miktar })}
               />
               {prices === 'hidden' ? null : (
-                <Typed
+                <Value
                   price
                   label={`${translate._('Birim Fiyat')} ${name}`}
                   value={row.birimfiyati}
@@ -137,46 +137,20 @@ interface ValueProps {
   onDone: (value: string) => Promise<void>;
 }
 
-/** What is typed until it is sent; then, whatever came of it, what the server says. An empty field sends nothing. */
-function Typed({ label, value, decimals, locked, price, onDone }: ValueProps) {
-  const [draft, setDraft] = useState<string | null>();
+/** A quantity has buttons for one more and one less. */
+function Value({ label, decimals, locked, price, ...p }: ValueProps) {
+  const { value, change, field } = useSent(p.value, p.onDone);
   const Input = price ? NuvNumberInput : NuvQuantityInput;
-  return (
-    <Input
-      label={label}
-      hideLabel
-      decimals={decimals}
-      readonly={locked}
-      value={draft === undefined ? String(value ?? '') : draft}
-      onChange={setDraft}
-      onDone={typed => {
-        setDraft(undefined);
-        if (typed) void onDone(typed);
-      }}
-      style={styles.input}
-    />
-  );
-}
-
-function Stepper({ onDone, ...p }: ValueProps) {
-  /** What was sent last, until its answer is there: the next tap counts from that. */
-  const [sent, setSent] = useState<{ value: string }>();
-  const value = sent?.value ?? p.value;
-  async function send(next: string) {
-    const mine = { value: next };
-    setSent(mine);
-    await onDone(next);
-    setSent(now => (now === mine ? undefined : now));
-  }
   const step = (by: number) => {
-    const next = (toBig(value) ?? new Big(0)).plus(by);
-    void send(next.lt(0) ? '0' : next.toFixed());
+    const next = amount(value).plus(by);
+    void change(next.lt(0) ? '0' : next.toFixed());
   };
+  const hasSteps = !locked && !price;
   return (
-    <View style={styles.stepper}>
-      {p.locked ? null : <NuvButton icon="remove-circle" label={`${p.label} −1`} onPress={() => step(-1)} />}
-      <Typed {...p} value={value} onDone={send} />
-      {p.locked ? null : <NuvButton icon="add-circle" label={`${p.label} +1`} onPress={() => step(1)} />}
+    <View style={styles.value}>
+      {hasSteps ? <NuvButton icon="remove-circle" label={`${label} −1`} onPress={() => step(-1)} /> : null}
+      <Input {...field} label={label} hideLabel decimals={decimals} readonly={locked} style={styles.input} />
+      {hasSteps ? <NuvButton icon="add-circle" label={`${label} +1`} onPress={() => step(1)} /> : null}
     </View>
   );
 }
@@ -198,6 +172,6 @@ const styles = StyleSheet.create({
   name: { flex: 1, minHeight: 44, justifyContent: 'center' },
   text: { flex: 1, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   values: { gap: 4 },
-  stepper: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  value: { flexDirection: 'row', alignItems: 'center', gap: 4 },
   input: { width: 96, marginBottom: 0 },
 });
