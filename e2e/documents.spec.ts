@@ -353,3 +353,20 @@ test('of a range of serials the missing ones stay in sight until they are taken 
   await expect(missing).toBeHidden();
   await expect(page.getByText('OZL-SERI')).toBeInViewport();
 });
+
+test('a price typed into goods in sizes as soon as their line is seen is on the invoice', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  server.set({ fault: { method: 'tsifm*', kind: 'slow', ms: 700, times: 0 } });
+  await scan(app, ['OZL-VARYANT']);
+  await page.getByRole('textbox', { name: /Mavi/ }).first().fill('24');
+  await app.press('Kaydet');
+  const line = page.getByRole('button', { name: /Personel Tişörtü$/ });
+  await line.click();
+  await page.getByRole('textbox', { name: 'Birim Fiyatı', exact: true }).fill('150');
+  await page.getByTestId('Kaydet').last().click();
+  await expect(line).toContainText('24,00');
+  await expect(line).toContainText('150,00');
+});

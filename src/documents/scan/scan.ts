@@ -306,11 +306,14 @@ export async function scanCodes(
   }
   for (const scan of kept)
     if (Number(cardOf(scan.line).ozelliksayisi) > 0 && !scan.line.m_varyantlar?.length)
-      await enterVariants(road, scan, String(rows[0]?.no ?? ''));
+      await session.inPlaceOf(scan.id, () => enterVariants(road, scan, String(rows[0]?.no ?? '')));
 
   const [only, another] = kept;
-  if (options.byWarehouse && kind === 'multi_barcode' && only && !another && isPlainStock(only.line))
-    await enterWarehouses(road, only);
+  if (options.byWarehouse && kind === 'multi_barcode' && only && !another && isPlainStock(only.line)) {
+    const enter = () => enterWarehouses(road, only);
+    // What stood on the line before stays there.
+    await (before.has(only.id) ? enter() : session.inPlaceOf(only.id, enter));
+  }
 
   const orders = questions.filter(isOrderQuestion);
   const extras = questions.filter(question => !isOrderQuestion(question));

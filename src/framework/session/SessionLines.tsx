@@ -24,14 +24,17 @@ interface Props {
 
 /** The lines of an open record, as the server has them. */
 export function SessionLines({ session, design, types, marked, shown, onPress, onMenu }: Props) {
-  const { ids, lines } = useSession(session);
-  const entries = useMemo(() => lines.map((line, index) => ({ id: ids[index]!, line })), [ids, lines]);
+  const { ids, lines, leaving } = useSession(session);
+  const entries = useMemo(
+    () => lines.map((line, index) => ({ id: ids[index]!, line })).filter(({ id }) => !leaving?.includes(id)),
+    [ids, lines, leaving],
+  );
   return (
     <VirtualList
       data={entries}
       keyOf={({ id }) => String(id)}
       extraData={{ marked, design }}
-      focusedIndex={marked === undefined ? undefined : ids.indexOf(marked)}
+      focusedIndex={marked === undefined ? undefined : entries.findIndex(({ id }) => id === marked)}
       recycle
       rowHeight={84}
       testID="Kalemler"

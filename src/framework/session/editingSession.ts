@@ -65,6 +65,8 @@ export interface SessionState {
   saved: boolean;
   /** Calls that still wait for their answer. */
   busy: number;
+  /** Lines that give way to what is being entered in their place. */
+  leaving?: readonly LineId[];
 }
 
 /** Code of a business refusal; any other failure says nothing about what the session holds now. */
@@ -634,6 +636,13 @@ export class EditingSession {
     });
 
   deleteLine = (id: LineId): Promise<Outcome<any>> => this.inTurn(() => this.remove(id));
+
+  /** Until that is done the line isn't shown: whatever somebody typed into it would go with it. */
+  async inPlaceOf(id: LineId, enter: () => Promise<void>): Promise<void> {
+    const { leaving = [] } = this.state;
+    this.set({ leaving: [...leaving, id] });
+    await enter().finally(() => this.set({ leaving: this.state.leaving!.filter(one => one !== id) }));
+  }
 
   private async remove(line: LineId): Promise<Outcome<any>> {
     const fields = { islem_tipi: 'delete_line' };
