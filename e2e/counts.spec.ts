@@ -51,7 +51,7 @@ test('a count by scanner: every code once and in order, and none twice when an a
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
   await page.keyboard.type(`60 ${barcode(29)}\n`);
   // The count itself tells that it is in.
-  await expect(page.getByText('60', { exact: true })).toBeVisible();
+  await expect(page.getByRole('button', { name: /^60\s*Adet/ })).toBeVisible();
 
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_listele', kind: 'failed', times: 0 } });
@@ -65,6 +65,40 @@ test('a count by scanner: every code once and in order, and none twice when an a
   await page.getByText('Eklenmiş', { exact: true }).click();
   await expect(page.getByRole('alert')).toHaveCount(0);
   expect(adds()).toEqual([]);
+});
+
+test('quantities typed after each scan are counted on a slow line as they were typed, also the last one, before leaving', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openCount(app);
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 1000, times: 0 } });
+  const type = async (digits: string) => {
+    for (const digit of digits) {
+      await page.getByTestId(digit).click();
+      await page.waitForTimeout(150);
+    }
+  };
+  const typed = ['12', '34', '56', '78'];
+  for (const [at, digits] of typed.entries()) {
+    await app.scan(barcode(11 + at));
+    await type(digits[0]!);
+    // The code before gets in between the two digits.
+    await page.waitForTimeout(2000);
+    await type(digits[1]!);
+  }
+  // What stands there counts by itself, and goes on with the next digit.
+  await expect(page.getByRole('status').getByText('Adet')).toBeVisible({ timeout: 15_000 });
+  await expect(page.getByText('Gönderiliyor')).toBeHidden({ timeout: 15_000 });
+  await type('9');
+  await page.getByRole('button', { name: 'Geri' }).first().click();
+  await expect(page.getByTestId('SY000003')).toBeVisible();
+  const kartlar = server.calls('scf_sayimfisi_kalemi_ekle').map(call => call.args.kart as any);
+  const sums = Map.groupBy(kartlar, kart => String(kart._key_scf_stokkart));
+  expect(
+    [...sums.values()].map(own => own.reduce((sum, kart) => sum + Number(kart.sayimmiktari), 0)),
+  ).toEqual([12, 34, 56, 789]);
 });
 
 test('lines taken over from another count are seen at once, and come twice only if somebody wants that', async ({

@@ -360,6 +360,7 @@ async function walk(seed: number): Promise<void> {
         isTold = true;
         for (const { id, text, reason } of task.scans.failed) {
           phone.tell(`  not read: ${text} ${reason}`);
+          if (of.mending) of.told.add(of.mending);
           task.scans.drop(id);
         }
       } else if (!isWaiting) {
@@ -408,12 +409,7 @@ async function walk(seed: number): Promise<void> {
     const way = read.detail!.split(' > ');
     if (amount) of.carried.push({ goods: read.name, amount, shelves: way, codes: [], at: Infinity });
     of.mending = `${read.name}, ${read.detail}`;
-    await task.correct(read, String(amount));
-    // It is said why not, and he tries again or leaves it.
-    if (task.problem.get() && !task.movement.get()) {
-      of.carried = [];
-      of.told.add(of.mending);
-    }
+    task.scans.correct(read, String(amount));
     await looks(of);
     of.mending = undefined;
   }

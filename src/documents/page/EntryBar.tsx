@@ -77,7 +77,7 @@ export function EntryBar({ document }: { document: OpenDocument }) {
       codes={!isServiceOnly(of.type, of.turu)}
       buttons={buttonsOf(document)}
       isFull={() => isFull(of, session.lines)}
-      onCorrect={document.correct}
+      log
       refuseMode={key =>
         of.sub?.serialsOnLine && ON_LINE.includes(key)
           ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'

@@ -293,8 +293,7 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   await scans.settled();
   void session.scan('multi_barcode', code('5'));
   there.fault({ kind: 'cut', method: 'tsifm_kalem_degistir' });
-  document.correct(scans.reads.get()[0]!, '4');
-  document.correct(scans.reads.get()[0]!, '3');
+  for (const amount of ['4', '3']) scans.correct(scans.last!, amount);
   expect(await quantity()).toEqual([8]);
 
   // What the network has doubled goes, too.

@@ -372,7 +372,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       },
     });
     if (scanned.line !== undefined) this.marked.set(scanned.line);
-    for (const read of scanned.reads ?? []) this.scans.tell(read);
+    const code = rows.length === 1 ? rows[0]!.no : undefined;
+    for (const read of scanned.reads ?? []) this.scans.tell({ ...read, code });
     if (scanned.missing) {
       const [entry] = rows as [Row];
       const text = String(entry.no ?? `${entry.start} – ${entry.end}`);

@@ -18,7 +18,7 @@ import { BARCODE, entryOf, MODES, type Mode } from './modes';
 import { Pending } from './Pending';
 import type { Scan, ScanQueue } from './queue';
 import { RangeEntry } from './RangeEntry';
-import { type Correct, ReadLog } from './ReadLog';
+import { ReadLog } from './ReadLog';
 
 /** Another way to bring lines in: bulk entry, the stock list. */
 export interface BarButton {
@@ -57,8 +57,8 @@ interface BarcodeBarProps {
   onLook?: (scan: Scan) => void;
   /** Why codes wait, where it isn't the server that they wait for. */
   waitsFor?: string;
-  /** Corrects what came in last. `null`: the owner shows by itself what has come in. */
-  onCorrect?: Correct | null;
+  /** What was scanned last stands below it, and a tap corrects its quantity. */
+  log?: boolean;
   /** Something else is shown in its place: scanners are still heard, the camera is closed. */
   isBehind?: boolean;
   /** Something new was read. Whoever looks at something else and scans on wants to see it. */
@@ -262,7 +262,7 @@ export function BarcodeBar({
           />
         )}
       </View>
-      {p.onCorrect === null ? null : <ReadLog queue={queue} onCorrect={p.onCorrect} older={false} />}
+      {p.log ? <ReadLog queue={queue} older={false} /> : null}
       <Pending queue={queue} onLook={p.onLook} waitsFor={p.waitsFor} />
     </View>
   );

@@ -7,7 +7,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
-import type { Scan, ScanQueue } from './queue';
+import { codeOf, type Scan, type ScanQueue } from './queue';
 
 interface Props {
   queue: ScanQueue<any>;
@@ -17,7 +17,6 @@ interface Props {
   waitsFor?: string;
 }
 
-const codeOf = ({ entry }: Scan) => String(entry.no ?? `${entry.start} – ${entry.end}`);
 const textOf = (scan: Scan) =>
   (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
@@ -35,7 +34,7 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
   const few = shownOn(useWindowDimensions().height);
   const scans = useCell(queue.scans);
   const failed = queue.failed.toReversed();
-  const [next, ...waiting] = scans.filter(scan => scan.state !== 'failed');
+  const [next, ...waiting] = scans.filter(({ state }) => state === 'waiting' || state === 'sending');
   const listed = isOpen ? failed : failed.slice(0, few);
   // One that goes leaves its place to the next one.
   const isFirstMoment = useFirstMoment(listed.map(scan => scan.id).join());

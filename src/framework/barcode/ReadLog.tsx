@@ -11,13 +11,8 @@ import { askAmount } from '@/ui/dialogs/askAmount';
 import { areMeant } from './areMeant';
 import type { LoggedRead, ScanQueue } from './queue';
 
-/** A quantity that was read before counts as this much from now on. */
-export type Correct = (read: LoggedRead, amount: string) => unknown;
-
 interface Props {
   queue: ScanQueue<any>;
-  /** None: quantities can't be corrected here. */
-  onCorrect?: Correct;
   /** Keys stand beside the newest one, where the screen has room for them. */
   keys?: boolean;
   /** false: only the newest one, and remarks. */
@@ -27,6 +22,8 @@ interface Props {
 }
 
 const much = ({ amount, unit }: LoggedRead) => [showNumber(amount), unit].filter(Boolean).join(' ');
+
+const canCorrect = ({ amount, of }: LoggedRead) => amount !== undefined && of !== undefined;
 
 const labelOf = ({ name, detail, unit }: LoggedRead) => [name, detail, unit].join();
 
@@ -42,30 +39,28 @@ function inRow([last, ...before]: readonly LoggedRead[]): string | undefined {
 const SHOWN = 50;
 
 /** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
-export function ReadLog({ queue, onCorrect, keys, older = true, between }: Props) {
+export function ReadLog({ queue, keys, older = true, between }: Props) {
   const reads = useCell(queue.reads);
-  const [last, ...before] = reads;
+  useCell(queue.scans);
+  useCell(queue.typed);
+  const { last } = queue;
   if (!last) return null;
-  const canCorrect = (read: LoggedRead) => !!onCorrect && read.amount !== undefined && read.of !== undefined;
+  const before = reads.filter(({ id }) => id !== last.id);
 
   async function askFor(read: LoggedRead) {
     const amount = await askAmount({ title: read.name, text: read.unit, value: read.amount });
     if (amount === undefined || !(await areMeant([{ no: read.name, miktar: amount }]))) return;
-    // While the user typed, an earlier correction may have got in, or still be on its way.
-    const now = queue.reads.get().find(({ id }) => id === read.id) ?? read;
-    const isChanging = queue.scans.get().some(({ entry }) => entry.corrects?.id === read.id);
-    if (amount !== now.amount || isChanging) await onCorrect!(now, amount);
+    queue.correct(read, amount);
   }
 
   return (
     <>
       <Newest
-        key={last.id}
         queue={queue}
         read={last}
         keys={keys && canCorrect(last)}
         isLine={!older}
-        inRow={older && last.amount !== undefined ? inRow(reads) : undefined}
+        inRow={older && last.amount !== undefined ? inRow([last, ...before]) : undefined}
         onPress={canCorrect(last) ? () => void askFor(last) : undefined}
       />
       {between}
@@ -103,7 +98,6 @@ interface NewestProps {
 
 function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
   const typed = useCell(queue.typed);
-  const coming = useCell(queue.scans, scans => scans.find(({ id }) => id === typed?.of)?.entry.no);
   // If all digits are deleted, nothing was typed. A 0 does count: the code was read once too often.
   const type = (next: string) => queue.type(next && padText(typed?.text ?? '0', next));
   const amount = typed ? typed.text.replace('.', decimalMark()) : showNumber(read.amount);
@@ -112,9 +106,9 @@ function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
       <View role="status" style={[styles.said, isLine && styles.oneLine]}>
         <View style={isLine && styles.fill}>
           <Text numberOfLines={isLine ? 2 : undefined} style={styles.name}>
-            {coming ?? read.name}
+            {read.name}
           </Text>
-          {read.detail && !coming ? <Text style={styles.text}>{read.detail}</Text> : null}
+          {read.detail ? <Text style={styles.text}>{read.detail}</Text> : null}
         </View>
         {amount ? (
           <Pressable
@@ -123,8 +117,10 @@ function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
             onPress={onPress}
             style={({ pressed }) => [styles.line, pressed && styles.pressed]}
           >
-            <Text style={[styles.amount, isLine && styles.lower, !!typed && styles.typed]}>{amount}</Text>
-            <Text style={styles.unit}>{coming ? '' : read.unit}</Text>
+            <Text style={[styles.amount, isLine && styles.lower, read.isComing && styles.coming]}>
+              {amount}
+            </Text>
+            <Text style={styles.unit}>{read.unit}</Text>
           </Pressable>
         ) : null}
         {inRow && !typed ? (
@@ -135,7 +131,7 @@ function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
             text={translate._('Düzelt')}
             icon="checkmark"
             color={colors.ACTIONPOSITIVE}
-            onPress={() => queue.applyTyped()}
+            onPress={() => queue.finish()}
           />
         ) : null}
       </View>
@@ -165,7 +161,7 @@ const styles = StyleSheet.create({
   name: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
   amount: { fontSize: 40, fontWeight: 'bold', color: colors.TEXTDARK },
   lower: { fontSize: 28 },
-  typed: { color: colors.TEXTINFO },
+  coming: { color: colors.TEXTINFO },
   unit: { fontSize: 24, fontWeight: 'bold', color: colors.TEXTDARK },
   inRow: { fontSize: 20, color: colors.TEXTDARK },
   entry: {

@@ -1,8 +1,11 @@
 import { Cell } from '@/core/cell';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
+import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
+import { BARCODE } from './modes';
 import { wire } from './scanCalls';
 import { confirmQuantity, isUnusual } from './usual';
 
@@ -19,7 +22,8 @@ export interface Scan<Kind extends string = string> {
   /** What kind of code it is, as its mode calls it. */
   readonly kind: Kind;
   readonly entry: ScanEntry;
-  readonly state: 'waiting' | 'sending' | 'failed';
+  /** `typed`: a quantity that isn't sent yet, as the next digit may come. */
+  readonly state: 'typed' | 'waiting' | 'sending' | 'failed';
   /** Why it failed, where that is known. */
   readonly reason?: string;
   /** It was sent and got no answer: it may be in. The user looks before it is sent again. */
@@ -58,6 +62,8 @@ export interface Read {
   unit?: string;
   /** Which of them it is: a code, a lot, a shelf. */
   detail?: string;
+  /** As it was read. The next time its name is known before it is in. */
+  code?: string;
   /** What its owner needs to correct the quantity. */
   of?: unknown;
 }
@@ -67,18 +73,34 @@ export interface LoggedRead extends Read {
   readonly scan?: number;
   /** Nothing that was read, but something to look at. */
   readonly isRemark?: true;
+  /** It isn't in yet, or its quantity isn't. */
+  readonly isComing?: boolean;
 }
 
-/** A quantity that is being typed, and the code that it is meant for: not in yet, or the newest that was read. */
+/** A quantity that is being typed. It stays open until the user goes on. */
 interface Typed {
   text: string;
+  /** What it is meant for: a code that isn't in yet, or what was read. */
   of: number;
+  /** What counts if all digits are deleted again; none: as many as the code brings. */
+  before?: string;
 }
+
+/** So long after the last key what stands there is stored. */
+const REST_MS = 2000;
 
 const isOnline = (): boolean => !connection.get().connectionLostFlag;
 
 /** More pieces than these are hardly read one by one. */
 const LOGGED = 500;
+
+export const codeOf = ({ entry }: Scan): string => String(entry.no ?? `${entry.start} – ${entry.end}`);
+
+/** A barcode or a lot can stand for many. Of what is looked at first, the quantity is entered there. */
+const isMany = ({ kind, entry }: Scan): boolean =>
+  (kind === BARCODE.kind || entry.turu === 'L') && entry.quick !== false;
+
+const isOf = (read: LoggedRead, { entry }: Scan): boolean => entry.corrects?.id === read.id;
 
 /**
  * All codes of a document, a count or a slip, from scanner, camera and keyboard. They are sent one after the other in
@@ -89,10 +111,10 @@ export class ScanQueue<Kind extends string = string> {
   readonly scans = new Cell<readonly Scan<Kind>[]>([]);
   /** What came in by codes, the newest first. */
   readonly reads = new Cell<readonly LoggedRead[]>([]);
-  /** Typed on the keys beside them, for the code that was read last. */
+  /** On the keys beside them, for what was scanned last. */
   readonly typed = new Cell<Typed | undefined>(undefined);
-  /** Corrects the quantity of a code that is in already. Set by whoever owns the queue. */
-  correct?: (read: LoggedRead, amount: string) => unknown;
+  private resting?: ReturnType<typeof setTimeout>;
+  private lastCode = 0;
   private current?: number;
   /**
    * Ids start at the present time, so they differ from those of earlier visits: a correction that was left there
@@ -110,17 +132,19 @@ export class ScanQueue<Kind extends string = string> {
   ) {}
 
   add(kind: Kind, entry: ScanEntry): void {
-    this.applyTyped();
-    const asks = isUnusual(entry.miktar);
-    const scan: Scan<Kind> = { id: ++this.lastId, kind, entry, state: asks ? 'failed' : 'waiting' };
-    this.scans.set([...this.scans.get(), asks ? { ...scan, asks } : scan]);
-    if (asks) void missSound();
+    this.finish();
+    this.lastCode = ++this.lastId;
+    this.scans.set([...this.scans.get(), this.ready({ id: this.lastId, kind, entry, state: 'waiting' })]);
     this.run();
   }
 
   /** Codes that an earlier visit has left, as they were. */
   bring(left: readonly Omit<Scan<Kind>, 'id'>[]): void {
-    this.scans.set([...left.map(scan => ({ ...scan, id: ++this.lastId })), ...this.scans.get()]);
+    const scans = left.map(one => {
+      const scan = { ...one, id: ++this.lastId };
+      return scan.state === 'failed' ? scan : this.ready(scan);
+    });
+    this.scans.set([...scans, ...this.scans.get()]);
     this.run();
   }
 
@@ -136,7 +160,7 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   retry(id: number): void {
-    const scan = this.scans.get().find(one => one.id === id);
+    const scan = this.scanOf(id);
     if (scan?.state !== 'failed') return;
     if (scan.asks) confirmQuantity(scan.entry.miktar);
     this.change(id, {
@@ -161,6 +185,8 @@ export class ScanQueue<Kind extends string = string> {
 
   drop(id: number): void {
     this.scans.set(this.scans.get().filter(scan => scan.id !== id || scan.state === 'sending'));
+    if (this.typed.get()?.of === id) this.typed.set(undefined);
+    this.run();
   }
 
   get failed(): readonly Scan<Kind>[] {
@@ -168,36 +194,109 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /**
-   * The next code may arrive between two digits: both are for the one that was read before them, also when that isn't in
-   * or has failed.
+   * What was scanned last, whether it waits, is on its way, has failed or is in. Whoever types a quantity means this one;
+   * if it was taken away, the newest that came in.
    */
-  type(text: string): void {
-    const last = this.scans.get().findLast(({ entry }) => !entry.corrects);
-    const [read] = this.reads.get();
-    const isIn = !last || (last.state === 'failed' && (read?.scan ?? 0) > last.id);
-    const of = this.typed.get()?.of ?? (isIn ? read : last)?.id;
-    this.typed.set(text && of !== undefined ? { text, of } : undefined);
+  get last(): LoggedRead | undefined {
+    const id = this.typed.get()?.of ?? this.lastCode;
+    const scan = this.scanOf(id);
+    if (scan) {
+      const no = codeOf(scan);
+      const { name, detail, unit } = this.reads.get().find(one => one.code === no) ?? { name: no };
+      const amount = isMany(scan) ? (scan.meant ?? scan.entry.miktar) : undefined;
+      return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
+    }
+    const read = this.readOf(id) ?? this.reads.get().find(one => !one.isRemark);
+    const next = read && this.scans.get().findLast(one => isOf(read, one));
+    const isRefused = next?.state === 'failed';
+    return read && { ...read, isComing: !!next, ...(next && !isRefused && { amount: next.entry.miktar }) };
   }
 
-  /** What was typed counts: the user says so, or goes on to the next code. */
-  applyTyped(): void {
-    const { text, of } = this.typed.get() ?? {};
+  /** A key beside it was pressed: this is what stands there now. Answers may come between two digits. */
+  type(text: string): void {
+    const { last } = this;
+    if (!last) return;
+    const scan = this.scanOf(last.id);
+    const { before } = this.typed.get() ?? { before: scan ? scan.meant : last.amount };
+    this.typed.set(text ? { text, of: last.id, before } : undefined);
+    clearTimeout(this.resting);
+    this.resting = setTimeout(() => this.store(), REST_MS);
+    this.mean(last, text || before);
+  }
+
+  /** The user goes on: what was typed counts as it stands. */
+  finish(): void {
+    this.store();
     this.typed.set(undefined);
-    if (!text) return;
-    const read = this.reads.get().find(one => one.id === of || one.scan === of);
-    if (read) this.correct?.(read, text);
-    else this.change(of!, { meant: text });
+  }
+
+  /** So much was meant of a code, in or not. */
+  correct(read: LoggedRead, amount: string): void {
+    this.finish();
+    this.mean(read, amount);
+  }
+
+  private store(): void {
+    clearTimeout(this.resting);
+    this.resting = undefined;
+    const scans = this.scans.get();
+    if (scans.some(({ state }) => state === 'typed'))
+      this.scans.set(scans.map(scan => (scan.state === 'typed' ? this.ready(scan) : scan)));
+    this.run();
+  }
+
+  /** A code that isn't in yet takes its quantity along; else the correction has its turn among the codes. */
+  private mean({ id, name }: Pick<LoggedRead, 'id' | 'name'>, miktar: string | undefined): void {
+    if (this.scanOf(id)) {
+      this.change(id, { meant: miktar });
+      return;
+    }
+    const read = this.readOf(id);
+    const isChanging = read && this.scans.get().some(scan => isOf(read, scan));
+    if (miktar === undefined || (miktar === read?.amount && !isChanging)) return;
+    if (read?.of === undefined) {
+      infoPanel.updatePanel(`${name}: ${translate._('Miktarı değiştirilemez.')}`, 'Warning');
+      void missSound();
+      return;
+    }
+    const entry = { no: read.name, miktar, corrects: read };
+    const scan: Scan<Kind> = { id: ++this.lastId, kind: BARCODE.kind as Kind, entry, state: 'typed' };
+    const isTyped = this.resting !== undefined && this.typed.get()?.of === read.id;
+    this.scans.set([...this.without(read), isTyped ? scan : this.ready(scan)]);
+    this.run();
+  }
+
+  /** Its turn comes, unless its quantity is far beyond the usual. */
+  private ready(scan: Scan<Kind>): Scan<Kind> {
+    if (!isUnusual(scan.entry.miktar)) return { ...scan, state: 'waiting' };
+    void missSound();
+    return { ...scan, state: 'failed', asks: true };
+  }
+
+  private scanOf(id: number): Scan<Kind> | undefined {
+    return this.scans.get().find(scan => scan.id === id);
+  }
+
+  private readOf(id: number): LoggedRead | undefined {
+    const reads = this.reads.get();
+    return reads.find(one => one.id === id) ?? reads.find(one => one.scan === id);
+  }
+
+  /** A newer correction takes the place of those before it. One that may be in stays: the user looks first. */
+  private without(read: LoggedRead): readonly Scan<Kind>[] {
+    return this.scans.get().filter(scan => !isOf(read, scan) || scan.state === 'sending' || scan.unsure);
   }
 
   /** Says what has come in; `id`: more is known now of what was said before. */
   tell(read: Partial<Read>, id = ++this.lastId): number {
     const reads = this.reads.get();
-    const isThere = reads.some(one => one.id === id);
+    const before = reads.find(one => one.id === id);
+    const now = { name: '', scan: this.current, ...before, ...read, id };
     this.reads.set(
-      isThere
-        ? reads.map(one => (one.id === id ? { ...one, ...read } : one))
-        : [{ name: '', ...read, id, scan: this.current }, ...reads].slice(0, LOGGED),
+      before ? reads.map(one => (one === before ? now : one)) : [now, ...reads].slice(0, LOGGED),
     );
+    // Corrections that wait begin from here, also after the app was killed.
+    for (const { entry } of this.scans.get()) if (entry.corrects?.id === id) entry.corrects = now;
     return id;
   }
 
@@ -209,6 +308,7 @@ export class ScanQueue<Kind extends string = string> {
 
   /** Until every code has been sent or has failed: what a save must wait for. What never got there is tried once more. */
   async settled(): Promise<void> {
+    this.finish();
     if (this.unsent.length) await webservice.pingWs();
     if (isOnline()) for (const { id } of this.unsent) this.retry(id);
     while (this.running) await this.running;
@@ -227,7 +327,11 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   private get next(): Scan<Kind> | undefined {
-    return this.isStopped ? undefined : this.scans.get().find(scan => scan.state === 'waiting');
+    const scans = this.scans.get();
+    // How much is missing is only known once an earlier correction is either in or not.
+    const isUnclear = ({ entry: { corrects } }: Scan) =>
+      corrects && scans.some(one => one.unsure && isOf(corrects, one));
+    return this.isStopped ? undefined : scans.find(scan => scan.state === 'waiting' && !isUnclear(scan));
   }
 
   private async sendAll(): Promise<void> {
@@ -235,28 +339,39 @@ export class ScanQueue<Kind extends string = string> {
       const { next } = this;
       if (!next) return;
       this.change(next.id, { state: 'sending' });
-      // Sent again later, a quantity that was refused would replace this one.
-      const { corrects } = next.entry;
-      for (const { id, entry, unsure } of this.failed)
-        if (corrects && entry.corrects?.id === corrects.id && !unsure) this.drop(id);
       const { sessionSerial } = data;
       this.current = next.id;
       const taken = await this.send(next.kind, [next.entry]).catch(() => false);
       if (taken === true) {
         if (this.heard) void beep();
-        const meant = this.scans.get().find(scan => scan.id === next.id)?.meant;
-        const read = this.reads.get().find(one => one.scan === next.id);
-        this.scans.set(this.scans.get().filter(scan => scan.id !== next.id));
-        // Another quantity is being typed for it already: that one counts.
-        if (meant !== undefined && read && this.typed.get()?.of !== next.id) this.correct?.(read, meant);
+        this.cameIn(this.scanOf(next.id)!);
       } else {
         void missSound();
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };
+        const { corrects } = next.entry;
+        // Sent again later, it would replace the newer one.
+        const isOver = corrects && this.scans.get().some(scan => scan.id > next.id && isOf(corrects, scan));
         this.change(next.id, { state: 'failed', ...why });
+        if (isOver && !why.unsure) {
+          this.drop(next.id);
+          continue;
+        }
         if (dropped) this.retryWithLogin(next.id, sessionSerial);
         if (why.unsent) this.waiting ??= this.sendLater();
       }
     }
+  }
+
+  /** A code is in. What was typed for it goes on with what it has brought. */
+  private cameIn(scan: Scan<Kind>): void {
+    this.scans.set(this.scans.get().filter(one => one !== scan));
+    const read = this.readOf(scan.id);
+    const typed = this.typed.get();
+    if (typed?.of === scan.id) {
+      const { of = undefined, id = 0, amount } = read ?? {};
+      this.typed.set(of === undefined ? undefined : { ...typed, of: id, before: typed.before ?? amount });
+    }
+    this.mean(read ?? { id: scan.id, name: codeOf(scan) }, scan.meant);
   }
 
   private get unsent(): readonly Scan<Kind>[] {

@@ -26,13 +26,11 @@ export async function correctRead(
   const { session, road, scans } = record;
   const line = corrects.of as LineId;
   if (!session.lineOf(line)) return { reason: 'Kalem silinmiş.' };
-  // An earlier correction may have got in since.
-  const now = scans.reads.get().find(({ id }) => id === corrects.id) ?? corrects;
-  const more = amount(meant).minus(amount(now.amount));
+  const more = amount(meant).minus(amount(corrects.amount));
   const outcome = await insist(road, () => session.addTo(line, more), session.wasDone);
   if (outcome.state === 'refused') return unread(outcome);
   // Without an answer the user has been asked, and has given it up.
-  if (outcome.state === 'done') scans.tell({ amount: meant }, now.id);
+  if (outcome.state === 'done') scans.tell({ amount: meant }, corrects.id);
   record.showHeader();
   return true;
 }

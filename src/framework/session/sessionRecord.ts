@@ -8,7 +8,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
 import { searched } from '@/ui/lookup/lookup';
-import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
+import { type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
 import { tracesOf } from '../delivery/traces';
 import { isItThere, whoseCounts } from '../form/doubts';
@@ -87,7 +87,7 @@ export interface KeptRecord extends About {
   halfLine?: { line: LineId; values: Values };
   collected?: Omit<Collection, 'rows'> & { rows: Row[] };
   /** Codes that were still on their way. */
-  waiting: [kind: string, entry: Row][];
+  waiting: Omit<Scan<any>, 'id'>[];
   sent?: SentRecord;
 }
 
@@ -300,7 +300,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.follows(this.form);
     this.isReady = !this.isViewed;
     this.begun = left || since ? -1 : this.steps;
-    for (const [kind, entry] of left?.head.waiting ?? []) this.scans.add(kind as Kind, entry);
+    this.scans.bring(left?.head.waiting ?? []);
     for (const [name, value] of Object.entries(left?.head.halfTyped ?? {})) this.form?.choose(name, value);
     const { line, values = {} } = left?.head.halfLine ?? {};
     for (const [name, value] of Object.entries(values))
@@ -344,7 +344,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (!holds && !(before ? before.isTouched : this.isTouched)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
-      const codes = waiting.map(({ kind, entry }) => [kind, entry]);
+      const codes = waiting.map(({ kind, entry, meant }) => ({ kind, entry, meant, state: 'waiting' }));
       const half = { ...(isHalf && { halfTyped }), halfLine };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
       const more = { source: this.source, sent, isAhead, collected, ...half, waiting: codes };
@@ -412,10 +412,6 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await searched();
     await this.form.settle();
   }
-
-  /** So much was meant of what a code has brought. It has its turn among the codes. */
-  correct = (read: LoggedRead, miktar: string): void =>
-    this.scans.add('multi_barcode' as Kind, { no: read.name, miktar, corrects: read });
 
   /** The server has taken in twice what was sent once. */
   private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {

@@ -263,7 +263,8 @@ export abstract class Dishes {
   }
 
   /** A scanned dish: more of it if it stands there, else a new line. Why not, where there is none. */
-  private async scan({ no, miktar }: ScanEntry): Promise<true | string | NotTaken> {
+  private async scan({ no, miktar, corrects }: ScanEntry): Promise<true | string | NotTaken> {
+    if (corrects) return this.correct(corrects, miktar!);
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
     const outcome = await this.io.call(methods.barkodOku, args, { tells: true });
     if (outcome.state !== 'done') return unread(outcome);
@@ -276,15 +277,16 @@ export abstract class Dishes {
     const line = there ?? (await this.add(this.listed(card._key) ?? dishOf(card), miktar));
     if (!line) return translate._('Eklenmedi.');
     const [, unit] = birimcomboinit.find(([key]: [Key]) => sameKey(key, _key_secilibirim)) ?? [];
-    this.scans.tell({ name: line.stokaciklamasi, amount: miktar, unit, of: line.kalemid });
+    this.scans.tell({ name: line.stokaciklamasi, amount: miktar, unit, code: no, of: line.kalemid });
     return true;
   }
 
   /** Corrects how many of a scanned dish are wanted. */
-  correct({ id, of, amount: before }: LoggedRead, meant: string): void {
+  private correct({ id, of, amount: before }: LoggedRead, meant: string): true | string {
     const line = this.lines.get().find(one => one.kalemid === of);
-    if (!line || this.isLocked(line)) return;
+    if (!line || this.isLocked(line)) return translate._('Miktarı değiştirilemez.');
     this.more(line, amount(meant).minus(amount(before)));
     this.scans.tell({ amount: meant }, id);
+    return true;
   }
 }

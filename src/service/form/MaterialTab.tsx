@@ -119,7 +119,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
           modes={modes}
           definitions={false}
           buttons={buttonsOf(service)}
-          onCorrect={service.correct}
+          log
         />
       )}
       {lines.length || busy ? null : (

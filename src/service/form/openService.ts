@@ -278,7 +278,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       if (outcome.state === 'done' && texts.length) road.io.say(texts, 'Warning');
     if (!touched.length)
       return { reason: errors[0], dropped: outcome.state === 'refused' && outcome.dropped, unsent };
-    for (const one of touched) this.scans.tell(readOf(one));
+    const code = rows.length === 1 ? rows[0]!.no : undefined;
+    for (const one of touched) this.scans.tell({ ...readOf(one), code });
     this.marked.set(touched.at(-1)!.id);
     this.showHeader();
     return true;

@@ -70,7 +70,6 @@ export function Lines({ work, levels, ...bar }: Props) {
         definitions={false}
         buttons={buttons}
         waitsFor={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
-        onCorrect={null}
         {...bar}
       />
       {bar.isBehind ? null : <Hand work={work} movement={movement} />}
@@ -104,13 +103,7 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
           </View>
         ) : null}
         {movement ? <Stock work={work} movement={movement} /> : null}
-        {movement ? null : (
-          <ReadLog
-            queue={work.scans}
-            onCorrect={(read, amount) => work.correct(read, amount)}
-            older={!picking}
-          />
-        )}
+        {movement ? null : <ReadLog queue={work.scans} older={!picking} />}
         {movement || !picking ? <Places work={work} movement={movement} /> : null}
         {movement ? null : picking ? (
           <PickList picking={picking} onPick={({ row }) => void work.pick(row)} />

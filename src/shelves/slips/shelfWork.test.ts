@@ -432,7 +432,8 @@ test.each([true, false])(
       return isHeard || args.islem !== 'islemsil' ? answer : { state: 'unknown' };
     };
     await read('2 u1', 'A', 'A');
-    await work.correct(work.scans.reads.get()[0]!, '12');
+    work.scans.correct(work.scans.last!, '12');
+    await settle();
     expect(taken).toEqual([0]);
     expect(booked.map(one => [one._key_kalem, one._key_scf_rafyeri, one.miktar])).toEqual([
       ['u1', 'A', '2'],
@@ -455,7 +456,7 @@ test.each([
     const { send } = io;
     io.send = (method, args) =>
       args.islem === 'islemsil' ? new Promise<never>(() => {}) : send(method, args);
-    void before.work.correct(before.work.scans.reads.get()[0]!, '12');
+    before.work.scans.correct(before.work.scans.last!, '12');
     await settle();
 
     const { work, booked, taken } = hall(shelfSlips.entry, undefined, false, key);

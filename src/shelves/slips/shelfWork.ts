@@ -5,7 +5,7 @@ import { methods, shelfSlips, shelfStates } from '@/core/methods';
 import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf } from '@/core/webservice';
-import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
 import { Tally } from '@/framework/delivery/tally';
@@ -75,7 +75,7 @@ export class ShelfWork {
   private readonly goods: Goods;
   readonly scans = new ScanQueue<Kind>(async (kind, [entry]) => {
     const taken = await this.take(kind, entry!);
-    return taken === true || { reason: taken, text: entry!.no };
+    return taken === true || { reason: taken, text: entry!.corrects ? undefined : entry!.no };
   }, true);
   private draft?: Draft<KeptWork>;
   private booking?: Promise<void>;
@@ -181,6 +181,7 @@ export class ShelfWork {
     const code = String(entry.no ?? '').trim();
     const many = toBig(entry.miktar) ?? new Big(1);
     if (this.isClosed) return translate._('scf03197');
+    if (entry.corrects) return this.rebook(entry);
     for (;;) {
       await this.booking;
       await this.until(() => !this.movement.get()?.sent);
@@ -533,16 +534,12 @@ export class ShelfWork {
   }
 
   /** So much was booked wrongly: its operation is taken back, and the stock is booked once more. */
-  async correct(read: LoggedRead, amount: string): Promise<void> {
-    if (this.movement.get() || this.booking) return this.problem.set(translate._(FIRST));
-    // What is read meanwhile waits for it.
-    this.booking = this.rebook(read, amount).finally(() => {
-      this.booking = undefined;
-    });
+  private async rebook(entry: ScanEntry): Promise<true | string> {
     await this.booking;
-  }
-
-  private async rebook({ id, of, detail, amount: before }: LoggedRead, amount: string): Promise<void> {
+    if (this.movement.get()) await this.free();
+    if (this.left) return '';
+    const { miktar: amount = '', corrects } = entry;
+    const { id, of, detail, amount: before } = corrects!;
     const { movement, place, target, operation } = of as Booked;
     const isIt = (row: Row) =>
       operation
@@ -551,15 +548,18 @@ export class ShelfWork {
     // What was doubled before couldn't be told any more.
     await this.sums.check();
     const rows = await this.goods.operations();
+    // Goods were picked from the list meanwhile.
+    if (this.movement.get()) return this.rebook(entry);
     const [own, another] = rows?.filter(isIt) ?? [];
-    if (!own || another) {
-      const text = rows ? 'İşlem bulunamadı. İşlemler sekmesinden silin, sonra yeniden okutun.' : UNHEARD;
-      return this.problem.set(translate._(text));
-    }
+    if (!own || another)
+      return translate._(
+        rows ? 'İşlem bulunamadı. İşlemler sekmesinden silin, sonra yeniden okutun.' : UNHEARD,
+      );
     this.place.set(place);
     this.target.set(target);
     this.movement.set({ ...movement, amount, corrects: id, replaces: { _key: own._key, amount: before } });
-    await this.book(true);
+    void this.add(true);
+    return true;
   }
 
   /** Removes the operation that was wrong; answers why it is still there. */

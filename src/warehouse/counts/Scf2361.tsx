@@ -59,6 +59,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
   /** Lines that came from other counts are only seen when the list is read anew. */
   const [taken, setTaken] = useState(0);
   const [taking, setTaking] = useState(false);
+  const [leaving, setLeaving] = useState(false);
   const slip = useCell(count.slip);
   const problem = useCell(count.problem);
   useEffect(
@@ -72,6 +73,11 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     componentId,
     () => count.isBusy,
     async () => {
+      if (leaving) return false;
+      setLeaving(true);
+      await count.ended();
+      setLeaving(false);
+      if (!count.isBusy) return true;
       const then = count.isKept
         ? 'kod henüz sayıma eklenmedi. Çıkarsanız cihazda saklanır, bu sayımı yeniden açınca sürer.'
         : 'kod henüz sayıma eklenmedi. Çıkarsanız eklenmeyebilir.';
@@ -84,6 +90,11 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       return answer === 'Yine de Çık';
     },
   );
+
+  function choose(next: typeof tab) {
+    count.scans.finish();
+    setTab(next);
+  }
 
   /** One count after the other. */
   async function takeOthers() {
@@ -106,7 +117,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
       {slip ? (
         <>
           <Head slip={slip} isClosed={isClosed} />
-          <TabBar tabs={TABS} chosen={tab} onChoose={setTab} />
+          <TabBar tabs={TABS} chosen={tab} onChoose={choose} />
         </>
       ) : null}
       {/* Also while the count is opening: what is read meanwhile waits for it. */}
@@ -127,7 +138,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
           ) : isViewed ? (
             <TooLate queue={count.scans} />
           ) : null}
-          <NuvSpinner visible={taking} />
+          <NuvSpinner visible={taking || leaving} />
           {isViewed || taking ? null : (
             <InBar>
               <NuvActionButton
@@ -211,8 +222,10 @@ function Entry({
   const [quick, setQuick] = useState(true);
   const [isLot, setLot] = useState(false);
   const [kind, setKind] = useState(BARCODE.kind);
-  const newest = useCell(count.scans.reads, reads => reads[0]?.id);
-  const isEmpty = newest === undefined;
+  const scans = useCell(count.scans.scans);
+  useCell(count.scans.reads);
+  const { last } = count.scans;
+  const newest = last?.id;
   const waiting = useCell(count.shown);
   const shown = useCell(count.slip) ? waiting : [];
   // What comes in stands on top, wherever somebody was looking.
@@ -225,7 +238,7 @@ function Entry({
   // Where goods are looked at first, their quantity is entered with them. On a small screen the keys give way to what has
   // failed, but not while somebody types.
   const isTyping = useCell(count.scans.typed, typed => !!typed);
-  const isWhole = !useCell(count.scans.scans, scans => scans.some(({ state }) => state === 'failed'));
+  const isWhole = !scans.some(({ state }) => state === 'failed');
   const isQuick = quick || kind !== BARCODE.kind;
   const keys = isQuick && (isRoomy || (height >= KEYS && (isTyping || isWhole)));
   const quickly =
@@ -256,7 +269,6 @@ function Entry({
         onKind={setKind}
         onLook={scan => void look(count, scan)}
         waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
-        onCorrect={null}
         {...bar}
       />
       {isRoomy ? quickly : null}
@@ -267,16 +279,9 @@ function Entry({
             <ShownStock key={one.id} count={count} shown={one} />
           ))}
         </View>
-        <ReadLog
-          queue={count.scans}
-          onCorrect={(read, amount) => count.correct(read, amount)}
-          keys={keys}
-          between={isRoomy ? null : quickly}
-        />
-        {isEmpty && !shown.length ? (
-          <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text>
-        ) : null}
-        {isEmpty && !isRoomy ? quickly : null}
+        <ReadLog queue={count.scans} keys={keys} between={isRoomy ? null : quickly} />
+        {!last && !shown.length ? <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text> : null}
+        {!last && !isRoomy ? quickly : null}
       </ScrollView>
     </View>
   );

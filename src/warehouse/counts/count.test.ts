@@ -133,7 +133,7 @@ test('a quantity that is corrected sends the difference, and its line says what 
   await scan({ no: '2100000000019' });
   await scan({ no: 'P-1', turu: 'L' });
   const correct = async (at: number, amount: string) => {
-    count.correct(count.scans.reads.get()[at]!, amount);
+    count.scans.correct(count.scans.reads.get()[at]!, amount);
     await count.scans.settled();
   };
   await correct(1, '10');
@@ -177,19 +177,19 @@ test('what a colleague has taken out of the count isn’t taken from it once mor
   count.scans.add('multi_barcode', readCode('5 piece'));
   await count.scans.settled();
   there = 0;
-  count.correct(count.scans.reads.get()[0]!, '2');
+  count.scans.correct(count.scans.last!, '2');
   await count.scans.settled();
   expect(there).toBe(0);
   expect(count.scans.failed).toMatchObject([{ reason: expect.stringContaining('silinmiş') }]);
 });
 
 test.each<[how: string, correct: (count: OpenCount, amount: string) => void]>([
-  ['a tap', (count, amount) => count.correct(count.scans.reads.get()[0]!, amount)],
+  ['a tap', (count, amount) => count.scans.correct(count.scans.last!, amount)],
   [
     'the keys beside it',
     ({ scans }, amount) => {
       scans.type(amount);
-      scans.applyTyped();
+      scans.finish();
     },
   ],
 ])(
@@ -216,13 +216,27 @@ test('a corrected quantity that is refused isn’t offered any more when another
   const { count, sent, scan, log } = open([done(), refused], 300);
   void scan({ no: 'piece' });
   await jest.advanceTimersByTimeAsync(1000);
-  count.correct(count.scans.reads.get()[0]!, '5');
+  count.scans.correct(count.scans.last!, '5');
   await jest.advanceTimersByTimeAsync(100);
-  count.correct(count.scans.reads.get()[0]!, '6');
+  count.scans.correct(count.scans.last!, '6');
   await jest.advanceTimersByTimeAsync(2000);
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '5']);
   expect(log()).toEqual(['6 Adet Çay']);
   expect(count.scans.failed).toEqual([]);
+});
+
+test('how much is missing is sent once it is known whether the correction before it is in', async () => {
+  const { count, sent, scan, log } = open([done(), lost]);
+  await scan({ no: 'piece' });
+  for (const amount of ['5', '6']) {
+    count.scans.correct(count.scans.last!, amount);
+    await count.scans.settled();
+  }
+  expect(sent).toHaveLength(2);
+  count.accept(count.scans.failed[0]!);
+  await count.scans.settled();
+  expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '4', '1']);
+  expect(log()).toEqual(['6 Adet Çay']);
 });
 
 test('a quantity typed after goods were picked from the list is theirs', async () => {
@@ -231,7 +245,7 @@ test('a quantity typed after goods were picked from the list is theirs', async (
   count.addPicked([picked]);
   await count.scans.settled();
   count.scans.type('5');
-  count.scans.applyTyped();
+  count.scans.finish();
   await count.scans.settled();
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['12', '-7']);
 });
@@ -248,7 +262,7 @@ test('what is typed after a code is for that code, however late its answer and h
   count.scans.type('30');
   scan('piece');
   count.scans.type('7');
-  count.scans.applyTyped();
+  count.scans.finish();
   await jest.advanceTimersByTimeAsync(3000);
   expect(log()).toEqual(['7 Adet Çay', '30 Koli Çay', '1 Adet Çay']);
   expect(sent.map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '12', '18', '1', '6']);
@@ -258,7 +272,7 @@ test('what is typed after a code that isn’t known changes nothing that was rea
   const { count, scan, log } = open();
   for (const no of ['piece', 'nothing']) await scan({ no });
   count.scans.type('7');
-  count.scans.applyTyped();
+  count.scans.finish();
   await count.scans.settled();
   expect(log()).toEqual(['1 Adet Çay']);
   expect(count.scans.failed).toMatchObject([{ entry: { no: 'nothing' }, meant: '7' }]);
@@ -269,10 +283,10 @@ test('of two quantities typed before the first answer the later one counts', asy
   count.scans.add('multi_barcode', readCode('piece'));
   for (const text of ['72', '4']) {
     count.scans.type(text);
-    if (text === '72') count.scans.applyTyped();
+    if (text === '72') count.scans.finish();
   }
   await jest.advanceTimersByTimeAsync(2000);
-  count.scans.applyTyped();
+  count.scans.finish();
   await jest.advanceTimersByTimeAsync(2000);
   expect(log()).toEqual(['4 Adet Çay']);
   expect(
@@ -438,7 +452,7 @@ test('after the app was killed: what waited goes on, and what was on its way is 
   before.count.change(before.count.shown.get()[0]!, { amount: '7' });
   for (const no of ['2 piece', 'nothing', '3 piece']) before.count.scans.add('multi_barcode', readCode(no));
   before.count.scans.type('30');
-  before.count.scans.applyTyped();
+  before.count.scans.finish();
   await jest.advanceTimersByTimeAsync(1000);
   expect(before.sent).toHaveLength(2);
 
@@ -496,4 +510,28 @@ test.each([
   expect(await Promise.all(unsure.map(one => count.look(one)))).toEqual(told);
   for (const { id } of count.scans.failed) count.scans.drop(id);
   await jest.advanceTimersByTimeAsync(1000);
+});
+
+test('a number that goes on after it was stored counts whole, also when the app is killed over its next digit', async () => {
+  const killed = open([], 300);
+  await killed.count.resume();
+  killed.count.scans.add('multi_barcode', readCode('piece'));
+  await jest.advanceTimersByTimeAsync(2000);
+  for (const [text, ms] of [
+    ['3', 200],
+    // The next digit comes while this is on its way.
+    ['34', 2100],
+    ['345', 1500],
+  ] as const) {
+    killed.count.scans.type(text);
+    await jest.advanceTimersByTimeAsync(ms);
+  }
+  killed.count.scans.stop();
+  const { count, sent, log } = open();
+  await count.resume();
+  await count.scans.settled();
+  expect([...killed.sent, ...sent].map(([, kart]) => kart.sayimmiktari)).toEqual(['1', '33', '311']);
+  expect(log()).toEqual(['345 Adet Çay']);
+  count.close();
+  await jest.advanceTimersByTimeAsync(3000);
 });

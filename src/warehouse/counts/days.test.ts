@@ -28,6 +28,8 @@ interface Given {
   stock: string;
   amount: number;
   at: number;
+  /** All that stood there while he typed the amount: of this the last keys may be gone with the app. */
+  stood?: number[];
   /** Until it is known that others count here, nobody can tell the same amount from the own. */
   isAlike?: boolean;
 }
@@ -101,7 +103,7 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, isOn, data } = phone.launch(me);
+    const { call, alive, isOn, data, type } = phone.launch(me);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { OpenCount } = jest.requireActual<typeof import('./openCount')>('./openCount');
     Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
@@ -127,7 +129,7 @@ async function walk(seed: number): Promise<void> {
       return count;
     };
     const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive);
-    return { wait, open };
+    return { wait, open, type };
   }
 
   // ---- what he does
@@ -161,11 +163,16 @@ async function walk(seed: number): Promise<void> {
     }
   }
 
+  /** A quantity that was typed has no number of its own: it is that of its code. */
+  const givenOf = ({ entry: { tag, corrects } }: Scan): Given =>
+    given.get(Number(tag)) ??
+    [...given.values()].findLast(({ stock }) => [stock, cheese].includes(corrects!.name))!;
+
   /** As the question about a code without an answer is drawn. */
   async function decides(scan: Scan): Promise<void> {
     if (await count!.findOut(scan)) return;
     if (!(await count!.look(scan))) return;
-    const { stock } = given.get(Number(scan.entry.tag))!;
+    const { stock } = givenOf(scan);
     told.add(stock);
     if (sums().get(stock)?.gte(due(stock))) count!.accept(scan);
     else count!.scans.retry(scan.id);
@@ -186,7 +193,8 @@ async function walk(seed: number): Promise<void> {
         else if (turn < 5) scans.retry(scan.id);
         else {
           scans.drop(scan.id);
-          given.delete(Number(scan.entry.tag));
+          if (!given.delete(Number(scan.entry.tag)))
+            givenOf(scan).amount = Number(scan.entry.corrects!.amount);
         }
       }
     }
@@ -204,8 +212,10 @@ async function walk(seed: number): Promise<void> {
     await looks();
     // What he had in his hand when the app went he looks for, and counts it again if it isn't there.
     for (const tag of [...inHand].reverse()) {
-      const { stock } = given.get(tag) ?? {};
-      if (stock && due(stock).gt(sums().get(stock) ?? 0)) given.delete(tag);
+      const own = given.get(tag);
+      const isShort = () => own && due(own.stock).gt(sums().get(own.stock) ?? 0);
+      while (isShort() && own!.stood?.length) own!.amount = own!.stood.pop()!;
+      if (isShort()) given.delete(tag);
     }
     inHand.clear();
   }
@@ -217,8 +227,25 @@ async function walk(seed: number): Promise<void> {
       phone.tell(`  reads ${amount} ${no} ${stock}`);
       given.set(tag, { stock, amount, at: Date.now() });
       count!.scans.add(kind, { no, miktar: String(amount), tag, ...(turu && { turu }) });
+      if (chance(0.4)) await types(given.get(tag)!);
       await app.wait(150 + below(1500));
     }
+  }
+  /** How many there are, on the keys beside the code. Now and then he stops to count on. */
+  async function types(of: Given): Promise<void> {
+    const text = String(1 + below(one([9, 99, 300])));
+    of.stood = [];
+    const press = (now: string) => {
+      count!.scans.type(now);
+      of.stood!.push(of.amount);
+      Object.assign(of, { amount: Number(now) || of.stood![0], at: Date.now() });
+    };
+    phone.tell(`  types ${text}`);
+    await app.type(text, press);
+    if (chance(0.8)) return;
+    await app.wait(1500 + below(3000));
+    press(`${text}${below(10)}`);
+    phone.tell(`  and counts on to ${of.amount}`);
   }
 
   const doings = {
@@ -232,10 +259,9 @@ async function walk(seed: number): Promise<void> {
       phone.tell(`  mends ${read.amount} ${read.name} to ${amount}`);
       given.set(tag, { stock: read.name, amount: amount - Number(read.amount), at: Date.now() });
       const { scans } = count!;
-      count!.correct(read, String(amount));
+      scans.correct(read, String(amount));
       // The correction has the number, too.
-      const scan = scans.scans.get().at(-1)!;
-      scan.entry.tag = tag;
+      for (const { entry } of scans.scans.get()) if (entry.corrects?.id === read.id) entry.tag = tag;
     },
     /** A line is taken away, with all that anybody has counted there. */
     async removes() {

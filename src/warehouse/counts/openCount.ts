@@ -1,14 +1,13 @@
 import { Cell } from '@/core/cell';
-import { infoPanel } from '@/core/info';
 import { hasKey, type Key, keyOf, keyText, type Row, withKey } from '@/core/keys';
 import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
-import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { BARCODE } from '@/framework/barcode/modes';
+import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { Tally } from '@/framework/delivery/tally';
 import { Draft } from '@/framework/kept/draft';
-import { missSound } from '@/platform/sound';
 import { Contents, isOfAllUnits } from './contents';
 import {
   addsOf,
@@ -39,6 +38,8 @@ interface Collected {
 }
 
 const GONE = 'Kalem bu arada silinmiş ya da azaltılmış. Kalemler sekmesine bakın.';
+
+const PATIENCE_MS = 3000;
 
 const kindOf = (count: unknown) => `count ${keyText(count)}`;
 
@@ -76,7 +77,6 @@ export class OpenCount {
   ) {
     this.calls = new ScanCalls(io);
     this.contents = new Contents(this.key, this.calls);
-    this.scans.correct = (read, amount) => this.correct(read, amount);
     this.scans.scans.watch(this.keep);
     this.scans.scans.watch(() => {
       if (this.scans.failed.length === this.scans.scans.get().length) void this.sums.check();
@@ -124,9 +124,8 @@ export class OpenCount {
     this.scans.bring(
       scans.map(({ job, ...scan }) => {
         if (job) this.jobs.set(scan.entry, job);
-        if (scan.state !== 'sending') return scan;
-        if (job?.todo[0] && !job.todo[0].reads) this.interrupted.add(scan.entry);
-        return { ...scan, state: 'waiting' };
+        if (scan.state === 'sending' && job?.todo[0] && !job.todo[0].reads) this.interrupted.add(scan.entry);
+        return scan;
       }),
     );
     this.keep();
@@ -153,9 +152,14 @@ export class OpenCount {
   close(): void {
     this.calls.close();
     this.scans.stop();
-    this.scans.applyTyped();
     this.isClosed = true;
     this.draft?.release(this.scans.settled());
+  }
+
+  /** Whoever leaves waits for what is on its way, but never for long. */
+  async ended(): Promise<void> {
+    const patience = new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
+    await Promise.race([this.scans.settled(), patience]);
   }
 
   /** Codes, or stocks with a quantity, that would be lost with the screen. */
@@ -164,20 +168,15 @@ export class OpenCount {
   }
 
   get left(): number {
-    return this.scans.scans.get().length + this.shown.get().length + (this.scans.typed.get() ? 1 : 0);
+    return this.scans.scans.get().length + this.shown.get().length;
   }
 
   private ask = ({ method, args, reads }: Step, first?: Promise<Outcome>): Promise<Outcome> =>
     this.calls.ask(method, args, { reads, first });
 
   private start(kind: string, entry: ScanEntry): Job {
-    const { corrects, quick, kareBarkod } = entry;
-    // An earlier correction may have got in since.
-    const now = corrects && this.scans.reads.get().find(({ id }) => id === corrects.id);
-    return begin(this.key, kind, now ? { ...entry, corrects: now } : entry, {
-      quick: quick !== false,
-      definition: String(kareBarkod || ''),
-    });
+    const { quick, kareBarkod } = entry;
+    return begin(this.key, kind, entry, { quick: quick !== false, definition: String(kareBarkod || '') });
   }
 
   private async take(
@@ -199,7 +198,7 @@ export class OpenCount {
     }
     this.jobs.set(entry, { ...job, log: [] });
     for (const read of job.log.toReversed()) {
-      const id = this.scans.tell(read, job.corrects);
+      const id = this.scans.tell(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
       if (entry.turu && !job.corrects) void this.tellStock(id, String(entry.no), entry.turu);
     }
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
@@ -210,16 +209,6 @@ export class OpenCount {
   private async tellStock(id: number, number: string, turu: unknown): Promise<void> {
     const found = await this.contents.numberOf(number, turu === 'L');
     if (found?.stokaciklama) this.scans.tell({ name: found.stokaciklama, detail: number }, id);
-  }
-
-  /** So much of it was counted after all. */
-  correct(read: LoggedRead, amount: string): void {
-    if (!read.of) {
-      infoPanel.updatePanel(`${read.name}: ${translate._('Miktarı değiştirilemez.')}`, 'Warning');
-      void missSound();
-      return;
-    }
-    this.scans.add('stock', { no: read.name, miktar: amount, corrects: read });
   }
 
   /** Whether something is in that was sent without an answer; undefined: nobody can tell. */
@@ -314,7 +303,12 @@ export class OpenCount {
     if (!shown) return;
     this.dismiss(shown);
     const steps = addsOf(this.key, shown);
-    this.scans.add('stock', { no: shown.code, miktar: shown.amount, steps, stock: shown.reading.stokkart });
+    this.scans.add(BARCODE.kind, {
+      no: shown.code,
+      miktar: shown.amount,
+      steps,
+      stock: shown.reading.stokkart,
+    });
   }
 
   change(shown: Shown, part: Partial<Pick<Shown, 'amount' | 'unit'>>): void {
@@ -331,7 +325,7 @@ export class OpenCount {
       const step = row.durum === 'A' ? pickedStep(this.key, row) : undefined;
       if (!step) continue;
       const miktar = String(step.args.kart.sayimmiktari);
-      this.scans.add('stock', { no: row.stokkartkodu, miktar, steps: [step], stock: row });
+      this.scans.add(BARCODE.kind, { no: row.stokkartkodu, miktar, steps: [step], stock: row });
     }
     return rows.some(row => row.durum === 'P');
   }
