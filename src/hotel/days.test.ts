@@ -1,4 +1,6 @@
 import type { Outcome } from '@/core/webservice';
+import type { LineOpening } from '@/framework/form/formSteps';
+import type { FormModel } from '@/framework/form/model';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -25,6 +27,7 @@ async function walk(seed: number): Promise<void> {
   const there = company();
   const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
   const guest = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const lira = there.find('sis_doviz', 'adi', 'TL')._key;
   const wrong: string[] = [];
 
   /** All that was ever posted to his room, whether it was closed or not. */
@@ -65,15 +68,20 @@ async function walk(seed: number): Promise<void> {
   mockPhone = phone;
 
   function launch() {
-    const { call, alive } = phone.launch(me);
+    const { call, alive, fill } = phone.launch(me);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
-    const { Ote1000Cout } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
+    const { OpenLine } =
+      jest.requireActual<typeof import('@/framework/form/openLine')>('@/framework/form/openLine');
+    const { editLine } = jest.requireActual<typeof import('@/framework/form/formSteps')>(
+      '@/framework/form/formSteps',
+    );
+    const { Ote1000Cout, Ote1000CoutOdeme } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
       './reservations/Ote1000Cout',
     );
     const { tellUnbooked } =
       jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');
     const io: Io = {
-      ...testIo({ parameters: { 'ote.cout.alacakbakiyeuyari': 'E' } }),
+      ...testIo({ parameters: { 'ote.cout.alacakbakiyeuyari': 'E' }, my: { currency: lira } }),
       call: (method, args, options) => call(method, args, options?.ms),
       say: text => phone.tell(`  ! ${text}`),
       async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
@@ -85,8 +93,18 @@ async function walk(seed: number): Promise<void> {
         if (chance(0.1)) posts();
         return alive(right || (phone.isBad && chance(0.1) ? choices.at(-1) : choices[0]));
       },
+      /** A payment opens with what is still owed, and he types what the guest puts down. */
+      open: (_, opening) =>
+        new Promise(close => {
+          const payment = new OpenLine(Ote1000CoutOdeme.line, opening as LineOpening, io, close);
+          void fill(payment.form, 'tutar', String(50 * (1 + below(4)))).then(() => {
+            payment.form.choose('_key_scf_odeme_plani', '3840');
+            return payment.accept();
+          });
+        }),
     };
     return {
+      pays: (form: FormModel) => editLine(io, form, 'm_odemeler'),
       looks: () => tellUnbooked(io),
       wait: (ms: number) => new Promise(resolve => setTimeout(resolve, ms)).then(alive),
       open: () => {
@@ -108,11 +126,7 @@ async function walk(seed: number): Promise<void> {
       await stay?.settle();
     },
     async pays({ form: stay }) {
-      if (!stay || stay.lines('m_odemeler').length) return;
-      const yereltutar = String(50 * (1 + below(4)));
-      const values = { tutar: yereltutar, yereltutar, dovizkuru: '1', _key_scf_odeme_plani: '3840' };
-      stay.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
-      stay.touch('m_odemeler');
+      if (stay && !stay.lines('m_odemeler').length) await app.pays(stay);
     },
     async leaves(open) {
       await open.leave();
