@@ -55,7 +55,19 @@ test('a filter takes amounts and choices as forms do, is found again at the top,
   await filters.click();
   await expect(page.getByRole('textbox', { name: 'Net Tutar (en az)' })).toBeInViewport();
   await app.press('Filtreyi Sil', 'Vazgeç');
-  await expect(page.getByRole('combobox', { name: 'Kayıtlı Filtreler' })).toHaveText(/Büyükler/);
+  const saved = page.getByRole('combobox', { name: 'Kayıtlı Filtreler' });
+  await expect(saved).toHaveText(/Büyükler/);
+
+  // It comes late, and what was typed meanwhile stays.
+  await app.press('Ekranı Temizle');
+  server.set({ fault: { kind: 'slow', ms: 1500 } });
+  await saved.click();
+  await page.getByRole('radio', { name: 'Büyükler' }).click();
+  const least = page.getByRole('textbox', { name: 'Net Tutar (en az)' });
+  await least.pressSequentially('70', { delay: 100 });
+  await expect(page.getByRole('combobox', { name: 'Onay', exact: true })).toHaveText('Kabul Edildi');
+  await least.pressSequentially('00');
+  await expect(least).toHaveValue('7000');
 });
 
 test('chosen sorts stay in sight, where they are turned round and taken out', async ({ app }) => {

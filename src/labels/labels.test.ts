@@ -76,12 +76,13 @@ test.each([
   expect(pagesOf(labels, design, empty)).toBe(pages);
 });
 
-test('the counts of the branch that was asked for last stay, and a code read meanwhile comes on top', async () => {
+/** A stock with these barcodes, and 40 pieces in the first branch, whose answer waits. */
+async function opened(...codes: string[]) {
   const answers: (() => void)[] = [];
   jest.spyOn(webservice, 'call').mockImplementation((async (method: string, { params }: any) => {
     const result =
       method === 'scf_stokkart_birimleri_barkodlu_getir'
-        ? units([row('x')])
+        ? units(codes.map(code => row(code)))
         : method === 'scf_stokkart_listele'
           ? [{ _key: 7, fiili_stok: params._key_sis_sube === 1 ? '40' : '5' }]
           : [];
@@ -89,7 +90,12 @@ test('the counts of the branch that was asked for last stay, and a code read mea
     return { state: 'done', reply: { code: 200, result } };
   }) as typeof webservice.call);
   const open = new OpenLabels();
-  await open.show({ _key: 7 });
+  await open.show({ _key: 7, birim_listesi: [[1, 'Adet']] });
+  return { open, answers };
+}
+
+test('the counts of the branch that was asked for last stay, and a code read meanwhile comes on top', async () => {
+  const { open, answers } = await opened('x');
   const first = open.fill('Depodaki Miktar', [1 as any, 'Merkez', []]);
   const last = open.fill('Depodaki Miktar', [2 as any, 'Sahil', []]);
   open.scans.add('multi_barcode', { no: 'x', miktar: '1' });
@@ -98,4 +104,13 @@ test('the counts of the branch that was asked for last stay, and a code read mea
   await first;
   await open.scans.settled();
   expect(open.now.get()?.labels).toBe('6');
+});
+
+test('a count that is typed while the warehouse is asked stays, and the others come', async () => {
+  const { open, answers } = await opened('x', 'y');
+  const filling = open.fill('Depodaki Miktar', [1 as any, 'Merkez', []]);
+  open.count(1, '5');
+  for (const answer of answers) answer();
+  await filling;
+  expect(counts(open.now.get()!.barcodes!)).toEqual([[40, 5]]);
 });

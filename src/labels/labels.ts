@@ -21,10 +21,21 @@ export interface Barcodes extends Row {
 const nameOf = (unit: unknown) => `birim_${keyText(unit)}`;
 export const barcodesOf = (all: Barcodes | undefined, unit: unknown): Barcode[] => all?.[nameOf(unit)] ?? [];
 
-const withUnits = (all: Barcodes, change: (rows: Barcode[]) => Barcode[]): Barcodes => ({
+const withUnits = (all: Barcodes, change: (rows: Barcode[], unit: Key) => Barcode[]): Barcodes => ({
   ...all,
-  ...Object.fromEntries(all.__birimcombo.map(([unit]) => [nameOf(unit), change(barcodesOf(all, unit))])),
+  ...Object.fromEntries(
+    all.__birimcombo.map(([unit]) => [nameOf(unit), change(barcodesOf(all, unit), unit)]),
+  ),
 });
+
+/** Late counts, for those that nobody has typed since they were asked for. `before`: as it all stood then. */
+export const unlessTyped = (late: Barcodes, now: Barcodes, before: Barcodes): Barcodes =>
+  withUnits(late, (rows, unit) =>
+    rows.map((row, at) => {
+      const own = barcodesOf(now, unit)[at]!;
+      return own === barcodesOf(before, unit)[at] ? row : own;
+    }),
+  );
 
 /** Every barcode of every unit gets so many. */
 export const allWith = (all: Barcodes, adedi: number): Barcodes =>

@@ -14,6 +14,7 @@ import {
   isSameStock,
   placeOf,
   totalOf,
+  unlessTyped,
   withCount,
 } from './labels';
 
@@ -158,10 +159,11 @@ export class OpenLabels {
     if (variants.state !== 'done') return reasonOf(variants);
     const there = stocks.reply.result?.find(row => sameKey(row._key, stock._key))?.fiili_stok;
     if (there === undefined || !isSameStock(this.now.get()?.stock, stock)) return undefined;
-    const { barcodes } = this.now.get()!;
+    const { barcodes, labels } = this.now.get()!;
+    const all = barcodes && forStock(barcodes, there, variants.reply.result ?? []);
     this.set({
-      barcodes: barcodes && forStock(barcodes, there, variants.reply.result ?? []),
-      labels: String(Math.floor(Number(there)) || 0),
+      barcodes: all && unlessTyped(all, barcodes, now.barcodes!),
+      labels: labels === now.labels ? String(Math.floor(Number(there)) || 0) : labels,
     });
     return undefined;
   }

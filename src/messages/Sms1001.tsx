@@ -145,6 +145,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
             label="Cep Tel"
             kind="digits"
             maxLength={20}
+            readonly={sending}
             value={to.number}
             onChange={text => setTo({ ...to, number: text ?? '' })}
             actions={[{ icon: 'reader', label: 'Rehber', onPress: () => void pick() }]}
@@ -154,6 +155,7 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
             kind="note"
             upper={false}
             maxLength={LENGTH}
+            readonly={sending}
             value={message}
             onChange={text => write(text ?? '')}
           />

@@ -1,7 +1,8 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
+import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { lettersOf } from '@/framework/list/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -29,19 +30,23 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
   const [first, setFirst] = useState(() => Object.keys(values));
   const isFirst = (field: ListField) => first.includes(nameOf(field));
   const { choices } = savedFilters(state.fields);
-  const clear = () => {
-    setName('');
-    setValues({});
-  };
+  const newest = useNewest();
+  /** What was typed since a saved filter was asked for, which may come late. */
+  const typed = useRef<Values>({});
 
-  async function take(chosen: unknown) {
-    if (!chosen) return clear();
-    const saved = await model.readSaved(String(chosen));
-    if (!saved) return;
-    setName(String(chosen));
-    const filled = Object.fromEntries(filtersOf(saved).map(({ field, value }) => [field, value]));
-    setValues(filled);
-    setFirst(Object.keys(filled));
+  function take(chosen?: string) {
+    typed.current = {};
+    void newest(chosen ? model.readSaved(chosen) : Promise.resolve({}), saved => {
+      if (!saved) return;
+      const filled = Object.fromEntries(filtersOf(saved).map(({ field, value }) => [field, value]));
+      setName(chosen ?? '');
+      setValues({ ...filled, ...typed.current });
+      if (!Object.keys(typed.current).length) setFirst(Object.keys(filled));
+    });
+  }
+  function type(field: string, text: string) {
+    typed.current[field] = text;
+    setValues(all => ({ ...all, [field]: text }));
   }
 
   async function save() {
@@ -71,7 +76,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
       text: `“${name}” ${translate._('filtresini silmek istiyor musunuz?')}`,
       choices: ['Sil', 'Vazgeç'],
     });
-    if (answer === 'Sil' && (await model.deleteFilter(name))) clear();
+    if (answer === 'Sil' && (await model.deleteFilter(name))) take();
   }
 
   const tool = (icon: string, label: string, onPress: () => void) => (
@@ -87,7 +92,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
         <>
           {tool('save', 'Filtreyi Kaydet', () => void save())}
           {name ? tool('trash', 'Filtreyi Sil', () => void discard()) : null}
-          {tool('refresh', 'Ekranı Temizle', clear)}
+          {tool('refresh', 'Ekranı Temizle', () => take())}
         </>
       }
     >
@@ -96,7 +101,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
           label="Kayıtlı Filtreler"
           options={[['', '...'], ...choices]}
           value={name}
-          onChange={chosen => void take(chosen)}
+          onChange={chosen => take(String(chosen ?? ''))}
         />
       ) : null}
       <Columns>
@@ -106,7 +111,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
             field={field}
             words={lettersOf(model.body.row.words?.[nameOf(field)])}
             value={values[nameOf(field)] ?? ''}
-            onChange={text => setValues(all => ({ ...all, [nameOf(field)]: text }))}
+            onChange={text => type(nameOf(field), text)}
           />
         ))}
       </Columns>

@@ -132,10 +132,17 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
         onChoose={field => change(KINDS.find(one => one.field === field)!)}
       />
       <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
-        <NuvCombo label="Kişi Sayısı" options={GUESTS} value={guests} onChange={setGuests} />
+        <NuvCombo
+          label="Kişi Sayısı"
+          readonly={isSaving}
+          options={GUESTS}
+          value={guests}
+          onChange={setGuests}
+        />
         <NuvLookup
           key={kind.field}
           label="Kart No"
+          readonly={isSaving}
           targetscreenid={kind.targetscreenid}
           targetresultkey={kind.targetresultkey}
           value={record ?? key}
@@ -150,7 +157,13 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
         </View>
         {par.infoDetails ? (
           <>
-            <NuvTextInput label="Masa Notu" kind="note" value={note} onChange={text => setNote(text ?? '')} />
+            <NuvTextInput
+              label="Masa Notu"
+              kind="note"
+              readonly={isSaving}
+              value={note}
+              onChange={text => setNote(text ?? '')}
+            />
             <Details kind={kind} record={record} />
           </>
         ) : null}

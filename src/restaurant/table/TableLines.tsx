@@ -51,6 +51,8 @@ function Line({ open, added, line, isPicked }: LineProps) {
   const { order } = useCell(open.table);
   const isShared = billMarks(order).length > 1;
   const notes = useCell(open.named)(line);
+  // While one change is on its way no other is taken, and what was typed for it would be lost.
+  const isBusy = useCell(open.isBusy);
   const repeats =
     !isMoving && may('01') && (!isSet(line.hesapalindi) || added.mayTakeBack) && added.canRepeat(line);
   const details = [
@@ -65,12 +67,13 @@ function Line({ open, added, line, isPicked }: LineProps) {
         : line.siparisgeliszamani,
     isSet(line.hesapalindi) ? translate._('Hesap alındı') : '',
   ].filter(Boolean);
-  const button = (icon: string, label: string, color: string, onPress: () => void) => (
+  const button = (icon: string, label: string, color: string, onPress: () => void, disabled = false) => (
     <Pressable
       role="button"
       accessibilityLabel={`${line.stokadi}: ${translate._(label)}`}
+      disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.button, (pressed || disabled) && styles.pressed]}
     >
       <Icon name={icon} size={24} color={color} />
     </Pressable>
@@ -79,13 +82,13 @@ function Line({ open, added, line, isPicked }: LineProps) {
     <View style={[styles.line, isBound(line) && styles.bound, isPicked && styles.picked]}>
       {isMoving ? <Tick on={isPicked} /> : null}
       {isOpen && may('04')
-        ? button('trash', 'İade', colors.TEXTERROR, () => void returnLine(open, line))
+        ? button('trash', 'İade', colors.TEXTERROR, () => void returnLine(open, line), isBusy)
         : null}
       <Pressable
         role={isMoving ? 'checkbox' : 'button'}
         aria-checked={isPicked}
         onPress={() => isMoving && open.pick(line)}
-        onLongPress={() => !isMoving && open.pick(line)}
+        onLongPress={() => !isMoving && !isBusy && open.pick(line)}
         style={styles.texts}
       >
         <View style={styles.first}>
@@ -104,7 +107,13 @@ function Line({ open, added, line, isPicked }: LineProps) {
         ) : null}
       </Pressable>
       {isOpen && may('17') && line.kalemturu === 'S'
-        ? button('ellipsis-vertical', 'Fiyat Değiş', colors.BUTTONDARK, () => void changePrice(open, line))
+        ? button(
+            'ellipsis-vertical',
+            'Fiyat Değiş',
+            colors.BUTTONDARK,
+            () => void changePrice(open, line),
+            isBusy,
+          )
         : null}
       {repeats
         ? button(
