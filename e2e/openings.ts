@@ -87,7 +87,7 @@ export abstract class Openings {
   };
 
   private firstRow(table: string, fits: Example['where'] = () => true) {
-    const row = this.ask(`${table}_listele`, { params: { __tumdonemler: true } })?.find(fits);
+    const row = this.ask(`${table}_listele`, { filters: '', params: { __tumdonemler: true } })?.find(fits);
     if (!row) throw new Error(`${table} has no row to open: say in examples.ts how this is opened`);
     return row;
   }
