@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { type Day, today } from '@/core/days';
 import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type Call, resultOf } from '@/core/webservice';
@@ -13,18 +14,20 @@ export async function readDay(call: Call): Promise<string | undefined> {
 }
 
 export const ON_DAY = 'press:gun';
-const days = new WeakMap<Form, Promise<string | undefined>>();
+const days = new WeakMap<Form, { asked: Day; answer: Promise<string | undefined> }>();
 
 /**
- * The hotel's working day: it ends when the night auditor says so, whatever the phone's clock shows. Openers that know it
- * hand it over; else the server is asked, once for each form that gets an answer.
+ * The hotel's working day: it ends when the night auditor says so, whatever the phone's clock shows. So the server is asked,
+ * once for each form that gets an answer, and again when that stays open overnight.
  */
 export function workingDay(form: Form, io: Io): Promise<string | undefined> {
   const f = form.up ?? form;
-  const known = days.get(f) ?? Promise.resolve(f.opener.programtarihi || readDay(io.call));
-  days.set(f, known);
-  void known.then(day => day || days.delete(f));
-  return known;
+  const known = days.get(f);
+  if (known?.asked === today()) return known.answer;
+  const answer = readDay(io.call);
+  days.set(f, { asked: today(), answer });
+  void answer.then(day => day || days.delete(f));
+  return answer;
 }
 
 /**
@@ -32,7 +35,7 @@ export function workingDay(form: Form, io: Io): Promise<string | undefined> {
  * unknown can be asked for once more, as a check.
  */
 export const beginsOnDay = (...names: string[]): Rule => ({
-  on: ['open', ON_DAY],
+  on: ['open', 'day', ON_DAY],
   async run(f, io) {
     const day = f.mode === 'New' && (await workingDay(f, io));
     return day && !f.typed(...names)

@@ -3,18 +3,12 @@ import { defineList } from '@/framework/list/define';
 import { add, copy, files, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import type { Action, Choice, Ctx, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
-import { readDay } from '../folio/money';
 import { entriesOf } from './entries';
 import { tellUnbooked } from './leaving';
 import { movesOf } from './moves';
 import { reports } from './reports';
 import { roomChange, roomChangeOf } from './roomChange';
 import { askBeginning, beginnings, kindOf, kinds, openedAs } from './states';
-
-interface Hotel {
-  /** The day that the hotel works in, once it has been read: no guest waits for it. */
-  programtarihi?: string;
-}
 
 /** The kind that the list was opened as changes places with the first one. */
 function kindChoices(c: Ctx): Choice[] {
@@ -33,16 +27,10 @@ const copyAs: Action = {
   },
 };
 
-const checkOut = to<Row>(
-  'Ote1000Cout',
-  'Check Out Yap',
-  (row, c) => ({
-    mod: 'Modify',
-    data: row,
-    parameters: { programtarihi: c.loaded.programtarihi },
-  }),
-  { key: 'konaklama_cout', right: 'ote.ote1000.02' },
-);
+const checkOut = to<Row>('Ote1000Cout', 'Check Out Yap', row => ({ mod: 'Modify', data: row }), {
+  key: 'konaklama_cout',
+  right: 'ote.ote1000.02',
+});
 
 const folio = to<Row>(
   'Ote1010',
@@ -52,18 +40,13 @@ const folio = to<Row>(
 );
 
 /** Who comes, who is here, who has left: one list, told apart by state. */
-export const Ote1000 = defineList<Row, Hotel>({
+export const Ote1000 = defineList<Row>({
   code: 'Ote1000',
   title: (c: Ctx) => kindOf(c).title,
   method: 'ote_rezervasyonkarti_listele',
   rights: five('ote.ote1000'),
   async load() {
-    const hotel: Hotel = {};
-    void readDay(outside.call).then(day => {
-      hotel.programtarihi = day;
-    });
     void tellUnbooked(outside);
-    return hotel;
   },
   options: [
     {
@@ -99,7 +82,6 @@ export const Ote1000 = defineList<Row, Hotel>({
       parameters: (_, c) => ({
         selectedMenuItem: row?.durum,
         pageName: kindOf(c).title,
-        programtarihi: c.loaded.programtarihi,
       }),
       approve: 'ote.ote3100.00',
       // Who may not see what guests have left behind may not change the guests either.

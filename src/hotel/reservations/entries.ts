@@ -1,6 +1,7 @@
-import { infoPanel } from '@/core/info';
+import { infoPanel, whileSending } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
+import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { launch, openRecord } from '@/framework/list/open';
 import { readRows } from '@/framework/list/service';
@@ -23,12 +24,9 @@ const stay = (row: Row): Params => ({
   bitistarihi: row.ayrilistarihi,
 });
 
-/** The hotel's day, once it has been read: forms that aren't told it read it themselves. */
-const day = (c: Ctx): Params => ({ programtarihi: c.loaded.programtarihi });
-
-/** Forms of other areas are told in any case. */
-const knownDay = async (c: Ctx): Promise<string | undefined> =>
-  c.loaded.programtarihi ?? readDay(outside.call);
+/** The hotel's day as it is now, for what doesn't read it itself. */
+const presentDay = (): Promise<string | undefined> =>
+  whileSending(readDay(outside.call), `${translate._('Yanıt bekleniyor')} ...`);
 
 /** A new record about the stay. */
 const adds = (
@@ -44,8 +42,7 @@ const adds = (
   text,
   right,
   screen,
-  run: (row, c) =>
-    launch(screen, { title: text, mod: 'New', parameters: { ...stay(row), ...day(c), ...more(row) } }, c),
+  run: (row, c) => launch(screen, { title: text, mod: 'New', parameters: { ...stay(row), ...more(row) } }, c),
 });
 
 const posts = (key: string, text: string, right: Right, selectedMenuItem: string, type?: string): Entry =>
@@ -65,7 +62,7 @@ const pays = (key: string, text: string, right: Right, fisTuru: string): Entry =
         title: text,
         mod: 'New',
         data: { _key, rezlookupbilgi: rezno, misafiradisoyadi },
-        parameters: { fisTuru, programtarihi: await knownDay(c) },
+        parameters: { fisTuru, programtarihi: await presentDay() },
       },
       c,
     ),
@@ -97,7 +94,7 @@ async function transfer(row: Row, c: Ctx): Promise<void> {
     .sort((a, b) => String(a.odano).localeCompare(String(b.odano), 'tr', { numeric: true }))
     .map(other => [keyText(other._key), whose({ ...other, rezno: '' })]);
   if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
-  const programtarihi = await knownDay(c);
+  const programtarihi = await presentDay();
   if (!programtarihi) return infoPanel.updatePanel('Program tarihi okunamadı.', 'Warning');
   launch('Ote1200Transfer', { _key: row._key, odano: row.odano, hedefFolyo, programtarihi }, c);
 }

@@ -2,10 +2,12 @@ import { infoPanel } from '@/core/info';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
+import { outside } from '@/framework/io';
 import { launch } from '@/framework/list/open';
 import { readRecord } from '@/framework/list/service';
 import type { Action, Ctx, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
+import { readDay } from '../folio/money';
 import { openedAs } from './states';
 
 /** Guests who are expected or live here; nobody else has a room to change. */
@@ -67,6 +69,7 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
     ],
   });
   if (!room || !(await agreesTo(room))) return;
+  const programtarihi = await readDay(outside.call);
   const kart = {
     _key: card._key,
     _key_ote_oda_eski: card._key_ote_oda,
@@ -74,7 +77,7 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
     _key_ote_oda_tipi_eski: card._key_ote_oda_tipi,
     _key_ote_oda: room._key,
     rezno: card.rezno,
-    programtarihi: c.loaded.programtarihi,
+    programtarihi,
   };
   const moved = await c.send('ote_rezervasyonkarti_guncelle_basit', { kart });
   if (!moved && !(await livesIn(room, card))) return;
