@@ -18,7 +18,8 @@
  *   { users: 400 }          so many users
  *   { numbers: true }       amounts come as JSON numbers instead of texts
  *   { parameters: { 'sms.sms.cari_yenialici': 'E' } }   company parameters, for the next choice of company
- *   { clock: '2026-03-01 09:05' }   the server's time stands still there
+ *   { clock: '2026-03-01 09:05' }   the server's time goes on from there
+ *   { books: 2027 }         the office has opened that year's books: the default from now on
  *
  * GET /demo answers { faults, calls: [{ method, args, code, user }], unknown: ['method …', 'field …'] };
  * GET /demo?method=scf_fatura_ekle only the calls of that method ("*" stands for anything).
@@ -43,6 +44,7 @@ export type Settings = {
   stock?: number;
   users?: number;
   clock?: string;
+  books?: number;
   numbers?: boolean;
   parameters?: Record<string, string | number>;
 };

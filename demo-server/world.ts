@@ -17,7 +17,7 @@ import { createSessions } from './logins.ts';
 import { reports } from './reports/reports.ts';
 import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
-import { manyUsers } from './system/company.ts';
+import { manyUsers, openBooks } from './system/company.ts';
 import { dictionary } from './system/dictionary.ts';
 import { parameters } from './system/parameters.ts';
 import { addRights, mayCall } from './system/rights.ts';
@@ -49,11 +49,12 @@ export function createWorld() {
   const { core, usualParameters } = prepared;
   const sessions = createSessions();
   const faults = createFaults();
-  let stopped: Date | undefined;
+  /** How far its time is ahead of this machine's. */
+  let ahead = 0;
   let numbers = false;
   let calls: Call[] = [];
   let unknown = new Set<string>();
-  const now = () => new Date(stopped ?? Date.now());
+  const now = () => new Date(Date.now() + ahead);
 
   let companies: Db[] = [];
   function found() {
@@ -150,18 +151,19 @@ export function createWorld() {
         faults.clear();
         calls = [];
         unknown = new Set();
-        stopped = undefined;
+        ahead = 0;
         numbers = false;
         for (const name of Object.keys(parameters)) delete parameters[name];
         Object.assign(parameters, usualParameters);
       }
       if (settings.parameters) Object.assign(parameters, settings.parameters);
       if (settings.clock !== undefined)
-        stopped = settings.clock ? new Date(settings.clock.replace(' ', 'T')) : undefined;
+        ahead = settings.clock ? Date.parse(settings.clock.replace(' ', 'T')) - Date.now() : 0;
       if (settings.reset) {
         found();
         sessions.renew(companies[0]!);
       }
+      if (settings.books) openBooks(companies[0]!, settings.books);
       if (settings.stock) manyStocks(companies[0]!, settings.stock);
       if (settings.users) manyUsers(companies[0]!, settings.users);
       if (settings.numbers !== undefined) numbers = settings.numbers;

@@ -4,6 +4,8 @@ import { startServer } from '../demo-server/server.ts';
 export { expect, type Page };
 export type DemoServer = Awaited<ReturnType<typeof startServer>>;
 
+const MINUTE = 60_000;
+
 /** The app as a person meets it, with a demo server of its own for each worker. */
 export const test = base.extend<{ app: App }, { server: DemoServer }>({
   server: [
@@ -31,6 +33,7 @@ export class App {
   readonly page: Page;
   readonly server: DemoServer;
   private keys?: Promise<CDPSession>;
+  private hasTime = false;
 
   constructor(page: Page, server: DemoServer) {
     this.page = page;
@@ -55,6 +58,18 @@ export class App {
     }
     await this.page.getByRole('button', { name: 'Bağlan' }).click();
     await expect(this.page.getByText('Favoriler')).toBeVisible();
+  }
+
+  /** Time begins for the app and its server there, or goes on to there: as for a phone that has slept until a minute before. */
+  async timeIs(moment: string): Promise<void> {
+    const time = Date.parse(`${moment.replace(' ', 'T')}:00+03:00`);
+    this.server.set({ clock: moment });
+    if (!this.hasTime) await this.page.clock.install({ time });
+    else {
+      await this.page.clock.setSystemTime(time - MINUTE);
+      await this.page.clock.runFor(MINUTE);
+    }
+    this.hasTime = true;
   }
 
   /** One button after the other, by their names; of several with one name the one in front. */

@@ -102,6 +102,21 @@ export function seedCompany(db: Db) {
     });
 }
 
+/** The books before end with their own year, also where those of an early day were the default for longer. */
+export function openBooks(db: Db, year: number) {
+  const all = db.table('sis_donem');
+  for (const one of all) {
+    one.ontanimli = 'f';
+    if (one.bitistarihi >= `${year}-01-01`) one.bitistarihi = `${year - 1}-12-31`;
+  }
+  db.add('sis_donem', {
+    donemkodu: all.length + 1,
+    baslangictarihi: `${year}-01-01`,
+    bitistarihi: `${year}-12-31`,
+    ontanimli: 't',
+  });
+}
+
 /** The day's rate in lira: it wanders a little from day to day, the same for everybody who asks. */
 export function rateOf(db: Db, currency: unknown, day = db.day()): string {
   const row = db.find(currency);

@@ -2,7 +2,7 @@
 const pairs = `
 Ana Menü=Main Menu|Ana Menüye Dön=Back to Main Menu|Favoriler=Favourites|Favori=Favourite|Takvim=Calendar|Sohbet=Chat|Ayarlar=Settings
 Bir ekranı buraya eklemek için yıldızına dokunun.=Tap a screen’s star to add it here.|Bu adda bir ekran yok.=No screen has this name.
-Log Kayıtları=Log|Çıkış=Log Out|Şifre Değiştir=Change Password|Firma-Dönem Değiştir=Change Company or Period|Liste Görünümü=List View
+Log Kayıtları=Log|Çıkış=Log Out|Şifre Değiştir=Change Password|Firma-Dönem Değiştir=Change Company or Period|Dönemi Değiştir=Change Period|%s dönemi bitti. %s dönemine geçilsin mi?=%s is over. Go on in %s?|Liste Görünümü=List View
 Favoriler Menüsü Açık Gelsin=Open Favourites First|Detay Ekran Görünümü (Dikey)=Labels Above Fields|NUV Mobile’a hoş geldiniz=Welcome to NUV Mobile
 kullanıcısı sisteme bağlandı.=has logged in.|Programdan çıkmak istiyor musunuz?=Do you want to log out?|arama yap=search|Arama Yap=Search
 Cari Hesaplar=Accounts|Belgeler=Documents|Stok=Stock|Depo=Warehouse|Kasa=Cash|Satış=Sales|Banka=Bank|Muhasebe=Accounting|Personel=Personnel

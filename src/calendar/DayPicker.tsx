@@ -1,7 +1,9 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { type Day, showDay, today } from '@/core/days';
+import { type Day, showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
+import { shownDay } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { isWeekend, type View as Shown, weekOf, weeksOf } from './days';
 
@@ -49,7 +51,7 @@ export function DayPicker({ view, chosen, marked, onChoose }: Props) {
 }
 
 function Cell(p: { day: Day; isChosen: boolean; isMarked: boolean; onPress: () => void }) {
-  const isToday = p.day === today();
+  const isToday = useCell(shownDay, today => today === p.day);
   return (
     <Pressable
       role="button"

@@ -7,6 +7,7 @@ import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
+import { useReturned } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -122,6 +123,13 @@ export function Sis4000({ componentId, ...opening }: Props) {
   const onMonth = useEffectEvent(retry);
   useEffect(() => onMonth(), [month]);
   useAppeared(componentId, () => void load());
+  useReturned(() => void load());
+
+  /** Colleagues enter things, too: whoever turns to a day sees what is there now. */
+  function turnTo(next: Day) {
+    setDay(next);
+    if (next.startsWith(month)) void load();
+  }
 
   async function remove({ _key, metin }: Entry) {
     if (!(await mayRemove(outside, metin))) return;
@@ -166,13 +174,13 @@ export function Sis4000({ componentId, ...opening }: Props) {
                 },
               ]
             : []),
-          { icon: 'date', label: 'Bugün', onPress: () => setDay(today()) },
+          { icon: 'date', label: 'Bugün', onPress: () => turnTo(today()) },
         ]}
       />
       <View style={[styles.fill, low && styles.beside]}>
         <ScrollView style={low ? styles.fill : styles.above}>
           <View style={styles.bar}>
-            <NuvButton icon="chevron-back" label="Önceki" onPress={() => setDay(stepped(day, view, -1))} />
+            <NuvButton icon="chevron-back" label="Önceki" onPress={() => turnTo(stepped(day, view, -1))} />
             <Pressable
               role={view === 'month' ? 'button' : 'heading'}
               disabled={view === 'week'}
@@ -181,7 +189,7 @@ export function Sis4000({ componentId, ...opening }: Props) {
             >
               <Text style={styles.titleText}>{title}</Text>
             </Pressable>
-            <NuvButton icon="chevron-forward" label="Sonraki" onPress={() => setDay(stepped(day, view, 1))} />
+            <NuvButton icon="chevron-forward" label="Sonraki" onPress={() => turnTo(stepped(day, view, 1))} />
           </View>
           <DayPicker
             view={view}

@@ -57,6 +57,7 @@ export const ownUser = behind(ofPeriod, async () => {
 /** The day's rates, which also name the currencies. Who may not see them goes on without. */
 export const dailyRates = behind(ofPeriod, async () => {
   const mine = ofPeriod();
+  data.dovizKurList = [];
   const outcome = await webservice.call<CurrencyRateRow[]>(methods.dovizKurlari, {}, quietly);
   if (mine !== ofPeriod()) return false;
   if (outcome.state === 'refused') infoPanel.note(translate._('Döviz Kuru Listeleme Yetkiniz Yok'));

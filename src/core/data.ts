@@ -63,6 +63,8 @@ export const emptyCompany = () => ({
   donem_adi: '',
   donem_baslangic_tarihi: '',
   donem_bitis_tarihi: '',
+  /** The day on which the user has chosen this period. */
+  periodChosen: '',
   donemler: [] as PeriodRecord[],
   donemlerAllData: [] as Record<string, any>[],
   anadovizadi: '',
@@ -104,7 +106,6 @@ export const emptyCompany = () => ({
   firmaYetkiListesi: {} as Record<string, boolean>,
   /** As the server sent it. */
   menu: undefined as unknown,
-  dovizKurList: [] as CurrencyRateRow[],
 });
 export type Company = ReturnType<typeof emptyCompany>;
 
@@ -121,6 +122,8 @@ const user = () => ({
   kullaniciDict: undefined as Record<string, any> | undefined,
   /** The member server is a master server. */
   testUser: false,
+  /** The company's; whoever chooses the same one again goes on with them. */
+  dovizKurList: [] as CurrencyRateRow[],
 });
 
 /** Switched in the settings, or by what the user has found; kept on the device under "@erp:" and the name. */

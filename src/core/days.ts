@@ -83,6 +83,9 @@ export function readDay(text: string, past = false): Day | undefined {
 /** Minutes of the day as "9:05"; a day can run over (1500 is "25:00"). */
 export const clockText = (minutes: number): string => `${Math.floor(minutes / 60)}:${two(minutes % 60)}`;
 
+/** "22.12.2026 17:50" now. */
+export const momentNow = (now = clock()): string => `${showDay(dayOf(now))} ${timeOf(now)}`;
+
 export const timeOf = (date: Date): string => `${two(date.getHours())}:${two(date.getMinutes())}`;
 
 /** To the second, as messages and slips have it. */

@@ -33,3 +33,12 @@ export function useRepeating(work: () => unknown, ms: number, active = true): vo
   const running = active && (screen === undefined || screen === front);
   useEffect(() => (running ? repeat(() => onTurn(), ms) : undefined), [running, ms]);
 }
+
+/** Runs when the user comes back to the app. */
+export function useReturned(run: () => void): void {
+  const onReturn = useEffectEvent(run);
+  useEffect(() => {
+    const listener = AppState.addEventListener('change', state => state === 'active' && onReturn());
+    return () => listener.remove();
+  }, []);
+}

@@ -10,6 +10,7 @@ import {
   loadLanguage,
   login,
   logout,
+  openSession,
   rememberChoice,
   rememberedChoice,
 } from './session';
@@ -119,6 +120,15 @@ describe('the way in', () => {
     // The client proof has a few seconds.
     expect(await enter(5000)).toBe('menu');
     expect(data.firma_adi).toBe('Ege');
+  });
+
+  test('whoever chooses the same company again goes on with its currencies', async () => {
+    answering({ [methods.dovizKurlari]: { code: 200, result: [{ _key: 9, adi: 'GBP' }] } });
+    await enter(5000);
+    const rows = companies.slice(0, 1) as never[];
+    const again = openSession(rows[0]!, period as never, rows, () => false);
+    await jest.advanceTimersByTimeAsync(100);
+    expect([await again, data.dovizKurList]).toEqual([undefined, [{ _key: 9, adi: 'GBP' }]]);
   });
 
   /** A server that lets a user in once; what it says of it takes `ms`. */

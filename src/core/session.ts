@@ -9,12 +9,13 @@ import { dailyRates, ownUser, serverKind } from './behind';
 import { chat } from './chat';
 import { connection } from './connection';
 import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Sube } from './data';
-import { followClock } from './days';
+import { type Day, today } from './days';
 import { infoPanel } from './info';
 import { deepCopy, readStored, toJson } from './json';
 import { keyText, type Row, sameKey } from './keys';
 import { methods } from './methods';
 import { anythingUnsaved, navigation } from './navigation';
+import { followDay } from './newDay';
 import { type Dictionary, translate } from './translate';
 import {
   beginSession,
@@ -200,6 +201,7 @@ function refusalOf(outcome: Outcome, mine: number): LoginStep | undefined {
 /** Everything between the open session and the first screen that uses it. */
 async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean): Promise<LoginStep> {
   void serverKind.read();
+  void followDay(true);
   await rememberLogin(form).catch(() => {});
   const remembered = await rememberedChoice();
   await Promise.all([updateApp(reply), webservice.getFirmaDonem()]);
@@ -211,7 +213,7 @@ async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean):
     const company = rows?.find(row => row.firmakodu === remembered.firmakodu);
     const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
     if (company && period) {
-      if ((await openSession(company, period, rows!, isGivenUp)) === undefined) {
+      if ((await openSession(company, period, rows!, isGivenUp, remembered.on)) === undefined) {
         await loadLanguage();
         step = 'menu';
       }
@@ -221,7 +223,6 @@ async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean):
     else if (rows) await storage.set('kullaniciKodu', '').catch(() => {});
   }
   greet(reply);
-  void readClock();
   void registerForPush();
   return step;
 }
@@ -284,13 +285,6 @@ function greet(reply: WsReply): void {
   else infoPanel.updatePanel(`${data.user_name} ${translate._('kullanıcısı sisteme bağlandı.')}`, 'Success');
 }
 
-/** Where the device's clock is plainly wrong, the server's counts: slips would be booked into another year. */
-async function readClock(): Promise<void> {
-  const options = { silent: true };
-  const outcome = await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, options);
-  if (outcome.state === 'done') followClock(outcome.reply.result);
-}
-
 async function registerForPush(): Promise<void> {
   try {
     const token = await pushToken();
@@ -339,10 +333,18 @@ const CHOICE = [
   'rememberFirmaDonemCheck',
   'dataUserName',
   'kullaniciKodu',
+  'donemsecimi',
 ];
 
 export const periodLabel = (p: PeriodRecord): string =>
   `[${p.donemkodu}] ${p.baslangictarihi}/${p.bitistarihi}${isSet(p.ontanimli) ? ' *' : ''}`;
+
+/** A company and a period, and the day on which the user has chosen them. */
+export interface Chosen {
+  firmakodu: unknown;
+  periodKey: unknown;
+  on: Day;
+}
 
 export async function rememberChoice(company: CompanyRow, period: PeriodRecord): Promise<void> {
   const values = [
@@ -353,6 +355,7 @@ export async function rememberChoice(company: CompanyRow, period: PeriodRecord):
     'true',
     data.user_name,
     data.uye_kodu,
+    data.periodChosen,
   ];
   await Promise.all(CHOICE.map((key, i) => storage.set(key, String(values[i]))));
 }
@@ -362,12 +365,14 @@ export async function forgetChoice(): Promise<void> {
 }
 
 /** The company and period kept on this device, if this same user on this same server asked for it. */
-export async function rememberedChoice(): Promise<{ firmakodu: number; periodKey: unknown } | undefined> {
-  const [, company, , period, check, user, member] = await Promise.all(CHOICE.map(storage.get));
+export async function rememberedChoice(): Promise<Chosen | undefined> {
+  const [, company, , period, check, user, member, on] = await Promise.all(CHOICE.map(storage.get));
   if (!check || user !== data.user_name || member !== data.uye_kodu) return undefined;
   const firmakodu = readStored<CompanyRow>(company)?.firmakodu;
   const periodKey = readStored<PeriodRecord>(period)?._key;
-  return firmakodu === undefined || periodKey === undefined ? undefined : { firmakodu, periodKey };
+  return firmakodu === undefined || periodKey === undefined
+    ? undefined
+    : { firmakodu, periodKey, on: on ?? '' };
 }
 
 // Company and period
@@ -376,10 +381,9 @@ export async function rememberedChoice(): Promise<{ firmakodu: number; periodKey
  * The user's companies, undefined when they couldn't be read; the reply also names the server, to which the client
  * proves itself.
  */
-export async function loadCompanies(): Promise<CompanyRow[] | undefined> {
-  const outcome = await webservice.call<CompanyRow[]>(methods.firmaDonem, withoutCompany, {
-    ms: SHORT_LIMIT,
-  });
+export async function loadCompanies(silent = false): Promise<CompanyRow[] | undefined> {
+  const options = { ms: SHORT_LIMIT, silent };
+  const outcome = await webservice.call<CompanyRow[]>(methods.firmaDonem, withoutCompany, options);
   const rows = resultOf(outcome);
   if (outcome.state !== 'done' || !Array.isArray(rows)) return undefined;
   void webservice.getFirmaDonem(outcome.reply.msg);
@@ -456,13 +460,15 @@ export const openSession = (
   period: PeriodRecord,
   rows: CompanyRow[],
   isGivenUp: () => boolean,
-): Promise<string | undefined> => readable(() => setUp(company, period, rows, isGivenUp), UNREADABLE);
+  chosen = today(),
+): Promise<string | undefined> => readable(() => setUp(company, period, rows, isGivenUp, chosen), UNREADABLE);
 
 async function setUp(
   company: CompanyRow,
   period: PeriodRecord,
   rows: CompanyRow[],
   isGivenUp: () => boolean,
+  periodChosen: Day,
 ): Promise<string | undefined> {
   const serial = data.loginSerial;
   const { firmakodu: firma_kodu } = company;
@@ -489,6 +495,7 @@ async function setUp(
     donem_adi: periodLabel(period),
     donem_baslangic_tarihi: period.baslangictarihi,
     donem_bitis_tarihi: period.bitistarihi,
+    periodChosen,
     donemler: company.donemler,
     donemlerAllData: rows,
     anadovizkey: keyText(company.anadovizkey),
@@ -640,3 +647,5 @@ sessionEvents.takenOver = () => {
   webservice.stopPingLoop();
   connection.change({ takenOver: true });
 };
+
+sessionEvents.answered = () => void followDay();

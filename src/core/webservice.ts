@@ -321,8 +321,8 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   };
 }
 
-/** core/session.ts fills this in: the road of calls can't know the screens. */
-export const sessionEvents = { takenOver: (): void => {} };
+/** core/session.ts fills this in: the road of calls can't know the screens. `answered`: the server is there, told each minute. */
+export const sessionEvents = { takenOver: (): void => {}, answered: (): void => {} };
 
 const NO_NETWORK = 'İnternet bağlantısı yok.';
 /** As soon as there is a network again the bar no longer says that there is none. */
@@ -419,7 +419,9 @@ export const webservice = {
     const { reply, dropped } = await send('sis_ping', withoutCompany, options);
     // That the session is gone, or was renewed meanwhile, is an answer too.
     const answered = isCode(reply, 200) || dropped || session !== data.session_id;
-    if (data.session_id) webservice.toggleIcon(!answered);
+    if (!data.session_id) return;
+    webservice.toggleIcon(!answered);
+    if (answered) sessionEvents.answered();
   },
 
   toggleIcon(lost: boolean): void {

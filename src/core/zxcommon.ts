@@ -1,7 +1,7 @@
 import { Linking, Platform } from 'react-native';
 import { data } from './data';
 import { infoPanel } from './info';
-import { type Key, sameKey } from './keys';
+import type { Key } from './keys';
 import { methods } from './methods';
 import { showNumber, toBig } from './numbers';
 import { decimalsFor, parameter } from './parameters';
@@ -45,9 +45,6 @@ export const zxcommon = {
   },
 
   getDovizSymbol: (code: string): string => SYMBOLS[code] ?? code,
-
-  getDovizKurWithDovizKey: (key: Key): string | undefined =>
-    data.dovizKurList.find(row => sameKey(row._key, key))?.kur1,
 
   /** The rate of a day; a parameter can choose among the day's four rates. 0 when there is none. */
   async getDovizKurWithDate(key: Key, day: string, choice = ''): Promise<string | number> {

@@ -5,18 +5,18 @@ import { infoPanel } from '@/core/info';
 import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
-import { latestDay } from '@/core/period';
+import { bookingDay } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type Call, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { ask, askText, type TextQuestion } from '@/ui/dialogs/dialogs';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 
-/** Defaults of the company and the user. */
+/** Defaults of the company and the user. Both days are those of the moment: a form can stay open overnight. */
 export interface My {
-  today: string;
-  /** What new slips are dated: today, or the last day of books that are over. */
-  day: string;
+  readonly today: string;
+  /** What is booked is dated: today, as far as the books reach. */
+  readonly day: string;
   /** The user as a lookup value. */
   user?: Record<string, any>;
   branch: unknown;
@@ -42,7 +42,8 @@ export interface Session {
  * form/testing.ts.
  */
 export interface Io {
-  session(): Session;
+  /** `period`: other books than the open ones. */
+  session(period?: number): Session;
   call: Call;
   /** The rate of a currency on a day. */
   rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
@@ -80,12 +81,16 @@ const operation = () =>
     : undefined;
 
 /** Read at each opening: nothing of one user or company may stay for the next. */
-const session = (): Session => ({
+const session = (period?: number): Session => ({
   may: right => zxcommon.getAuth(right),
   par: parameter,
   my: {
-    today: today(),
-    day: latestDay(),
+    get today() {
+      return today();
+    },
+    get day() {
+      return bookingDay(period);
+    },
     user: data.kullaniciDict,
     branch: data.ontanimli_sube_key,
     salesPerson: data.ontanimli__key_scf_satiselemani,
@@ -128,10 +133,7 @@ export const inPeriod = <W extends Pick<Io, 'call' | 'open' | 'session'>>(io: W,
     ? io
     : {
         ...io,
-        session() {
-          const session = io.session();
-          return { ...session, my: { ...session.my, day: latestDay(session.my.today, donem_kodu) } };
-        },
+        session: () => io.session(donem_kodu),
         call: (method, args, options) => io.call(method, { donem_kodu, ...args }, options),
         open: (screen, props) => io.open(screen, { donem_kodu, ...props }),
       };

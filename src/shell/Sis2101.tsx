@@ -7,7 +7,9 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation, useBack } from '@/core/navigation';
+import { haveEndedSince, presentBooks } from '@/core/period';
 import {
+  type Chosen,
   type CompanyRow,
   forgetChoice,
   loadCompanies,
@@ -34,22 +36,20 @@ interface Choice {
   period: PeriodRecord | undefined;
 }
 
+/** Next year's books can be the company's default before it has begun. */
 const defaultPeriod = ({ donemler }: CompanyRow) =>
-  donemler.find(period => isSet(period.ontanimli)) ?? donemler[0];
+  presentBooks(donemler) ?? donemler.find(period => isSet(period.ontanimli)) ?? donemler[0];
 
 const defaultCompany = (rows: CompanyRow[]) =>
   rows.findLast(row => row.ontanimlifirmakodu === row.firmakodu) ?? rows[0];
 
 /** The company and period to begin with: the ones in use or remembered, as far as they are still offered. */
-function firstChoice(
-  rows: CompanyRow[],
-  remembered?: { firmakodu: unknown; periodKey: unknown },
-): Choice | undefined {
-  const company = rows.find(row => sameKey(row.firmakodu, remembered?.firmakodu));
-  const period = company?.donemler.find(({ _key }) => sameKey(_key, remembered?.periodKey));
-  if (company && period) return { company, period };
-  const other = defaultCompany(rows);
-  return other && { company: other, period: defaultPeriod(other) };
+function firstChoice(rows: CompanyRow[], chosen?: Chosen): Choice | undefined {
+  const before = rows.find(row => sameKey(row.firmakodu, chosen?.firmakodu));
+  const period = before?.donemler.find(({ _key }) => sameKey(_key, chosen?.periodKey));
+  if (before && period && !haveEndedSince(chosen!.on, period)) return { company: before, period };
+  const company = (period && before) ?? defaultCompany(rows);
+  return company && { company, period: defaultPeriod(company) };
 }
 
 /** Whoever changes the company begins with the one in use. */
@@ -58,10 +58,12 @@ const inUse = () =>
     ? {
         firmakodu: data.firma_kodu,
         periodKey: data.donemler.find(({ donemkodu }) => donemkodu === data.donem_kodu)?._key,
+        on: data.periodChosen,
       }
     : undefined;
 
-export function Sis2101({ componentId }: { componentId: string }) {
+/** @param goesOn the user has agreed to the present books: they are opened at once */
+export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?: true }) {
   const [busy, setBusy] = useState('Firma - Dönem Bilgisi');
   const [rows, setRows] = useState<CompanyRow[]>([]);
   const [choice, setChoice] = useState<Choice>();
@@ -90,8 +92,10 @@ export function Sis2101({ componentId }: { componentId: string }) {
     if (mine !== turn.current) return;
     setHasNone(read?.length === 0);
     setRows(companies);
-    setChoice(firstChoice(companies, inUse() ?? remembered));
+    const first = firstChoice(companies, inUse() ?? remembered);
+    setChoice(first);
     setRemember(Boolean(remembered));
+    if (goesOn && first) return connect(first, companies, Boolean(remembered));
     if (companies.length) {
       setBusy('Dil Paketi');
       await loadLanguage();
@@ -113,23 +117,23 @@ export function Sis2101({ componentId }: { componentId: string }) {
     return true;
   });
 
-  async function connect() {
-    if (!choice?.period) return infoPanel.updatePanel('Firma ve Dönem seçimi yapmalısınız!', 'Error');
-    if (!(await webservice.networkState())) return;
-    const { company, period } = choice;
+  async function connect(to = choice, among = rows, remembers = remember) {
+    if (!to?.period) return infoPanel.updatePanel('Firma ve Dönem seçimi yapmalısınız!', 'Error');
+    if (!(await webservice.networkState())) return setBusy('');
+    const { company, period } = to;
     const mine = ++turn.current;
-    again.current = connect;
+    again.current = () => connect(to, among, remembers);
     const isGivenUp = () => mine !== turn.current;
     setProblem('');
     setBusy('Firma - Dönem Bilgisi');
-    const failed = await openSession(company, period, rows, isGivenUp);
+    const failed = await openSession(company, period, among, isGivenUp);
     if (isGivenUp()) return;
     if (failed !== undefined) {
       setBusy('');
       infoPanel.takeBack(failed);
       return setProblem(failed);
     }
-    void (remember ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
+    void (remembers ? rememberChoice(company, period) : forgetChoice()).catch(() => {});
     navigation.setRoot('Sis2100');
   }
 
@@ -205,7 +209,7 @@ export function Sis2101({ componentId }: { componentId: string }) {
           text={translate._('Bağlan')}
           testID="connect"
           color={colors.ACTIONPOSITIVE}
-          onPress={connect}
+          onPress={() => connect()}
           style={styles.button}
         />
       </View>

@@ -1,5 +1,5 @@
 import { keyText } from '@/core/keys';
-import { firstDay, latestDay } from '@/core/period';
+import { bookingDay, firstDay } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { five, form, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
@@ -53,7 +53,7 @@ export const Muh1000 = defineList<AccountRow>({
   title: 'Muhasebe Hesap Planı',
   method: 'muh_hesapkarti_listele',
   rights: five('muh.muh1000'),
-  base: () => ({ params: { baslangictarihi: firstDay(), tarih: latestDay() } }),
+  base: () => ({ params: { baslangictarihi: firstDay(), tarih: bookingDay() } }),
   options: [status('Aktif-Pasif'), voucherState('A', 'B', 'A+B'), costCentre],
   search: ['hesapkodu', 'aciklama'],
   row: {

@@ -1,4 +1,4 @@
-import { firstDay, latestDay } from '@/core/period';
+import { bookingDay, firstDay } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { five, form, to, usual } from '@/framework/list/entries';
 import { status } from '@/framework/list/options';
@@ -19,7 +19,7 @@ export const Muh1100 = defineList({
   title: 'Masraf Merkezi Listesi',
   method: 'muh_masrafmerkezi_listele',
   rights: five('muh.muh1100'),
-  base: () => ({ params: { tarihbaslangic: firstDay(), tarihbitis: latestDay() } }),
+  base: () => ({ params: { tarihbaslangic: firstDay(), tarihbitis: bookingDay() } }),
   options: [
     status('Aktif-Pasif'),
     voucherState('A', 'B'),

@@ -8,6 +8,7 @@ import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
+import { useNewDay } from '@/core/newDay';
 import { useNewest } from '@/core/newest';
 import { showNumber } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
@@ -85,6 +86,7 @@ export function Dag1100({ componentId }: { componentId: string }) {
     else void warn('dag00014').then(() => navigation.pop(componentId));
   }, [componentId]);
   useAppeared(componentId, () => void load());
+  useNewDay(() => void load());
 
   async function enterDay(kind: string) {
     // A second tap while the reading is on its way opens nothing more.

@@ -145,7 +145,7 @@ export const Scf3101 = defineForm({
       }),
       ...(isStay(f) && {
         _key_ote_rezervasyonkarti: { _key, rezno: rezlookupbilgi, misafiradisoyadi },
-        tarih: f.opener.programtarihi ?? f.my.today,
+        tarih: f.opener.programtarihi ?? f.my.day,
         odemeturu: 'E',
         islemyapan: 0,
       }),

@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { isServiceOnly } from '@/core/documentKinds';
 import { useLeaveWarning, useOpened } from '@/core/navigation';
+import { useNewDay } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import { chooseEntry } from '@/framework/list/menu';
@@ -44,6 +45,7 @@ export function Scf2201(props: DocumentProps) {
     // A browser has the editor of the lines by the time the line may be bad.
     if (isReady) import('../lines/Scf2201Kalemler').catch(() => {});
   }, [isReady]);
+  useNewDay(() => void document.newDay());
   const leave = useWayOut(() => document.leave());
   useLeaveWarning(document.warning);
 

@@ -3,6 +3,7 @@ import { showMoment } from '@/core/days';
 import type { SifType } from '@/core/documentKinds';
 import { hasKey, type Key, keyOf } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
+import { isInBooks } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
 import { BARCODE, entryOf } from '@/framework/barcode/modes';
@@ -198,13 +199,35 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (this.of.mode === 'New') await this.session.change('kilitli', 'f', params, undefined, true);
   }
 
+  /** The day that a new document was dated by itself. */
+  private dated = '';
+  /**
+   * The server dates a new document today, also in books that are over. One that was brought back, or stayed open overnight, is
+   * of the present day as well, unless somebody has typed another one in these books.
+   */
+  private async date(): Promise<void> {
+    const { of, session, road } = this;
+    if (!isUnsaved(of)) return;
+    const { day } = road.io.session().my;
+    const tarih = String(session.document!.tarih).slice(0, 10);
+    const steps = session.whole.steps.filter(step => step.fields.veri_key === 'tarih');
+    const isOwn = tarih === this.dated || (steps.length > 0 && steps.every(step => step.quiet));
+    if (tarih !== day && (isOwn || !isInBooks(tarih, this.props.donem_kodu)))
+      await steady(road, () => session.change('tarih', day, {}, undefined, true));
+    this.dated = day;
+  }
+
+  /** A new day has begun, and nothing was entered before. */
+  newDay = async (): Promise<void> => {
+    if (!this.form || !this.isOfToday) return;
+    await this.date();
+    this.showHeader();
+  };
+
   /** What a new document starts with, beside the server's own defaults. */
   protected async preset(): Promise<boolean> {
     const { of, session, road } = this;
-    const { day } = road.io.session().my;
-    // The server dates it today, also in books that are over.
-    if (isUnsaved(of) && String(session.document!.tarih).slice(0, 10) > day)
-      await steady(road, () => session.change('tarih', day, {}, undefined, true));
+    await this.date();
     if (of.mode !== 'New') return true;
     const { parameters } = of;
     const codes = data.ontanimliyetkikodlari;
@@ -227,7 +250,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return true;
   }
 
-  protected draw(left?: KeptMore): void {
+  protected async draw(left?: KeptMore): Promise<void> {
+    if (left) await this.date();
     this.returned.push(...(left?.returned ?? []));
     const { of, session, road, io } = this;
     const names = this.pages

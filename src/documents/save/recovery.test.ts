@@ -45,16 +45,21 @@ async function leaveDraft(codes: number) {
   const { session } = road;
   const keep = () =>
     draft.keep(() => ({
-      head: { totals: totalsOf(session.document!), about: aboutDocument(session.document!), waiting: [] },
+      head: {
+        period: 2,
+        totals: totalsOf(session.document!),
+        about: aboutDocument(session.document!),
+        waiting: [],
+      },
       list: entriesOf(session.journal),
     }));
   keep();
   await draft.settled();
   return { draft, session, keep };
 }
-const offer = async (answer?: string, donem_kodu?: number) => {
-  const { road, told } = await testRoad({ ...invoice, donem_kodu }, {}, { says: { 'Uyarı!': answer! } });
-  return { found: await offerKept<KeptMore>(road.io, draftKind(road.of), {}), told };
+const offer = async (answer?: string, period = 2) => {
+  const { road, told } = await testRoad(invoice, {}, { says: { 'Uyarı!': answer! } });
+  return { found: await offerKept<KeptMore>(road.io, draftKind(road.of), { period }), told };
 };
 
 beforeEach(async () => {

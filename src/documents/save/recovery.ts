@@ -1,4 +1,4 @@
-import { clock } from '@/core/days';
+import { momentNow } from '@/core/days';
 import { toJson } from '@/core/json';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -13,9 +13,9 @@ export function openingFields({ type, turu, mode, copy, row, parameters }: Entry
   return { key, sifType: type, sifTur: turu, ...(copy && { copy_mode: true }) };
 }
 
-/** New documents of one kind and period are offered to the next one, changes to a stored document to itself. */
+/** New documents of one kind are offered to the next one, changes to a stored document to itself. */
 export const draftKind = (of: Entry): string =>
-  [of.type, of.turu, of.cash, isUnsaved(of) ? '' : openingFields(of).key, of.period].join(' ');
+  [of.type, of.turu, of.cash, isUnsaved(of) ? '' : openingFields(of).key].join(' ');
 
 /** What a user compares: it is all in the lines, also where the server hasn't sent its totals yet. */
 export interface Totals {
@@ -88,8 +88,7 @@ export interface KeptMore extends KeptRecord {
 
 export function aboutDocument(doc: Row): string {
   const account = doc._key_scf_carikart?.unvan ?? doc._key_scf_carikart?.carikartkodu;
-  const time = clock().toTimeString().slice(0, 5);
-  return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')} · ${time}`]
+  return [account, `${doc.m_kalemler?.length ?? 0} ${translate._('kalem')} · ${momentNow()}`]
     .filter(Boolean)
     .join('\n');
 }

@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation, useLeaveWarning, useOpened, useUnsaved } from '@/core/navigation';
+import { useNewDay } from '@/core/newDay';
 import { definitionOf } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
@@ -49,6 +50,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
   const doubt = useCell(open.doubt);
   const changeable = useCell(open.changeable);
   useEffect(() => () => open.vanish(componentId), [open, componentId]);
+  useNewDay(() => void open.newDay());
   const leave = useWayOut(() => open.leave());
 
   return (

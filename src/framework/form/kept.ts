@@ -1,5 +1,5 @@
 import type { Cell } from '@/core/cell';
-import { clock, timeOf } from '@/core/days';
+import { momentNow } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
 import { definitionOf } from '@/core/registry';
 import { translate } from '@/core/translate';
@@ -29,7 +29,7 @@ function aboutOf(form: FormModel): string {
   const inLine = form.editing?.form.told() ?? [];
   const typed = [...form.told(), ...inLine].slice(0, SHOWN).join(' · ');
   const count = lines ? `${lines} ${translate._('satır')} · ` : '';
-  return [typed, `${count}${timeOf(clock())}`].filter(Boolean).join('\n');
+  return [typed, `${count}${momentNow()}`].filter(Boolean).join('\n');
 }
 
 const unsaved = (form: FormModel, tag: string): Line[] =>
@@ -103,5 +103,8 @@ export async function bringBack(form: FormModel, { head, list = [] }: State<Kept
     const own = await Promise.all(next(count).map(line => revived(line, form.tab(tag)?.form)));
     lines[tag] = { list: own, base: next(base), removed };
   }
-  form.bring(head.typed, lines);
+  const { typed, sent } = head;
+  // What may be stored is there with the day that it was sent with.
+  const values = sent ? { ...typed.values, ...typed.moments } : typed.values;
+  form.bring({ ...typed, values }, lines);
 }

@@ -30,6 +30,8 @@ export interface Typed {
   /** Of a new record all values; of a stored one what was changed, and how that was when it was read. */
   values: Values;
   base: Values;
+  /** Days and hours that nobody has typed: a new record takes those of the moment when it is brought back. */
+  moments?: Values;
   origins: Record<string, Origin>;
   /** Codes that were no records yet. */
   sought: Record<string, Coded>;
@@ -439,17 +441,50 @@ export class FormModel extends RecordForm implements LiveForm {
       name => all || (this.isCaused(name) && (name.startsWith('$') || !same(this.v[name], this.base[name]))),
     );
     // A record number that nobody has typed isn't kept: the form draws a new one.
-    const kept = names.filter(name => this.widget(name) !== 'keyedit' || this.isCaused(name));
-    const pick = (from: Values) => Object.fromEntries(kept.map(name => [name, from[name]]));
+    const given = names.filter(name => this.widget(name) !== 'keyedit' || this.isCaused(name));
+    const moments = all ? given.filter(this.isMoment) : [];
+    const kept = given.filter(name => !moments.includes(name));
+    const pick = (from: Values, those = kept) => Object.fromEntries(those.map(name => [name, from[name]]));
     return {
       values: pick(this.v),
       base: all ? {} : pick(this.base),
+      moments: pick(this.v, moments),
       origins: Object.fromEntries(this.origins),
       sought: Object.fromEntries(this.sought),
       typing: [...this.typing],
       asked: [...this.asked].flatMap(([question, isVain]) => (isVain() ? [] : question)),
       next: this.next,
     };
+  }
+
+  /** A day or an hour that nobody has set. */
+  private isMoment = (name: string): boolean =>
+    ['date', 'time'].includes(this.widget(name)!) && !this.isCaused(name);
+
+  /** It is another moment than before: what follows from that, such as a rate, is asked anew. */
+  private movedFrom(before: Values): void {
+    const moved = Object.keys(before).filter(name => name in this.v && !isSame(this.v[name], before[name]));
+    const news = moved.map((field): Change => ({ field, value: this.v[field], by: 'user' }));
+    this.changed(news, new Set(), OPENING);
+  }
+
+  /** The form was opened before this day began, and nothing was entered until then. `given`: what the server's template has now. */
+  newDay(given: Values): void {
+    const before = { ...this.v };
+    this.firsts = { ...this.firsts, ...this.def.first?.(this) };
+    const now = Object.entries({ ...given, ...this.firsts }).filter(
+      ([name, value]) => value && this.isMoment(name),
+    );
+    Object.assign(this.v, Object.fromEntries(now));
+    this.movedFrom(Object.fromEntries(now.map(([name]) => [name, before[name]])));
+    this.fire('day');
+  }
+
+  /** The user has typed a day in books that have ended since: it is booked on the present one. */
+  bookIn(isInBooks: (day: string) => boolean): void {
+    for (const [name, first] of Object.entries(this.firsts))
+      if (first === this.my.day && this.v[name] && !isInBooks(String(this.v[name]).slice(0, 10)))
+        this.choose(name, first);
   }
 
   /** Goes on with what an earlier visit has left. */
@@ -470,7 +505,7 @@ export class FormModel extends RecordForm implements LiveForm {
       .flatMap(({ by = [] }) => by)
       .filter(name => !values[name] && this.v[name]);
     this.tied(rates.map(field => ({ field, value: this.v[field], by: 'load' })));
-    this.refresh();
+    this.movedFrom(left.moments ?? {});
     // Fields that the user was typing in when the app was closed: he isn't in them now, so rules hear of them.
     for (const [name, before] of typing) {
       if (this.sought.has(name)) continue;

@@ -1,14 +1,16 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { type Begun, isInBooks } from '@/core/period';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, textsOf, UNREADABLE, type WsReply } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import { type Io, inPeriod } from '@/framework/io';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { deliver, type Fate, type Traces, whyNot } from '../delivery/deliver';
 import { Draft, type State } from '../kept/draft';
@@ -105,7 +107,7 @@ export class OpenForm {
   /** The record is only looked at, by somebody who may change it. */
   readonly changeable = new Cell(false);
   readonly waits = new Waits();
-  private readonly io: Io;
+  private io: Io;
   /** Counts the loads: only the latest one may show its form. */
   private loads = 0;
   private isReading = false;
@@ -118,6 +120,8 @@ export class OpenForm {
   private sent?: SentForm;
   private isUnsure = false;
   private draft?: Draft<KeptForm>;
+  /** The books that it belongs to, and the day on which something was first entered in a new one. */
+  private place: Begun;
   /** As the server or the definition gave them. */
   private pages: Page[] = [];
   private mode: FormModel['mode'];
@@ -127,11 +131,12 @@ export class OpenForm {
   constructor(
     readonly def: FormDef,
     readonly props: FormOpenProps,
-    private readonly outside: Io,
+    private outside: Io,
     /** `stays`: the opener is answered, and something is still to be asked here. */
     private readonly close: (answer?: Saved, stays?: boolean) => void,
   ) {
     this.io = this.waits.on(outside);
+    this.place = { period: props.donem_kodu ?? Number(data.donem_kodu) };
     const { isDataCopy = false } = props;
     const mod = def.viewOnly ? 'View' : (props.mod ?? 'New');
     this.copy = mod === 'Copy' || (isDataCopy && mod === 'Modify');
@@ -217,7 +222,8 @@ export class OpenForm {
       ? undefined
       : this.isKept
         ? await offerKept<KeptForm>(io, this.kind, {
-            find: sent => this.find(sent, this.opening),
+            period: Number(this.place.period),
+            find: (sent, { period }) => this.find(sent, this.opening, false, inPeriod(io, period).call),
             tell: this.tellFound,
             twins: made => {
               twins = made;
@@ -229,6 +235,8 @@ export class OpenForm {
     this.keepIn(left?.draft);
     this.sent = left?.head.sent;
     this.isUnsure = !!this.sent;
+    this.place.begun = left?.head.begun;
+    if (left && this.sent) this.workIn(left.head.period);
     this.pages = template.reply.result as Page[];
     await this.show(resultOf(record) ?? {}, since ?? left);
     if (twins.length) void this.showTwins(this.form!, twins);
@@ -237,6 +245,14 @@ export class OpenForm {
     this.keep();
     await this.draft?.settled();
     await draft?.forget();
+  }
+
+  /** What may be stored in other books is looked for there, and goes on there. */
+  private workIn(period: number | undefined): void {
+    if (period === this.place.period) return;
+    this.place.period = period;
+    this.outside = inPeriod(this.outside, period);
+    this.io = this.waits.on(this.outside);
   }
 
   private readRecord(get = methodsOf(this.def).get): Promise<Outcome> {
@@ -260,10 +276,15 @@ export class OpenForm {
   }
 
   /** Looks for what was sent, after the call that sent it has ended. */
-  private async find(sent: SentForm, opening: Opening, isStored?: boolean): Promise<Traces | undefined> {
+  private async find(
+    sent: SentForm,
+    opening: Opening,
+    isStored?: boolean,
+    call = this.io.call,
+  ): Promise<Traces | undefined> {
     const ended = Promise.allSettled([underWay.get(this.kind)]).then(() => {});
     await this.waits.until(ended, undefined);
-    return findSent(this.io.call, this.def.api, opening, sent, isStored);
+    return findSent(call, this.def.api, opening, sent, isStored);
   }
 
   // ---- the copy on the device ----------------------------------------------------------------------
@@ -280,7 +301,7 @@ export class OpenForm {
     // Dates are left out: the copy shall be found again on the next day.
     const lasting = purpose.filter(([, text]) => text && !/^\d{4}-\d\d-\d\d/.test(text));
     const record = hasKey(key) ? [keyText(key), copy] : lasting.sort();
-    return toJson([this.def.code, this.screen, this.props.donem_kodu ?? data.donem_kodu, record]);
+    return toJson([this.def.code, this.screen, record]);
   }
 
   private keepIn(draft = this.isKept ? Draft.start<KeptForm>(this.kind) : undefined): void {
@@ -293,9 +314,10 @@ export class OpenForm {
     if (!form) return;
     this.draft?.keep(() => {
       const { sent } = this;
-      if (!sent) return form.isTouched ? stateOf(form) : undefined;
+      if (!sent && !form.isTouched) return undefined;
+      if (form.isNew) this.place.begun ??= today();
       const { head, list } = stateOf(form, sent);
-      return { head: { ...head, isAhead: !isAsSent(form, sent) }, list };
+      return { head: { ...head, ...this.place, isAhead: !!sent && !isAsSent(form, sent) }, list };
     });
   };
 
@@ -345,7 +367,12 @@ export class OpenForm {
     this.changeable.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
     // First the form does what it does for every new record, then the user's own values are put back over that.
     const goesOn = left && !lock;
-    if (goesOn) await form.begin().then(() => bringBack(form, left));
+    if (goesOn) {
+      await form.begin();
+      await bringBack(form, left);
+      const { period } = this.place;
+      if ((left.head.period ?? period) !== period) form.bookIn(day => isInBooks(day, period));
+    }
     form.revision.watch(this.keep);
     form.edited.watch(this.keep);
     if (def.leave === 'asks' && form.isNew) form.touch();
@@ -354,6 +381,19 @@ export class OpenForm {
     if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');
     if (!goesOn) await form.begin();
   }
+
+  /** A new day has begun. A new record is of that day if nothing was entered in it before. */
+  newDay = async (): Promise<void> => {
+    const { form, place } = this;
+    const isOlder = () => !form?.isNew || (form.isTouched && place.begun !== today());
+    if (isOlder()) return;
+    const pages = resultOf(await this.readPages()) as Page[] | undefined;
+    if (form !== this.form || isOlder()) return;
+    const given = (pages ?? []).flatMap(({ alanlar }) =>
+      alanlar.map(field => [valueName(field.fieldname), field.default]),
+    );
+    form!.newDay(Object.fromEntries(given));
+  };
 
   private lockOf = (form: FormModel) =>
     this.def.locks?.find(([when, , , copies]) => (!this.copy || copies) && when(form));

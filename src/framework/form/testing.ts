@@ -1,5 +1,5 @@
 import { keyOf } from '@/core/keys';
-import { latestDay } from '@/core/period';
+import { bookingDay } from '@/core/period';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';
@@ -45,12 +45,12 @@ export function testIo(around: Surroundings = {}): Io & Told {
   const told: Told = { calls: [], said: [], asked: [] };
   return {
     ...told,
-    session: () => ({
+    session: period => ({
       may: right => !around.rights || around.rights.includes(right),
       par: key => around.parameters?.[key],
       my: {
         today,
-        day: latestDay(today),
+        day: bookingDay(period, today),
         user: { _key: 1 },
         branch: 0,
         salesPerson: 0,

@@ -1,7 +1,9 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { showDay, today } from '@/core/days';
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { type Begun, goesOnIn } from '@/core/period';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import { type Sent, type Traces, whatBecame } from '../delivery/deliver';
@@ -16,8 +18,8 @@ const LATER =
   'Son kaydınıza yanıt gelmemişti. Kaydedilip kaydedilmediğine, bu ekranı yeniden açtığınızda bakılır.';
 
 /** What stands beside every record that can be offered again. */
-export interface About {
-  /** For the user to know it by. */
+export interface About extends Begun {
+  /** For the user to know it by, and when he was at it. */
   about: string;
   /** Set if the record was sent and no answer had come. */
   sent?: Sent;
@@ -26,13 +28,15 @@ export interface About {
 }
 
 interface Offered<H> {
+  /** The books that are worked in, where they aren't the open ones. */
+  period?: number;
   /**
    * Whether the copy was begun in this place. Others stay on the device until the record is opened where they were
    * begun.
    */
   isHere?: (head: H) => boolean;
   /** Looks on the server for a record that was sent without an answer. */
-  find?: (sent: any) => Promise<Traces | undefined>;
+  find?: (sent: any, head: H) => Promise<Traces | undefined>;
   /** Hears of the records when the network has stored one twice. */
   twins?: (records: Row[]) => void;
   /** Tells the user that the record turned out to be stored. */
@@ -49,7 +53,7 @@ interface Offered<H> {
 export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
   kind: string,
-  { isHere = () => true, declined, find, twins, tell }: Offered<H>,
+  { period = Number(data.donem_kodu), isHere = () => true, declined, find, twins, tell }: Offered<H>,
 ): Promise<LeftCopy<H> | 'left' | undefined> {
   let chosen: LeftCopy<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
@@ -65,15 +69,18 @@ export async function offerKept<H extends About>(
       continue;
     }
     const sent = head.isAhead ? undefined : head.sent;
-    const became = sent && find && (await whatBecame(sent, { find, twins }));
+    const became = sent && find && (await whatBecame(sent, { find: one => find(one, head), twins }));
     if (became?.state === 'stored') {
       changes.note();
       await tell?.(became.unheard!, head);
       await draft.forget();
-    } else if (!isHere(head)) draft.release();
+    } else if (!isHere(head) || !goesOnIn(period, head)) draft.release();
     else {
       const isUnsure = !!head.sent && became?.state !== 'missing';
-      const text = [isUnsure ? UNSURE : QUESTION, head.about, state === 'whole' ? '' : CUT]
+      if (!isUnsure) head.sent = undefined;
+      // Today's goes without saying.
+      const about = head.about.replace(`${showDay(today())} `, '');
+      const text = [isUnsure ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT]
         .filter(Boolean)
         .map(one => translate._(one))
         .join('\n');

@@ -1,6 +1,7 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { type Day, today } from '@/core/days';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
@@ -58,6 +59,8 @@ export interface RecordProps {
 
 /** A record as it went out. */
 export interface SentRecord extends Sent {
+  /** The books that it went to. */
+  period: number;
   /** The session that it stood in. */
   session: string;
   /** Of a new record: by what it is recognised. */
@@ -143,6 +146,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
    * device, where all of it is.
    */
   private begun = -1;
+  /** The day on which something was first entered in a new one. */
+  private begunOn?: Day;
   /** Codes of which the user has said that they rightly count more than once. */
   private readonly plural = new Set<string>();
 
@@ -240,6 +245,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** What somebody has to know who leaves now. */
   warning = async (): Promise<string | undefined> => undefined;
 
+  /** The books that it belongs to. */
+  private get period(): number {
+    return this.props.donem_kodu ?? Number(data.donem_kodu);
+  }
+
   /** The page of its lines. */
   get linePage(): Page | undefined {
     return this.pages.find(({ tagname }) => tagname === this.session.names.lines);
@@ -269,6 +279,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       since || this.isViewed
         ? undefined
         : await offerKept<H>(this.io, this.kind, {
+            period: this.period,
             isHere: head => this.isHere(head),
             find: this.find,
             tell: async (found, head) => {
@@ -292,6 +303,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (!this.isViewed) this.draft = left?.draft ?? Draft.start(this.kind);
     if (this.draft) this.draft.onState = isKept => tellRoom(this.io, isKept);
     this.sent = left?.head.sent;
+    this.begunOn = left?.head.begun;
     this.isUnsure = !!this.sent;
     const { collected } = left?.head ?? {};
     this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
@@ -347,7 +359,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const codes = waiting.map(({ kind, entry, meant }) => ({ kind, entry, meant, state: 'waiting' }));
       const half = { ...(isHalf && { halfTyped }), halfLine };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
-      const more = { source: this.source, sent, isAhead, collected, ...half, waiting: codes };
+      this.begunOn ??= today();
+      const place = { period: this.period, ...(!this.storedKey && { begun: this.begunOn }) };
+      const more = { source: this.source, sent, isAhead, collected, ...half, waiting: codes, ...place };
       return {
         head: { ...(before?.about ?? this.about()), ...more } as unknown as H,
         list: entriesOf(journal),
@@ -611,13 +625,15 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private sentOf(prepared: Row): Omit<SentRecord, 'at'> {
     const { document, opened, lines, footers, names } = this.session;
     const session = keyText(document?._key);
-    if (!this.storedKey) return { session, body: { ...this.trace(), [names.lines]: lines.map(goodsOf) } };
+    const { period } = this;
+    if (!this.storedKey)
+      return { period, session, body: { ...this.trace(), [names.lines]: lines.map(goodsOf) } };
     const now = {
       ...this.changed(prepared),
       [names.lines]: lines.map(pricedOf),
       ...(names.footers && { [names.footers]: footers.map(pricedOf) }),
     };
-    return { session, stamp: this.stampOf(opened!), changed: changedSince(opened!, now) };
+    return { period, session, stamp: this.stampOf(opened!), changed: changedSince(opened!, now) };
   }
 
   /** Why a stored record can't be changed any more, as it is now. */
@@ -657,7 +673,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     }
     const table = { list: this.listed, get: async ({ _key }: Row) => resultOf(await session.peek(_key)) };
     const { stamp, changed, body = {} } = sent;
-    if (!changed) return tracesOf(this.io.call, table, { ...sent, body });
+    if (!changed) return tracesOf(inPeriod(this.io, sent.period).call, table, { ...sent, body });
     const now = resultOf(await session.peek());
     if (!now || this.stampOf(now) === stamp) return now && { own: [] };
     return tracesOfChange({ ...now, _key: this.storedKey }, changed);
@@ -694,6 +710,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   private get steps(): number {
     return this.session.whole.steps.filter(step => !step.quiet).length;
+  }
+
+  /** Nothing was entered in it before this day. */
+  protected get isOfToday(): boolean {
+    return !this.isTouched || this.begunOn === today();
   }
 
   /** Leaving now would lose what the user has done. */

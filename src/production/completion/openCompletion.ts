@@ -5,7 +5,7 @@ import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
-import { latestDay } from '@/core/period';
+import { bookingDay } from '@/core/period';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
@@ -87,7 +87,7 @@ export class OpenCompletion {
   readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
   readonly order = new Cell<Values>({});
   readonly lines = new Cell<readonly OrderLine[]>([]);
-  readonly usage = new Cell<Usage>({ tarih: latestDay(), saat: clockTime(), uretimfisiolustur: false });
+  readonly usage = new Cell<Usage>({ tarih: bookingDay(), saat: clockTime(), uretimfisiolustur: false });
   /** What has been read of the materials' serials and lots; it outlives its dialog. */
   readonly serials = new Cell<readonly SerialEntry[]>([]);
   readonly busy = new Cell(false);

@@ -246,7 +246,3 @@ export async function renewHouse(io: Io, house: House): Promise<void> {
   Object.assign(house, { par, menu, halls, has: partsOf(io, house) });
   await readRest(house);
 }
-
-/** Whether the day lies in the chosen accounting period: on other days nothing can be sold. */
-export const isInPeriod = (day = today()): boolean =>
-  day >= data.donem_baslangic_tarihi && day <= data.donem_bitis_tarihi;

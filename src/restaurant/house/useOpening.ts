@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from 'react';
+import { today } from '@/core/days';
 import { navigation } from '@/core/navigation';
+import { isInBooks } from '@/core/period';
 import { ask, warn } from '@/ui/dialogs/dialogs';
-import { isInPeriod } from './house';
 
 /**
  * Loads a board that was opened from the menu. `load` answers why it can't be used: that is said, and it closes.
@@ -10,12 +11,17 @@ import { isInPeriod } from './house';
 export function useOpening(componentId: string, load: () => Promise<string | undefined>): () => void {
   const [tries, setTries] = useState(0);
   const open = useEffectEvent(async (isOver: () => boolean) => {
-    if (isInPeriod()) {
+    // On other days nothing can be sold.
+    if (isInBooks(today())) {
       const problem = await load();
       if (!problem || isOver()) return;
       await warn(problem);
-    } else await ask({ type: 'Warning', title: 'Dönem Kontrolü', text: 'rst00282', choices: ['Kapat'] });
+      return navigation.pop(componentId);
+    }
+    const choices = ['Dönemi Değiştir', 'Kapat'] as const;
+    const answer = await ask({ type: 'Warning', title: 'Dönem Kontrolü', text: 'rst00282', choices });
     navigation.pop(componentId);
+    if (answer === 'Dönemi Değiştir') navigation.push('Sis2101');
   });
   useEffect(() => {
     let over = false;

@@ -19,8 +19,8 @@ import { useMenu } from './useMenu';
 /** At the top level every second press of the back key asks whether to leave. */
 let pressedBack = false;
 
-export function Sis2100() {
-  const menu = useMenu();
+export function Sis2100({ componentId }: { componentId: string }) {
+  const menu = useMenu(componentId);
   const favouritesFirst = useOption('isFavMenuDefaultEnabled');
   /** Caption of the open section; undefined until the user has touched one. */
   const [openSection, setOpenSection] = useState<string>();

@@ -3,11 +3,13 @@ import { ownUser } from '@/core/behind';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
-import { navigation } from '@/core/navigation';
+import { navigation, useAppeared } from '@/core/navigation';
+import { useNewDay } from '@/core/newDay';
 import { allScreens, workAtLogin } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { storage } from '@/platform/storage';
+import { askForBooks } from '../books';
 import { todaysEntries } from '../calendar';
 import { countUnread } from '../chat';
 import { loadOptions } from '../options';
@@ -38,7 +40,7 @@ async function loadMenu(): Promise<MenuItem[] | undefined> {
 }
 
 /** The menu's content and what a tap does; how it looks is the screen's matter. */
-export function useMenu() {
+export function useMenu(componentId: string) {
   const [state, setState] = useState<'loading' | 'failed' | 'ready'>('loading');
   const [tree, setTree] = useState<MenuItem[]>([]);
   const [favourites, setFavourites] = useState<Entry[]>([]);
@@ -69,11 +71,18 @@ export function useMenu() {
     fetchSettings().catch(() => {});
     void countUnread();
     countTodays();
+    void askForBooks();
     for (const work of workAtLogin.get()) void work();
   }
   useEffect(() => {
     void load();
   }, []);
+
+  useAppeared(componentId, () => void askForBooks());
+  useNewDay(() => {
+    countTodays();
+    void askForBooks();
+  });
 
   const favouriteSection: Entry = {
     caption: FAVOURITES,

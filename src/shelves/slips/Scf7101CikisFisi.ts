@@ -86,7 +86,7 @@ export const Scf7101CikisFisi = defineForm({
       field('fis.kargogonderimtarihi', 'Kargo Gönderim Tarihi', 'date'),
     ]),
   ],
-  first: f => ({ tarih: f.my.today, saat: now(), kargogonderimtarihi: f.my.today }),
+  first: f => ({ tarih: f.my.day, saat: now(), kargogonderimtarihi: f.my.today }),
   look: f => {
     const isEntry = f.opener.fisTuru === shelfSlips.entry;
     const extra = { show: isElectronic(f) };

@@ -1,12 +1,13 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { showMoment, today } from '@/core/days';
+import { showMoment } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
+import { bookingDay } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
@@ -105,7 +106,7 @@ export class OpenSlip {
     this.goods.stop();
     this.slip = new Cell<Slip>({
       fisno: '',
-      tarih: today(),
+      tarih: bookingDay(),
       saat: now(),
       aciklama: '',
       turu: String(data.turu),

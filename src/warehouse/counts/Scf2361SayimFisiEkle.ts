@@ -53,7 +53,7 @@ export const Scf2361SayimFisiEkle = defineForm({
     io.say(`<<${f.v.fisno}>> ${said}`, 'Success');
     return undefined;
   },
-  first: f => ({ tarih: f.my.today }),
+  first: f => ({ tarih: f.my.day }),
   checks: [
     f => (f.v.fisno ? undefined : 'Fiş numarası girmelisiniz!'),
     f => (f.v.aciklama ? undefined : 'Açıklama girmelisiniz!'),

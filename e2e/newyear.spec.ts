@@ -1,0 +1,154 @@
+import { type App, expect, test } from './app.ts';
+import { untilKept } from './roads.ts';
+
+const QUESTION = '2026 dönemi bitti. 2027 dönemine geçilsin mi?';
+
+/** The office has last year's books only; the user has ticked "Firma - Dönem Hatırla". */
+async function loginIn2026(app: App, moment: string) {
+  await app.timeIs(moment);
+  app.server.set({ reset: true });
+  await app.page.goto('/');
+  await app.fillLogin();
+  await app.page.getByText('Firma - Dönem Hatırla').click();
+  await app.press('Bağlan');
+  await expect(app.page.getByText('Favoriler')).toBeVisible();
+}
+
+async function loginAgain(app: App) {
+  await app.page.reload();
+  await app.fillLogin();
+  await expect(app.page.getByText('Favoriler')).toBeVisible();
+}
+
+/** Where a new cash slip would be booked. */
+async function cashSlip(app: App) {
+  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  const day = await app.page.getByRole('combobox', { name: 'Tarih' }).first().innerText();
+  await app.press('Geri');
+  return day.match(/[\d.]{10}/)?.[0];
+}
+
+test('whoever has remembered last year’s books is asked once in January, and books in the new ones', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await loginIn2026(app, '2026-12-30 17:00');
+  server.set({ books: 2027 });
+  await app.timeIs('2027-01-04 08:10');
+  await loginAgain(app);
+  await expect(page.getByText(QUESTION)).toBeVisible();
+  await app.press('Evet');
+  await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
+  expect(await cashSlip(app)).toBe('04.01.2027');
+  await loginAgain(app);
+  await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
+  await expect(page.getByText(QUESTION)).toBeHidden();
+});
+
+test('an accountant who stays in last year’s books says so once', async ({ app }) => {
+  const { page, server } = app;
+  await loginIn2026(app, '2026-12-30 17:00');
+  server.set({ books: 2027 });
+  await app.timeIs('2027-01-04 08:10');
+  await loginAgain(app);
+  await app.press('Hayır');
+  expect(await cashSlip(app)).toBe('31.12.2026');
+  for (const day of ['2027-01-05 08:00', '2027-02-10 08:00']) {
+    await app.timeIs(day);
+    await loginAgain(app);
+    await page.getByText('Kasa', { exact: true }).click();
+    expect(await cashSlip(app)).toBe('31.12.2026');
+    await expect(page.getByText(QUESTION)).toBeHidden();
+  }
+});
+
+test('an app that stays open over New Year asks in the menu, never over an open screen', async ({ app }) => {
+  const { page, server } = app;
+  await app.timeIs('2026-12-31 23:50');
+  server.set({ reset: true });
+  await app.login();
+  await app.open('Scf3100');
+  await expect(page.getByTestId('list-page')).toBeVisible();
+  await app.timeIs('2027-01-01 00:20');
+  // Nothing to go on in yet.
+  await app.press('Geri');
+  await expect.poll(() => server.calls('*firma*donem*').length).toBeGreaterThan(1);
+  await app.open('Scf3100');
+  server.set({ books: 2027 });
+  await app.timeIs('2027-01-03 08:00');
+  await expect(page.getByTestId('list-page')).toBeVisible();
+  await expect(page.getByText(QUESTION)).toBeHidden();
+  await app.press('Geri');
+  await expect(page.getByText(QUESTION)).toBeVisible();
+  await app.press('Evet');
+  await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
+  expect(await cashSlip(app)).toBe('03.01.2027');
+});
+
+test('next year’s books are no default before New Year', async ({ app }) => {
+  const { page, server } = app;
+  await app.timeIs('2026-12-29 10:00');
+  server.set({ reset: true, books: 2027 });
+  await app.login();
+  await expect(page.getByText(/^\[2\] 2026-01-01/)).toBeVisible();
+  expect(await cashSlip(app)).toBe('29.12.2026');
+});
+
+test('a slip that was begun in December is offered in January’s books, and is booked there', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await loginIn2026(app, '2026-12-30 17:00');
+  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await untilKept(app, () => page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250'));
+  server.set({ books: 2027 });
+  await app.timeIs('2027-01-04 08:10');
+  await loginAgain(app);
+  await app.press('Evet');
+  await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
+  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await expect(page.getByRole('dialog')).toContainText('250,00');
+  await expect(page.getByRole('dialog')).toContainText('30.12.2026 17:00');
+  await app.press('Tamam');
+  await expect(page.getByRole('textbox', { name: 'Tutar', exact: true })).toHaveValue(/250/);
+  await expect(page.getByRole('combobox', { name: 'Tarih' }).first()).toContainText('04.01.2027');
+});
+
+test('money that was sent on 31 December without an answer is looked for in its own books', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await loginIn2026(app, '2026-12-31 17:55');
+  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.046');
+  await page.keyboard.press('Enter');
+  await expect(page.getByText('Işıl Taşılgaz')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250');
+  server.set({ fault: { method: 'scf_kasaislemleri_ekle', kind: 'cut' } });
+  server.set({ fault: { method: 'sis_sistem_zamani_getir', kind: 'silent', times: 0 } });
+  await app.press('Kaydet', 'Tamam');
+  await expect.poll(() => server.calls('scf_kasaislemleri_ekle').length).toBe(1);
+  server.set({ clear: true, books: 2027 });
+  await app.timeIs('2027-01-04 08:10');
+  await loginAgain(app);
+  await app.press('Evet');
+  await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
+  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await expect(page.getByRole('dialog')).toContainText('Yanıt gelmemişti, ama kayıt yapılmış');
+});
+
+test('a form that is left ready overnight is of the day on which it is filled in', async ({ app }) => {
+  const { page } = app;
+  await app.timeIs('2026-12-28 18:10');
+  app.server.set({ reset: true });
+  await app.login();
+  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  const day = page.getByRole('combobox', { name: 'Tarih' }).first();
+  await expect(day).toContainText('28.12.2026');
+  await app.timeIs('2026-12-29 08:10');
+  await expect(day).toContainText('29.12.2026');
+  await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250');
+  await app.timeIs('2026-12-30 00:05');
+  await expect.poll(() => app.server.calls('sis_sistem_zamani_getir').length).toBeGreaterThan(2);
+  await expect(day).toContainText('29.12.2026');
+});

@@ -1,0 +1,37 @@
+import { useEffect, useEffectEvent } from 'react';
+import { AppState } from 'react-native';
+import { Cell } from './cell';
+import { data } from './data';
+import { clock, type Day, followClock, today } from './days';
+import { webservice } from './webservice';
+
+/** The day that is shown. A component that draws "today" reads it with `useCell`. */
+export const shownDay = new Cell<Day>(today());
+
+/** For whoever holds what belongs to a day: reads it anew when the next one has begun. */
+export function useNewDay(read: () => void): void {
+  const onDay = useEffectEvent(read);
+  useEffect(() => shownDay.watch(() => onDay()), []);
+}
+
+/** Where the device's clock is plainly wrong, the server's counts: slips would be booked into another year. */
+async function readClock(): Promise<boolean> {
+  const call = webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { silent: true });
+  const outcome = await call;
+  if (outcome.state === 'done') followClock(outcome.reply.result);
+  return outcome.state !== 'unknown';
+}
+
+/**
+ * A new day has begun, or so it seems: the device's clock may just have been put right. So the server's is measured first;
+ * without an answer the next ping asks again.
+ * @param isSure also where neither the day nor a wrong clock is a reason to
+ */
+export async function followDay(isSure = false): Promise<void> {
+  const isDue = isSure || today() !== shownDay.get() || Math.abs(clock().getTime() - Date.now()) > 1000;
+  if (data.session_id && isDue && (await readClock())) shownDay.set(today());
+}
+
+/** The minute's ping stands still while the device sleeps. */
+export const followDays = (): unknown =>
+  AppState.addEventListener('change', state => state === 'active' && void followDay());
