@@ -31,8 +31,12 @@ test.each<[string, string | null, string | null, number]>([
 );
 
 test('a leap year’s February is looked for on its 28th; all months come first', () => {
-  const [all, , february] = monthChoices('2028');
-  expect(all).toEqual([expect.stringMatching(/^2028-01-31,2028-02-28,.+,2028-12-31,0$/), 'Tüm Aylar']);
+  const [all, december, , february] = monthChoices('2028');
+  expect(all).toEqual([
+    expect.stringMatching(/^2027-12-31,2028-01-31,2028-02-28,.+,2028-12-31,0$/),
+    'Tüm Aylar',
+  ]);
+  expect(december).toEqual(['2027-12-31', 'Aralık - 2027']);
   expect(february).toEqual(['2028-02-28', 'Şubat - 2028']);
 });
 
@@ -403,4 +407,14 @@ test.each<[string, Values, string[], Values]>([
   await open.save();
   expect(told).toEqual(asked);
   expect(form.lines('m_ekkazanckalemleri')[0]).toMatchObject(expected);
+});
+
+test('a new timesheet is of the month that the list shows, else of the one entered last', async () => {
+  const monthIn = async (ay?: string) => {
+    const props = { mod: 'New', parameters: ay ? { ay } : {} };
+    const { open, body } = await saveInTest(Per2001.def, props, around(), { _key_per_personel: { _key: 5 } });
+    return body?.duzenlemetarihi ?? open.form?.v.duzenlemetarihi;
+  };
+  expect(await monthIn('2025-11-30')).toBe('2025-11-30');
+  expect(await monthIn('2025-01-31,2025-02-28,0')).toBe('2025-11-30');
 });

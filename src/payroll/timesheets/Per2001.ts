@@ -8,7 +8,7 @@ import { each, secretAmounts } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 import { checks } from './checks';
-import { roundNumber } from './days';
+import { monthOf, roundNumber } from './days';
 import { KINDS, personStep, TAGS, type Tag, WAGE } from './person';
 import { EARNINGS, totalControls, totals } from './totals';
 
@@ -24,6 +24,18 @@ const GROUPS: [string, string][] = [
   ['5', 'Yabancı'],
   ['6', 'Diğer'],
 ];
+
+/** The month that was entered last: a whole company's timesheets follow one another. */
+let entered: { login: number; month: string } | undefined;
+
+/** The month that the list shows, else the one entered last; never one that the books haven't reached. */
+function firstMonth(f: Form): string | undefined {
+  const { ay = '' } = f.opener;
+  if (/^[\d-]{10}$/.test(ay)) return ay;
+  if (entered?.login === data.loginSerial) return entered.month;
+  const last = monthOf(f.my.day);
+  return f.v.duzenlemetarihi > last ? last : undefined;
+}
 
 /** An insured day has so many hours: 30 days are 225. */
 const DAY = 7.5;
@@ -108,6 +120,7 @@ export const Per2001 = defineForm({
     return { ...record, ...Object.fromEntries(own.map(name => [name, person[name]])) };
   },
   first: f => ({
+    duzenlemetarihi: firstMonth(f),
     _key_sis_sube: data.subeListIslem[0]?._key,
     ucretturu: f.may(CARDS) ? 'B' : undefined,
   }),
@@ -122,6 +135,10 @@ export const Per2001 = defineForm({
     tab('m_yardimkalemleri', 'Per2001YardimKalemleri'),
   ],
   checks,
+  async after(_, f) {
+    entered = { login: data.loginSerial, month: f.v.duzenlemetarihi };
+    return undefined;
+  },
   send(body, f) {
     // The server tells the first line of a copy's source from the others.
     const ofSource = (line: Values, i: number) =>

@@ -16,6 +16,11 @@ export function insuredDays(month: string, hired: unknown, left: unknown, full: 
   return from === first && to === last ? all : Math.min(all, Math.max(0, (to - from) / DAY + 1));
 }
 
+const LAST = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
+
+/** Timesheets are dated the last day of their month; February's is always the 28th. */
+export const monthOf = (day: string): string => `${day.slice(0, 7)}-${LAST[Number(day.slice(5, 7)) - 1]}`;
+
 /** Whole and half days: what is less than a third of a day over isn't counted, more than a half is a day. */
 export function roundNumber(x: Big): Big {
   const whole = x.round(0, Big.roundDown);

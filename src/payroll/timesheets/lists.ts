@@ -12,6 +12,7 @@ import type { Choice, ListDef, Lock, Option } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 import { ofRow } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
+import { monthOf } from './days';
 
 const { TEXTDARK: DARK, TEXTORANGE: ORANGE, TEXTSUCCESS: GREEN, PERSONELPURPLE: PURPLE } = colors;
 
@@ -30,11 +31,11 @@ export const settled: Lock = row => {
   return reasons.length > 0 && [reasons];
 };
 
-const DAYS = [31, 28, 31, 30, 31, 30, 31, 31, 30, 31, 30, 31];
-
-/** Timesheets are dated the last day of their month; February's is always the 28th. */
+/** December's timesheets are made in January, in the new books. */
 export function monthChoices(year: string): Choice[] {
-  const months = DAYS.map((day, at): Choice => [`${year}-${two(at + 1)}-${day}`, `${MONTHS[at]} - ${year}`]);
+  const before = String(Number(year) - 1);
+  const own = MONTHS.map((name, at): Choice => [monthOf(`${year}-${two(at + 1)}`), `${name} - ${year}`]);
+  const months: Choice[] = [[monthOf(`${before}-12`), `${MONTHS[11]} - ${before}`], ...own];
   return [[`${months.map(([key]) => key).join(',')},0`, 'Tüm Aylar'], ...months];
 }
 
@@ -67,7 +68,10 @@ export const Per2000 = defineList({
   rights: { ...five('per.per2000'), add: undefined },
   search: ['duzenlemetarihi', 'personelsicilno', 'personeladisoyadi'],
   row: personRow,
-  record: form('Per2001', 'Puantaj Kartı', { locks: [settled] }),
+  record: form('Per2001', 'Puantaj Kartı', {
+    locks: [settled],
+    parameters: (row, { chosen }) => (row ? {} : { ay: chosen.duzenlemetarihi }),
+  }),
   menu: [],
   functional: {
     rights: five('per.per2000'),
