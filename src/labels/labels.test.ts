@@ -114,3 +114,26 @@ test('a count that is typed while the warehouse is asked stays, and the others c
   await filling;
   expect(counts(open.now.get()!.barcodes!)).toEqual([[40, 5]]);
 });
+
+test('labels that are counted while the next stock is on its way don’t go without a question', async () => {
+  let answer = () => {};
+  const late = new Promise<void>(resolve => {
+    answer = resolve;
+  });
+  jest.spyOn(webservice, 'call').mockImplementation((async (_: string, { key }: any) => {
+    if (key === 8) await late;
+    return { state: 'done', reply: { code: 200, result: units([row('x')]) } };
+  }) as typeof webservice.call);
+  const asked: string[] = [];
+  const open = new OpenLabels(async ({ labels }) => {
+    asked.push(labels);
+    return false;
+  });
+  await open.show({ _key: 7, birim_listesi: [[1, 'Adet']] });
+  const next = open.show({ _key: 8 });
+  open.count(0, '37');
+  answer();
+  await next;
+  expect(asked).toEqual(['37']);
+  expect(open.now.get()).toMatchObject({ stock: { _key: 7 }, labels: '37' });
+});

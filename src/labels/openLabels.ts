@@ -69,6 +69,9 @@ export class OpenLabels {
     const answer = await this.calls.ask('scf_stokkart_birimleri_barkodlu_getir', args, { reads: true });
     // Another stock was read meanwhile.
     if (mine !== this.turn) return undefined;
+    // Labels of the stock before can have been counted until now.
+    const { unprinted } = this;
+    if (unprinted && !(await this.mayLeave(unprinted))) return translate._('Önce etiketleri basın.');
     const barcodes: Barcodes | undefined = resultOf(answer);
     this.now.set({ stock, barcodes, unit: units[0]?.[0] ?? stock.anabirimkey, labels: '0' });
     if (barcodes) this.set({});
@@ -88,8 +91,6 @@ export class OpenLabels {
       const stock: Row | undefined = answer.reply.result?.[0];
       if (!stock) return translate._('Barkod bulunamadı');
       if (!isSameStock(before?.stock, stock)) {
-        const { unprinted } = this;
-        if (unprinted && !(await this.mayLeave(unprinted))) return translate._('Önce etiketleri basın.');
         const failed = await this.show(stock);
         if (failed) return failed;
       }
