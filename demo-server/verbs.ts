@@ -35,8 +35,15 @@ const aliases: Record<string, string> = {
   per_ekodemekesinti_fisleri: 'per_ekodemekesinti',
 };
 
-/** What every list is asked with, and what single ones take besides. */
-const ASKED = ['session_id', 'firma_kodu', 'donem_kodu', 'filters', 'sorts', 'params', 'limit', 'offset'];
+/** What each of the five calls is asked with, and what single ones take besides. */
+const SESSION = ['session_id', 'firma_kodu', 'donem_kodu'];
+const asked: Record<string, string[]> = {
+  listele: ['filters', 'sorts', 'params', 'limit', 'offset'],
+  getir: ['key', 'params'],
+  ekle: ['kart'],
+  guncelle: ['kart'],
+  sil: ['key', 'params'],
+};
 const own: Record<string, string> = {
   per_personel_puantaj_listele: 'key',
   ote_acente_kontrat_listele: 'filterDefault',
@@ -242,11 +249,10 @@ export function createCore(areas: Area[]) {
   function run(method: string, args: Row, ctx: Ctx): Reply {
     if (Object.hasOwn(methods, method)) return { ...methods[method]!(args, ctx) };
     const [, name, verb] = /^(.+)_(listele|getir|ekle|guncelle|sil)$/.exec(method) ?? [];
-    if (verb === 'listele') {
+    if (verb)
       for (const given of Object.keys(args))
-        if (!ASKED.includes(given) && own[method] !== given) ctx.unknown(`argument ${given}`);
-      if ('params' in args && !('filters' in args)) ctx.unknown('params without filters');
-    }
+        if (![...SESSION, ...asked[verb]!, own[method]].includes(given)) ctx.unknown(`argument ${given}`);
+    if (verb === 'listele' && 'params' in args && !('filters' in args)) ctx.unknown('params without filters');
     if (Object.hasOwn(views, method)) return { result: ctx.list(views[method]!(args, ctx), args) };
     const table = aliases[name!] ?? name;
     if (!verb || !ctx.db.tables.has(table!)) {
