@@ -164,9 +164,10 @@ async function walk(seed: number): Promise<void> {
   }
 
   /** A quantity that was typed has no number of its own: it is that of its code. */
-  const givenOf = ({ entry: { tag, corrects } }: Scan): Given =>
-    given.get(Number(tag)) ??
-    [...given.values()].findLast(({ stock }) => [stock, cheese].includes(corrects!.name))!;
+  function givenOf({ entry: { tag, corrects } }: Scan): Given {
+    const name = goods.find(({ no }) => no === corrects?.name)?.stock ?? corrects?.name;
+    return given.get(Number(tag)) ?? [...given.values()].findLast(({ stock }) => stock === name)!;
+  }
 
   /** As the question about a code without an answer is drawn. */
   async function decides(scan: Scan): Promise<void> {

@@ -109,7 +109,7 @@ export class OpenCount {
     this.problem.set(reasonOf(answer, answer.state === 'unknown' ? undefined : 'Kayıt okunamadı.'));
   }
 
-  /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes. */
+  /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes go on. */
   async resume(): Promise<number> {
     const { draft, head } = await Draft.goOn<KeptScans>(kindOf(this.key));
     if (this.isClosed) {
@@ -129,7 +129,7 @@ export class OpenCount {
       }),
     );
     this.keep();
-    return scans.length + shown.length;
+    return scans.filter(({ state }) => state !== 'failed').length + shown.length;
   }
 
   private keep = (): void =>

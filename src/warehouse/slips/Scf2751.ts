@@ -2,7 +2,8 @@ import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
-import { amount, Big } from '@/core/numbers';
+import { amount, Big, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { readUnits } from '@/framework/form/cards';
@@ -120,7 +121,13 @@ const isCorrected = (f: Form): boolean =>
 async function press(f: Form, io: Io): Promise<Patch | undefined> {
   const text = `Malzemeler yeniden hesaplansın mı? ${CORRECTED}`;
   const mayGo = !isCorrected(f) || (await io.ask('Hesapla', text, ['Hesapla', 'Vazgeç'])) === 'Hesapla';
-  return mayGo ? compute(f, io) : undefined;
+  const done = mayGo ? await compute(f, io) : undefined;
+  // What has come of it stands further down, and on another tab.
+  if (done?.set) {
+    const text = `${done.lines![LINES]!.length} ${translate._('malzeme hesaplandı. Birim fiyat:')}`;
+    io.say(`${text} ${showNumber(done.set.hesaplananfiyat, 2)}`, 'Success');
+  }
+  return done;
 }
 
 /** Nobody has worked the materials out: the slip would take nothing out of stock. */

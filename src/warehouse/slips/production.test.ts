@@ -75,6 +75,13 @@ test('materials stay when the server does not work them out', async () => {
   expect(sent(io).m_kalemler).toHaveLength(1);
 });
 
+test('whoever has the materials worked out reads what came of it, wherever he looks', async () => {
+  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }, { tutari: '2' }] });
+  form.fire('press:hesapla');
+  await form.settle();
+  expect(io.said.join()).toMatch(/^2 malzeme hesaplandı. Birim fiyat: \d/);
+});
+
 test('another main material never goes with the lines of the old one', async () => {
   const failing = await open();
   failing.form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
