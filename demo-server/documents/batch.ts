@@ -1,4 +1,5 @@
 /** Turns many dispatch notes or orders into invoices or dispatch notes at once, one for each account. */
+import { shelfBatches } from '../../src/core/methods.ts';
 import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { unitOf } from './cards.ts';
@@ -46,8 +47,16 @@ function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx:
   return { msg: `${kinds[into].title} oluşturuldu. Fiş No: ${numbers.join(', ')}` };
 }
 
-export const invoiceDispatchNotes = ({ kart = {} }: Row, ctx: Ctx) =>
-  convert(kinds.IRS, kart.aktarilanIrsaliye, 'FAT', kart, ctx);
+const { notesOut, ordersOut, ordersIn } = shelfBatches;
+const unheardOf = ({ islem }: Row) => refuse(`Bilinmeyen işlem: ${islem}`);
 
-export const convertOrders = ({ kart = {} }: Row, ctx: Ctx) =>
-  convert(kinds.SIP, kart.aktarilanSiparis, /FATURA/i.test(String(kart.islem)) ? 'FAT' : 'IRS', kart, ctx);
+export function invoiceDispatchNotes({ kart = {} }: Row, ctx: Ctx): Reply {
+  if (kart.islem !== notesOut) throw unheardOf(kart);
+  return convert(kinds.IRS, kart.aktarilanIrsaliye, 'FAT', kart, ctx);
+}
+
+export function convertOrders({ kart = {} }: Row, ctx: Ctx): Reply {
+  const into = (['FAT', 'IRS'] as const).find(type => [ordersOut[type], ordersIn[type]].includes(kart.islem));
+  if (!into) throw unheardOf(kart);
+  return convert(kinds.SIP, kart.aktarilanSiparis, into, kart, ctx);
+}
