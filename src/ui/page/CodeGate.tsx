@@ -14,29 +14,33 @@ interface Props {
   onEnter: (code: string) => Promise<string | undefined>;
 }
 
+interface Typed {
+  code: string;
+  stage: 'typed' | 'checked' | 'refused';
+}
+
 /** Who works with this device now: one code for people who share it. */
 export function CodeGate({ title, onEnter }: Props) {
-  const [code, setCode] = useState('');
+  const [{ code, stage }, setTyped] = useState<Typed>({ code: '', stage: 'typed' });
   const { height } = useWindowDimensions();
-  const busy = useRef(false);
-  const [state, setState] = useState<'typed' | 'checked' | 'refused'>('typed');
-
-  function type(text: string) {
-    setCode(text);
-    setState('typed');
-  }
+  const type = (text: string) => setTyped({ code: text, stage: 'typed' });
+  /** Whether the code before was let in: the next one waits for that. */
+  const before = useRef(Promise.resolve(false));
 
   async function enter() {
-    if (busy.current || !code) return;
-    busy.current = true;
-    setState('checked');
-    try {
-      const left = await onEnter(code);
-      if (left !== undefined) setCode(left);
-    } finally {
-      busy.current = false;
-      setState('refused');
-    }
+    if (!code || stage === 'checked') return;
+    const sent: Typed = { code, stage: 'checked' };
+    setTyped(sent);
+    let left: string | undefined = code;
+    const entering = before.current.then(async isIn => {
+      if (isIn) return true;
+      left = await onEnter(code);
+      return left === undefined;
+    });
+    before.current = entering.catch(() => false);
+    await before.current;
+    // Who has typed on meanwhile is at the next code.
+    setTyped(now => (now === sent ? { code: left ?? code, stage: 'refused' } : now));
   }
 
   return (
@@ -57,12 +61,12 @@ export function CodeGate({ title, onEnter }: Props) {
           onChange={text => type(text ?? '')}
           onSubmit={() => void enter()}
         />
-        {/* After a code that was refused the next key begins a new one: nobody can read what stands there. */}
-        <KeyPad text={state === 'refused' ? '' : code} onType={type} />
+        {/* After a code that was entered the next key begins a new one: nobody can read what stands there. */}
+        <KeyPad text={stage === 'typed' ? code : ''} onType={type} />
         <NuvButton
-          text={translate._(state === 'checked' ? 'Kontrol ediliyor ...' : 'GİRİŞ')}
+          text={translate._(stage === 'checked' ? 'Kontrol ediliyor ...' : 'GİRİŞ')}
           testID="GİRİŞ"
-          disabled={!code || state === 'checked'}
+          disabled={!code || stage === 'checked'}
           onPress={() => void enter()}
         />
       </View>
