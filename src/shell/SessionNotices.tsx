@@ -11,9 +11,11 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { ask, askText, DialogBox, Overlay } from '@/ui/dialogs/dialogs';
 import { layers } from '@/ui/dialogs/layers';
+import { isWriting } from '@/ui/fields/editing';
 
-/** A quick re-login goes unnoticed: a dialog would take the keyboard from under the user's fingers. */
+/** A quick re-login goes unnoticed. */
 const NOTICE_MS = 800;
+const RENEWING = 'Bağlantı Tekrar Kuruluyor...';
 
 export const SessionNotices = () => (useCell(connection, now => now.autoLogin) ? <ReloginNotice /> : null);
 
@@ -110,8 +112,15 @@ function sayRenewed(done: boolean): void {
 function ReloginNotice() {
   const [late, setLate] = useState(false);
   useEffect(() => {
-    const timer = setTimeout(() => setLate(true), NOTICE_MS);
-    return () => clearTimeout(timer);
+    const timer = setTimeout(() => {
+      // A dialog would take the keyboard from under the user's fingers.
+      if (isWriting()) infoPanel.updatePanel(RENEWING, 'Warning');
+      else setLate(true);
+    }, NOTICE_MS);
+    return () => {
+      clearTimeout(timer);
+      infoPanel.takeBack(RENEWING);
+    };
   }, []);
   if (!late) return null;
   return (
@@ -123,7 +132,7 @@ function ReloginNotice() {
       >
         <View style={styles.notice}>
           <ActivityIndicator size="large" color={colors.BUTTONDARK} />
-          <Text style={styles.text}>{translate._('Bağlantı Tekrar Kuruluyor...')}</Text>
+          <Text style={styles.text}>{translate._(RENEWING)}</Text>
         </View>
       </DialogBox>
     </Overlay>

@@ -4,10 +4,10 @@ import { colors } from '@/core/colors';
 import { type AlertType, enums } from '@/core/enums';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
-import { refuseCode } from '../fields/NuvQuantityInput';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '../fields/NuvTextInput';
 import { OptionSheet } from '../fields/OptionSheet';
 import type { Option, OptionKey } from '../fields/options';
+import { refuseCode } from '../scanner/read';
 import { Countdown } from './Countdown';
 import { DialogBox } from './DialogBox';
 import { type Layer, layers } from './layers';
@@ -206,11 +206,8 @@ function TextEntry(p: TextQuestion & Close) {
 
 function NumberEntry(p: NumberQuestion & Close) {
   const [value, setValue] = useState(p.value === null || p.value === undefined ? '' : String(p.value));
-  // A code scanned here is no answer, though it ends with Return.
-  const scanned = useRef(false);
   function confirm() {
-    if (!scanned.current && (!p.required || value.trim())) p.close(value);
-    scanned.current = false;
+    if (!p.required || value.trim()) p.close(value);
   }
   return (
     <EntryBox {...p} answer={value} onOk={confirm} onCancel={() => p.close()}>
@@ -221,10 +218,7 @@ function NumberEntry(p: NumberQuestion & Close) {
         limit={p.limit}
         value={value}
         onChange={text => setValue(text ?? '')}
-        onCode={code => {
-          scanned.current = true;
-          refuseCode(code);
-        }}
+        onCode={p.decimals ? undefined : refuseCode}
         onSubmit={confirm}
         testID={p.testID}
         autoFocus

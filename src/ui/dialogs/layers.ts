@@ -1,5 +1,7 @@
 import type { ReactNode } from 'react';
+import { Platform } from 'react-native';
 import { Cell, useCell } from '@/core/cell';
+import { isTyping } from '../fields/editing';
 
 /** What stands above the screens: dialogs and sheets, drawn by DialogHost in this order. */
 export interface Layer {
@@ -20,10 +22,16 @@ const open = new Cell<readonly Layer[]>([]);
 let waiting: readonly Layer[] = [];
 let lastId = 0;
 
+let later: ReturnType<typeof setTimeout> | undefined;
+
 function set(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
   const shown = [...nextOpen];
   waiting = nextWaiting;
-  while (waiting.length && !shown.at(-1)?.question) {
+  clearTimeout(later);
+  // In a browser it takes the focus, and the rest of a number that is being typed with it.
+  const mustWait = Platform.OS === 'web' && isTyping();
+  if (mustWait && waiting.length) later = setTimeout(() => set(open.get(), waiting), 100);
+  while (!mustWait && waiting.length && !shown.at(-1)?.question) {
     shown.push(waiting[0]!);
     waiting = waiting.slice(1);
   }

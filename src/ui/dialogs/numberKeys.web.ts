@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
-import { refuseCode } from '../fields/NuvQuantityInput';
-import { isText, WRITES } from '../scanner/earlyKeys';
+import { WRITES } from '../fields/editing';
+import { isText } from '../scanner/earlyKeys';
 import { TypedKeys } from '../scanner/pace';
+import { refuseCode } from '../scanner/read';
 import { passCode } from '../scanner/useScannerFocus';
 import type { NumberKeys } from './numberKeys';
 

@@ -27,6 +27,7 @@ import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { textWidth } from '../page/textWidth';
 import { TypedKeys } from '../scanner/pace';
+import { refuseCode } from '../scanner/read';
 import { editing, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
@@ -104,6 +105,7 @@ export function NuvTextInput(p: NuvTextInputProps) {
         keys.current.add(text, next, at);
         p.onChange(next);
       }}
+      onDrawn={ms => keys.current.drawn(ms)}
       onDone={finish}
       onFocus={() => {
         keys.current = new TypedKeys(text);
@@ -131,9 +133,12 @@ export interface NuvNumberInputProps
   /** Upper bound while typing; 0 or absent: none. */
   limit?: number;
   maxLength?: number;
-  /** For quantities: gets the code that a scanner has typed here. The number stays what it was. */
+  /** For quantities: gets the code that was scanned here. An amount refuses what can be none; a whole number can be a name. */
   onCode?: (code: string) => void;
 }
+
+/** No amount has so many digits. */
+const CODE_DIGITS = 12;
 
 const sameNumber = (a: unknown, b: unknown) => viewText(a, { mark: ',' }) === viewText(b, { mark: ',' });
 
@@ -147,16 +152,21 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
   /** The keys, for a code among them, the number that stood here before, and whether it has become another one. */
   const keys = useRef({ typed: new TypedKeys(), before: null as string | null, isNew: false });
 
+  /** The number that was typed before a code counts, and can be typed on. */
   function finish(at: number) {
     const { typed, before, isNew } = keys.current;
-    const scanned = p.onCode && typed.code(at);
+    const scanned = p.onCode || p.decimals ? typed.code(at, p.onCode ? 0 : CODE_DIGITS) : undefined;
+    const value = scanned ? (scanned.quantity ?? before) : typedValue(text);
     keys.current.isNew = false;
-    if (!scanned) return isNew ? p.onDone?.(typedValue(text)) : undefined;
-    const value = scanned.quantity ?? before;
-    keys.current = { typed: new TypedKeys(editText(value, rules), false), before: value, isNew: false };
-    setDraft(undefined);
-    p.onChange(value);
-    p.onCode!(scanned.code);
+    if (scanned) {
+      const stored = editText(value, rules);
+      keys.current = { typed: new TypedKeys(stored, false), before: value, isNew: false };
+      setDraft({ text: stored, raw: stored, value });
+      p.onChange(value);
+    }
+    if (isNew) p.onDone?.(value);
+    if (scanned) (p.onCode ?? refuseCode)(scanned.code);
+    return !!scanned;
   }
 
   return (
@@ -170,10 +180,11 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
         const value = typedValue(typed.text);
         setDraft({ ...typed, value });
         // Letters make no other number, but perhaps a code.
-        if (sameNumber(value, p.value)) return !!p.onCode;
+        if (sameNumber(value, p.value)) return;
         keys.current.isNew = true;
         p.onChange(value);
       }}
+      onDrawn={ms => keys.current.typed.drawn(ms)}
       onDone={finish}
       onFocus={() => {
         const stored = editText(p.value, rules);
@@ -195,10 +206,12 @@ type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
   Common & {
     text: string;
     unit?: string;
-    /** `at`: when the key was pressed, however late it is heard. false: there is nothing to finish. */
-    onText: (text: string, at: number) => unknown;
-    /** `at`: the return key's time; none where the text was left in another way. */
-    onDone: (at: number) => void;
+    /** `at`: when the key was pressed, however late it is heard. */
+    onText: (text: string, at: number) => void;
+    /** On a device: how long it took to draw what the last key has changed. */
+    onDrawn: (ms: number) => void;
+    /** `at`: the return key's time; none where the text was left in another way. True: it ended a scanned code. */
+    onDone: (at: number) => unknown;
     onLeave?: () => void;
     input: TextInputProps;
   };
@@ -221,13 +234,18 @@ function TypeBody(p: BodyProps) {
   const isFresh = useRef(false);
   // The latest handlers: finishing can come from a button that knows nothing of this field's last drawing.
   const latest = useRef(p);
+  /** When the last key was heard that hasn't been drawn yet. */
+  const heard = useRef<number>(undefined);
   useLayoutEffect(() => {
     latest.current = p;
+    if (Platform.OS !== 'web' && heard.current !== undefined) p.onDrawn(performance.now() - heard.current);
+    heard.current = undefined;
   });
   const [finish] = useState(() => (returned = Number.NaN) => {
-    if (!changed.current) return;
+    if (!changed.current) return false;
     changed.current = false;
-    latest.current.onDone(returned);
+    editing.finished();
+    return latest.current.onDone(returned);
   });
   // A hardware key on a device is only heard of by what it changes.
   const pressed = useRef(0);
@@ -295,7 +313,7 @@ function TypeBody(p: BodyProps) {
           // The keyboard stays open on the way to the next text: one that closes says that its user has typed all.
           submitBehavior={multiline ? 'newline' : 'submit'}
           // The browser knows the older name only.
-          blurOnSubmit={!multiline && !p.keepFocus}
+          blurOnSubmit={false}
           returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
           onKeyPress={event => {
             pressed.current = event.timeStamp;
@@ -305,7 +323,11 @@ function TypeBody(p: BodyProps) {
           }}
           onChangeText={text => {
             isFresh.current = false;
-            if (p.onText(text, pressed.current) !== false) changed.current = true;
+            changed.current = true;
+            heard.current = performance.now();
+            // What is scanned is led here wherever the focus is.
+            if (!p.keepFocus) editing.typed();
+            p.onText(text, pressed.current);
             pressed.current = 0;
           }}
           onFocus={event => {
@@ -325,8 +347,8 @@ function TypeBody(p: BodyProps) {
             });
           }}
           onSubmitEditing={event => {
-            if (multiline) return;
-            finish(event?.timeStamp);
+            // Who has scanned into a number goes on in it.
+            if (multiline || finish(event?.timeStamp) === true) return;
             p.onSubmit?.();
             if (!p.keepFocus && !next?.()) setTimeout(() => box.current?.blur());
           }}

@@ -1,19 +1,46 @@
+import { Platform, TextInput } from 'react-native';
+
+export const WRITES = 'input, textarea, select, [contenteditable="true"]';
+
 /**
  * A text speaks for good when it is left. A button on a phone can be pressed without the field losing its
  * focus, so every button finishes the field first: no handler ever runs on the value of before.
  */
 let current: (() => void) | undefined;
+/** The last key of a text that isn't finished. */
+let typedAt: number | undefined;
 
 export const editing = {
   begin(finish: () => void): void {
     current = finish;
   },
   end(finish: () => void): void {
-    if (current === finish) current = undefined;
+    if (current !== finish) return;
+    current = undefined;
+    typedAt = undefined;
+  },
+  typed(): void {
+    typedAt = performance.now();
+  },
+  finished(): void {
+    typedAt = undefined;
   },
 };
 
 export const finishEditing = (): void => current?.();
+
+/** Somebody has begun to write and hasn't left the text yet: no other page may come in front of it by itself. */
+export const isHalfWritten = (): boolean => typedAt !== undefined;
+
+/** A hand that is typing makes no longer pause between two keys. */
+const PAUSE_MS = 1000;
+export const isTyping = (): boolean => typedAt !== undefined && performance.now() - typedAt < PAUSE_MS;
+
+/** A text has the focus, whichever it is. */
+export const isWriting = (): boolean =>
+  Platform.OS === 'web'
+    ? !!document.activeElement?.matches(WRITES)
+    : !!TextInput.State.currentlyFocusedInput();
 
 /** Fields that a scanner types into, by their element in the browser: what takes a key while a dialog has the focus. */
 export const scannerFields = new WeakMap<object, (key: string) => void>();

@@ -5,6 +5,7 @@ import { NuvButton } from '../buttons/NuvButton';
 import { DialogHost } from '../dialogs/dialogs';
 import { NuvCombo, NuvMultiCombo } from './NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from './NuvDatePicker';
+import { NuvQuantityInput } from './NuvQuantityInput';
 import { NuvCheckBox, NuvSwitch } from './NuvSwitch';
 import { NuvNumberInput, NuvTextInput } from './NuvTextInput';
 import type { Option } from './options';
@@ -272,3 +273,39 @@ test('a wrong e-mail address stays to be mended, and nobody acts on it', async (
   expect(screen.getByText('Hatalı E-mail Formatı')).toBeTruthy();
   expect(heard).toEqual([['change', 'ali@firma']]);
 });
+
+test.each([
+  ['a quantity', NuvQuantityInput],
+  ['an amount', NuvNumberInput],
+])(
+  '%s that was typed before a code counts, also on a phone that is busy while that is scanned',
+  async (_, Input) => {
+    let now = 1000;
+    const clock = jest.spyOn(performance, 'now').mockImplementation(() => now);
+    let busyAt = '';
+    await show('1', bind => {
+      if (bind.value === busyAt) now += 130;
+      return <Input {...bind} decimals={2} />;
+    });
+    await fireEvent(field(), 'focus');
+    let text = '';
+    // A phone gives a key the time at which it hears of it.
+    const press = async (key: string) => {
+      now += 10;
+      text += key;
+      await fireEvent(field(), 'change', { timeStamp: now });
+      await fireEvent.changeText(field(), text);
+    };
+    await press('6');
+    now += 150;
+    busyAt = '62';
+    for (const key of '240517') await press(key);
+    await fireEvent(field(), 'submitEditing', { timeStamp: now });
+    clock.mockRestore();
+    expect(heard.slice(-2)).toEqual([
+      ['change', '6'],
+      ['done', '6'],
+    ]);
+    expect(field().props.value).toBe('6');
+  },
+);

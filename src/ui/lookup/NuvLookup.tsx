@@ -1,13 +1,14 @@
-import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
+import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react';
 import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
-import { navigation } from '@/core/navigation';
+import { navigation, ScreenId } from '@/core/navigation';
 import { isRetailCode } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { isHalfWritten } from '../fields/editing';
 import type { FieldAction, FieldProps } from '../fields/Field';
-import { NuvTextInput } from '../fields/NuvTextInput';
-import { passCode } from '../scanner/useScannerFocus';
+import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
+import { passCode, takeStrayKeys } from '../scanner/useScannerFocus';
 import {
   findByCode,
   findByKey,
@@ -51,6 +52,7 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   /** A record is about to be filled in. */
   isComing?: boolean;
   order?: number;
+  /** Codes are scanned into it, one after the other. */
   autoFocus?: boolean;
   onFocus?: () => void;
 }
@@ -70,7 +72,7 @@ export function NuvLookup(p: NuvLookupProps) {
   });
   /** Only the search that began last may speak. */
   const turn = useRef(0);
-  /** Out of sight nothing is opened. */
+  /** Out of sight nothing is opened, nor over what is being written. */
   const isSeen = useRef(true);
   useEffect(() => {
     isSeen.current = true;
@@ -124,13 +126,14 @@ export function NuvLookup(p: NuvLookupProps) {
     const method = await methodBehind(p.targetscreenid);
     const rows = method ? await findByCode(latest.current, typed) : undefined;
     const { sought } = latest.current;
+    const mayOpen = isSeen.current && !isHalfWritten();
     // Something else was typed here after the field was out of sight, or chosen from elsewhere.
     if (mine !== turn.current || (sought && sought()?.text.trim() !== typed)) return;
     if (method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
     else if (!rows) {
       // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
       keep(typed, 'Sunucuya erişilemiyor!', true);
-    } else if (rows.length > 1 && !isSeen.current) keep(typed, 'Birden çok kayıt bulundu.');
+    } else if (rows.length > 1 && !mayOpen) keep(typed, 'Birden çok kayıt bulundu.');
     else if (rows.length > 1) {
       setDraft(undefined);
       latest.current.onChange(null);
@@ -147,9 +150,13 @@ export function NuvLookup(p: NuvLookupProps) {
       keep(typed, 'Kayıt bulunamadı.');
       infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
       // No code, but perhaps a name: the list searches more widely.
-      if (isSeen.current && navigation.isRegistered(screenOf(p.targetscreenid))) void pick(typed);
+      if (mayOpen && navigation.isRegistered(screenOf(p.targetscreenid))) void pick(typed);
     }
   }
+
+  const box = useRef<TextHandle>(null);
+  const screen = useContext(ScreenId);
+  useEffect(() => (p.autoFocus ? takeStrayKeys(box, screen) : undefined), [p.autoFocus, screen]);
 
   const again = useEffectEvent(() => search(own?.text.trim() ?? ''));
   useEffect(() => {
@@ -206,6 +213,7 @@ export function NuvLookup(p: NuvLookupProps) {
   return (
     <NuvTextInput
       {...p}
+      ref={box}
       upper={false}
       value={text}
       error={p.error ?? own?.problem}

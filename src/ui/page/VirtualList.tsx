@@ -1,7 +1,9 @@
 import { LegendList, type LegendListRef, type LegendListRenderItemProps } from '@legendapp/list/react-native';
-import { memo, type ReactElement, useContext, useEffect, useMemo, useRef } from 'react';
+import { memo, type ReactElement, useContext, useEffect, useMemo, useRef, useState } from 'react';
 import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { ScreenId, useFrontScreen } from '@/core/navigation';
+import { isWriting } from '../fields/editing';
+import { afterPress } from '../fields/pressing';
 
 interface VirtualListProps<T> {
   data: readonly T[];
@@ -31,12 +33,25 @@ interface VirtualListProps<T> {
 }
 
 /** Long lists: only the rows near the view are drawn, however many there are. */
-export function VirtualList<T>({ style, testID, ...rows }: VirtualListProps<T>) {
+export function VirtualList<T>({ style, testID, columns = 1, ...rows }: VirtualListProps<T>) {
   const screen = useContext(ScreenId);
   const front = useFrontScreen();
+  // In other columns the rows are drawn anew, and a field with them: a phone that is turned waits until it is left.
+  const [kept, keep] = useState<{ columns: number }>();
+  const shown = kept?.columns ?? columns;
   return (
-    <View testID={testID} style={[styles.fill, style]}>
-      <Rows {...(rows as VirtualListProps<unknown>)} covered={Boolean(screen && front && screen !== front)} />
+    <View
+      testID={testID}
+      style={[styles.fill, style]}
+      onFocus={() => isWriting() && keep({ columns: shown })}
+      // After the press that has led elsewhere, which may be to the next one.
+      onBlur={() => afterPress(() => setTimeout(() => keep(now => (now === kept ? undefined : now))))}
+    >
+      <Rows
+        {...(rows as VirtualListProps<unknown>)}
+        columns={shown}
+        covered={Boolean(screen && front && screen !== front)}
+      />
     </View>
   );
 }

@@ -3,9 +3,9 @@ import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { missSound } from '@/platform/sound';
+import { WRITES } from '../fields/editing';
 import { StrayKeys } from './pace';
 
-export const WRITES = 'input, textarea, select, [contenteditable="true"]';
 /** The keys of a code come faster than this; a person's Return comes later and means a button. */
 export const CODE_MS = 500;
 export const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>

@@ -1,20 +1,29 @@
 import { TypedKeys } from './pace';
 
-/** Types into a field that shows "1", marked, as every field is that was just entered. */
-function type(...parts: [text: string, ms: number][]) {
+/**
+ * Types into a field that shows "1", marked, as every field is that was just entered. `drawing`: on a phone so many ms go by
+ * before the next key can be heard, and its time is when it is heard.
+ */
+function type(parts: [text: string, ms: number][], drawing = [0]) {
   const keys = new TypedKeys('1');
   let [shown, at, isMarked] = ['1', 1000, true];
+  let free = 0;
   for (const [text, ms] of parts) {
     at += 400;
-    for (const key of text) {
+    for (const [n, key] of [...text].entries()) {
       const next = isMarked ? key : shown + key;
+      const heard = Math.max(at, free);
       // A digit typed over itself changes nothing: no device tells of it.
-      if (next !== shown) keys.add(shown, next, at);
+      if (next !== shown) {
+        keys.add(shown, next, heard);
+        keys.drawn(drawing[n] ?? 0);
+        free = heard + (drawing[n] ?? 0);
+      }
       [shown, isMarked] = [next, false];
       at += ms;
     }
   }
-  return keys.code(at);
+  return keys.code(Math.max(at, free));
 }
 
 type Case = [what: string, parts: [string, number][], found: ReturnType<typeof type>];
@@ -42,5 +51,21 @@ test.each<Case>([
   ['two keys at once', [['12', 5]], undefined],
   ['a shop code that came slowly', [['8690123456785', 150]], { code: '8690123456785' }],
 ])('%s', (_, parts, found) => {
-  expect(type(...parts)).toEqual(found);
+  expect(type(parts)).toEqual(found);
+});
+
+test.each<Case>([
+  ['a shop code', [['8690123456789', 10]], { code: '8690123456789' }],
+  ['a lot', [['240517', 10]], { code: '240517' }],
+  [
+    'a quantity, then a lot',
+    [
+      ['3', 120],
+      ['240517', 10],
+    ],
+    { code: '240517', quantity: '3' },
+  ],
+  ['a quantity typed in a hurry', [['2500', 90]], undefined],
+])('on a phone that is busy for a moment after the first key: %s', (_, parts, found) => {
+  expect(type(parts, [160])).toEqual(found);
 });

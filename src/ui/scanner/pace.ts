@@ -66,15 +66,25 @@ export class TypedKeys {
     this.marked = false;
   }
 
+  /**
+   * What the last key has changed was drawn, in so many ms. A device tells no other time of the next key than when it is
+   * heard, and that is after this: the scanner has made no pause.
+   */
+  drawn(ms: number): void {
+    this.run.at += ms;
+  }
+
   /** After the return key: what a scanner has typed. */
   scanned(at: number): string | undefined {
     const code = this.all.slice(this.run.from).trim();
     return isScanned(code, this.run, at) ? code : undefined;
   }
 
-  /** The same, or what looks like a code however it came, and the quantity typed by hand before it. */
-  code(at: number): { code: string; quantity?: string } | undefined {
+  /** The same, or what looks like a code of at least so many characters however it came, and the number typed before it. */
+  code(at: number, least = 0): { code: string; quantity?: string } | undefined {
     const code = this.scanned(at);
-    return code ? { code, quantity: readNumber(this.all.slice(0, this.run.from)) } : scannedCode(this.all);
+    if (code) return { code, quantity: readNumber(this.all.slice(0, this.run.from)) };
+    const found = scannedCode(this.all);
+    return found && found.code.length >= least ? found : undefined;
   }
 }

@@ -1,5 +1,7 @@
 import { data } from '@/core/data';
-import { beep } from '@/platform/sound';
+import { infoPanel } from '@/core/info';
+import { translate } from '@/core/translate';
+import { beep, missSound } from '@/platform/sound';
 
 interface ReadEvent {
   /** The code's text. */
@@ -44,4 +46,10 @@ export function takeTyped(code: string, received: Received): Promise<void> {
   const taken = last.then(() => hand(code, received));
   last = taken.catch(() => {});
   return taken;
+}
+
+/** A code was scanned where only a number can stand. */
+export function refuseCode(code: string): void {
+  void missSound();
+  infoPanel.updatePanel(`${code} ${translate._('bir barkod, buraya yazılmadı.')}`, 'Warning');
 }

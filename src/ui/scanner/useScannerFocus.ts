@@ -1,8 +1,9 @@
 import { type RefObject, useContext, useEffectEvent, useLayoutEffect } from 'react';
 import { Platform } from 'react-native';
 import { navigation, ScreenId, useFrontScreen } from '@/core/navigation';
+import { WRITES } from '../fields/editing';
 import type { TextHandle } from '../fields/NuvTextInput';
-import { isText, leadCode, takeEarlyKeys, WRITES } from './earlyKeys';
+import { isText, leadCode, takeEarlyKeys } from './earlyKeys';
 
 /** In a browser: takes codes for the screen in front, each with its line end. */
 let front: ((keys: string) => void) | undefined;
@@ -22,6 +23,7 @@ export function takeStrayKeys(
   if (Platform.OS !== 'web') return undefined;
   const onKey = (event: KeyboardEvent) => {
     const at = document.activeElement;
+    if (navigation.currentComponentId() !== screen) return;
     if (at?.closest(`${WRITES}, [role="dialog"]`) || !isText(event) || event.key === ' ') return;
     field.current?.focus();
     takeEarlyKeys(screen);

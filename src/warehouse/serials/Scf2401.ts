@@ -38,7 +38,7 @@ export const Scf2401 = defineForm({
         targetresultkey: 'numarasi',
         infofields: ['satiscariunvan'],
         mandatory: true,
-        autoFocus: f.mode === 'New',
+        autoFocus: true,
         filter: [],
       }),
     );

@@ -1,0 +1,122 @@
+import { type App, expect, test } from './app.ts';
+import { chooseAccount, codes, newInvoice } from './roads.ts';
+
+/** Hands type key by key, and go on while answers come. */
+const type = ({ page }: App, text: string, delay = 150) => page.keyboard.type(text, { delay });
+const field = ({ page }: App, name: string) =>
+  page.getByRole('textbox', { name, exact: true }).filter({ visible: true }).last();
+
+/** As long as a hand needs for the trigger. */
+async function scanNext(app: App, code: string) {
+  await app.page.waitForTimeout(250);
+  await app.scan(code);
+}
+
+const meanwhile: [what: string, account: string, said: string, logins?: 'lost' | 'taken'][] = [
+  ['a dropped login is renewed', '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.', 'lost'],
+  ['somebody else takes the login over', '120.003', 'Bağlantı yeniden sağlandı', 'taken'],
+  ['the customer before it turns out to be one of several', '120.00', 'Birden çok kayıt bulundu.'],
+];
+for (const [what, account, said, logins] of meanwhile)
+  test(`an amount is typed whole while ${what}`, async ({ app }) => {
+    const { page, server } = app;
+    await app.login();
+    await page.getByText('Kasa', { exact: true }).click();
+    await page.getByText('Kasa Fişleri', { exact: true }).click();
+    await page.getByTestId('action-button').click();
+    await page.getByText('(TAH) Cari Hesap Tahsilat').click();
+    await field(app, 'Cari Kart').fill(account);
+    server.set({ logins, fault: { kind: 'slow', ms: 600, times: 0 } });
+    await field(app, 'Cari Kart').press('Tab');
+    await field(app, 'Tutar').click();
+    await type(app, '12519,97', 250);
+    if (logins === 'taken') await app.press('Oturumu Geri Al');
+    await expect(page.getByText(said, { exact: true })).toBeVisible();
+    await expect(field(app, 'Tutar')).toHaveValue(/^12\s?519,97$/);
+  });
+
+test('a number counts that was typed before a code was scanned into its field', async ({ app }) => {
+  const { page } = app;
+  const [goods, next] = codes(2) as [string, string];
+  await page.addInitScript(() => localStorage.setItem('@erp:isStokBilgiGöstermeModu', 'true'));
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  const line = page.getByRole('button', { name: /^1\. [^:]*$/ });
+
+  await app.scan(goods);
+  await page.getByRole('dialog').getByRole('textbox', { name: 'Miktar' }).click();
+  await type(app, '12');
+  await scanNext(app, next);
+  await app.press('Ekle');
+  await expect(line).toContainText('12,00 Adet');
+
+  await line.click();
+  await field(app, 'Miktar').click();
+  await type(app, '35');
+  await scanNext(app, next);
+  await scanNext(app, next);
+  await expect(field(app, 'Miktar')).toBeFocused();
+  await field(app, 'Birim Fiyatı').click();
+  await type(app, '30');
+  await scanNext(app, next);
+  await page.getByTestId('Kaydet').last().click();
+  await expect(line).toContainText(/35,00 Adet.*30,00 TL.*1\s050,00 TL/);
+});
+
+test('a lot has the quantity that was typed before a code was scanned into its field', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await app.press(/^Barkod/);
+  await page.getByText('Lot', { exact: true }).click();
+  await app.scan('PEY-4');
+  const line = page.getByRole('button', { name: /^1\. [^:]*$/ });
+  await line.click();
+  await page.getByText('Düzenle', { exact: true }).click();
+  await page.getByRole('tab', { name: /Lot/ }).click();
+  await field(app, 'Miktar PEY-4').click();
+  await type(app, '6');
+  await scanNext(app, codes(1)[0]!);
+  await page.getByTestId('Kaydet').last().click();
+  await expect(line).toContainText('6,00 Adet');
+});
+
+test('one serial after the other is scanned, also before the first one is saved', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Scf2401', { mod: 'New', parameters: { hizliSeriGuncelleme: true } });
+  const number = field(app, 'Numarası');
+  await expect(field(app, 'Seri No')).toBeFocused();
+  for (const serial of ['BO20261001', 'BO20261002']) {
+    await app.scan(serial);
+    await expect(number).toHaveValue(serial);
+  }
+  await page.getByRole('combobox', { name: 'Durum' }).click();
+  await page.keyboard.press('Escape');
+  await app.scan('BO20261003');
+  await expect(number).toHaveValue('BO20261003');
+});
+
+test('a quantity is typed on while the phone is turned', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await app.press('Stok Listesi');
+  await page.getByText('KRT-006').click();
+  await field(app, 'Miktar').click();
+  await type(app, '1');
+  await page.setViewportSize({ width: 844, height: 390 });
+  await type(app, '32');
+  await expect(field(app, 'Miktar')).toHaveValue('132');
+  // Then the list makes use of the room: two beside each other.
+  await page.getByText('KRT-005').click();
+  const [left, right] = await Promise.all(
+    ['KRT-005', 'KRT-006'].map(code => page.getByText(code, { exact: true }).boundingBox()),
+  );
+  expect(left!.y).toBe(right!.y);
+});
