@@ -59,3 +59,16 @@ test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(
     expect(open.form!.v.tarih).toBe('2025-12-31');
   },
 );
+
+test.each(['Bcs1101', 'Muh1201', 'Scf1301', 'Scf2751', 'Scf3101'])(
+  '%s: a copy is made today, and not on the day of its source',
+  async name => {
+    const { def } = screens.get(name)!();
+    const [data] = listed(def);
+    const open = new OpenForm(def, { mod: 'Copy', data }, testIo({ server }), () => {});
+    await open.load();
+    const { v } = open.form!;
+    expect([v.tarih, v.tarih === data!.tarih]).toEqual(['2026-03-01', false]);
+    expect(v.saat === undefined || v.saat !== stored(def, data!).saat).toBe(true);
+  },
+);

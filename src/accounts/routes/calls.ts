@@ -1,10 +1,11 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data, type ListFilterEntry } from '@/core/data';
+import { showMoment } from '@/core/days';
 import { type Key, keyOf, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
-import { deliver, type Sent } from '@/framework/delivery/deliver';
+import { deliver, isOver, type Sent } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
 import { outside } from '@/framework/io';
 import {
@@ -25,6 +26,9 @@ const UNHEARD =
   'Sunucudan yanıt alınamadı, kaydın yapıldığı kesin değil. Tekrar denediğinizde aynı kayıt iki kez oluşmaz.';
 
 const WITHOUT = 'Ziyaret önceki denemenizle kaydedilmiş. Ondan sonra yazdıklarınız içinde değil:';
+
+const FOUND = 'Ziyaret kaydınıza yanıt gelmemişti, ama kayıt yapılmış:';
+const LOST = 'Ziyaret kaydınıza yanıt gelmemişti ve kayıt yapılmamış:';
 
 const NEW_DAY = 'Yeni bir gün başladı. Bugünün rotasıyla devam edin.';
 
@@ -105,8 +109,21 @@ export async function readDay(): Promise<Answer<RouteDay>> {
   if ('reason' in customers) return customers;
   if ('reason' in visits) return visits;
   for (const [name, sent] of Object.entries(await unheard.all()))
-    if (storedOf(name, sent, visits.value).length) await unheard.set(name);
+    if (sent.day) await settle(name, sent, now.value.date === sent.date ? visits.value : undefined);
   return { value: { ...now.value, customers: customers.value, visits: visits.value } };
+}
+
+/** A visit of an earlier day can't be entered any more, so its user is told what has become of it. */
+async function settle(name: string, sent: SentVisit, todays?: readonly Visit[]): Promise<void> {
+  const answer = todays ? { value: todays } : await visitsOf(sent.date);
+  if ('reason' in answer) return;
+  const [found] = storedOf(name, sent, answer.value);
+  if (!found && (todays || !isOver(sent))) return;
+  await unheard.set(name);
+  if (todays) return;
+  const what = [showMoment(`${sent.date} ${sent.time}`), found?.islemturuack, found?.cariunvan];
+  const text = `${translate._(found ? FOUND : LOST)}\n${what.filter(Boolean).join(' · ')}`;
+  void outside.ask('Uyarı!', text, ['Tamam'], found ? 'Success' : 'Warning');
 }
 
 /** The vehicle's last odometer reading, whoever drove it. */
@@ -143,7 +160,10 @@ const TELLING = [
 const nameOf = (visit: Pick<Visit, (typeof TELLING)[number]> | NewVisit) =>
   TELLING.map(field => keyText(visit[field])).join('/');
 
-interface SentVisit extends Sent, ServerTime {}
+interface SentVisit extends Sent, ServerTime {
+  /** Given where it belongs to that day only. What waits to be sent is looked for until it is there. */
+  day?: string;
+}
 
 const unheard = new Marks<SentVisit>('visit');
 const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
@@ -166,8 +186,9 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<st
   const name = nameOf(visit);
   let reason = '';
   let kart: object = visit;
+  const last = await unheard.get(name);
   const fate = await deliver<SentVisit>({
-    before: await unheard.get(name),
+    before: last?.day === day ? last : undefined,
     async now() {
       const now = await serverTime();
       if ('reason' in now) {
@@ -180,7 +201,7 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<st
         return undefined;
       }
       kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
-      return now.value;
+      return { ...now.value, ...(day && { day }) };
     },
     mark: sent => unheard.set(name, sent),
     send: () => webservice.call('dag_rota_ziyaret_ekle', { kart }, { tells: true }),

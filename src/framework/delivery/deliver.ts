@@ -174,7 +174,7 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
   let goes = await now();
   for (let logins = 0; goes; ) {
     // The first try can still arrive, so we look for records since then.
-    const sent = { ...goes, at: before?.at ?? Date.now(), until: Date.now() + WAITS_MS } as S;
+    const sent = { ...goes, at: early?.at ?? Date.now(), until: Date.now() + WAITS_MS } as S;
     await mark(sent);
     const outcome = await send();
     if (outcome.state === 'done') {

@@ -1,8 +1,8 @@
 import { Folder } from '../kept/folder';
 import type { Sent } from './deliver';
 
-/** After so long a mark no longer counts: the same thing done the next day is a new one. */
-const LASTS = 12 * 60 * 60 * 1000;
+/** After so long a mark no longer counts, whatever has become of it. */
+const LASTS = 31 * 24 * 60 * 60 * 1000;
 const NAME = 'sent';
 
 /**

@@ -1,3 +1,4 @@
+import { clock, secondOf } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
@@ -153,6 +154,17 @@ export abstract class RecordForm extends ShownForm implements Form {
         this.v[name] = value;
         this.going.add(name);
       }
+    } else if (this.copy) this.dateNow();
+  }
+
+  /** What is booked on the day of its making is so as a copy, too. */
+  private dateNow(): void {
+    const { day } = this.my;
+    const own = Object.entries(this.def.first?.(this) ?? {}).filter(([, value]) => value === day);
+    if (own.length && this.v.saat) own.push(['saat', secondOf(clock())]);
+    for (const [name, value] of own) {
+      this.v[name] = value;
+      this.going.add(name);
     }
   }
 

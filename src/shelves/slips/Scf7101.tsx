@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { useNewDay } from '@/core/newDay';
 import { useNewest } from '@/core/newest';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
@@ -51,6 +52,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const work = useCell(open.work);
   const documents = useCell(open.documents);
 
+  useNewDay(open.newDay);
   const newest = useNewest();
   const load = () =>
     newest(open.load(), async refused => {

@@ -98,6 +98,8 @@ export class OpenSlip {
   });
   /** Documents picked from a list whose joining isn't decided yet. */
   private readonly picks = new Set<Promise<true | string>>();
+  /** The day that it was dated by itself. */
+  private dated = bookingDay();
   /** The number that the server has proposed: nobody minds if it becomes another one. */
   private drawn = '';
 
@@ -106,7 +108,7 @@ export class OpenSlip {
     this.goods.stop();
     this.slip = new Cell<Slip>({
       fisno: '',
-      tarih: bookingDay(),
+      tarih: this.dated,
       saat: now(),
       aciklama: '',
       turu: String(data.turu),
@@ -119,6 +121,14 @@ export class OpenSlip {
   get isNew(): boolean {
     return this.props.mod === 'New';
   }
+
+  /** One that was only prepared yesterday is started today. */
+  newDay = (): void => {
+    const { dated } = this;
+    this.dated = bookingDay();
+    if (this.isNew && !this.work.get() && this.slip.get().tarih === dated)
+      this.change({ tarih: this.dated, saat: now() });
+  };
 
   change(part: Partial<Slip>): void {
     this.slip.set({ ...this.slip.get(), ...part });
