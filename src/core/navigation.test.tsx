@@ -76,7 +76,7 @@ test('a swipe from the edge asks what the back key asks, and closes what has not
 test('what was opened beside a screen stays when that closes, and what was opened from it goes', async () => {
   await start();
   const list = navigation.currentComponentId();
-  await act(async () => navigation.push('List'));
+  await act(async () => navigation.push('Form'));
   const form = navigation.currentComponentId()!;
   await act(async () => navigation.push('List'));
   await act(async () => navigation.pushAside('List'));
