@@ -357,13 +357,39 @@ test('a signature whose removal is refused once goes all the same', async () => 
   expect(signaturesIn(shop)).toBe(0);
 });
 
-test('a refused save withdraws the signature and keeps the form', async () => {
-  const { service, form, shop } = await handedBack({ shy_save: ['refused'] });
+test.each<[string, Record<string, Fault[]>]>([
+  ['at once', {}],
+  ['when it can, as the network is gone again', { shy_servisformu_imza_sil: ['silent', 'silent', 'silent'] }],
+])('a refused save takes the signature back %s: the device keeps it for the next one', async (_, faults) => {
+  const { service, form, sign, shop } = await handedBack({ shy_save: ['refused'], ...faults });
   await service.save();
   expect(service.problem.get()).toBe('Olmaz');
-  expect(signaturesIn(shop)).toBe(0);
+  expect(signaturesIn(shop)).toBe(faults.shy_servisformu_imza_sil ? 1 : 0);
   expect(form.lines('m_yapilanislemler')).toHaveLength(1);
   expect(navigation.pop).not.toHaveBeenCalled();
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
+});
+
+test('a customer has signed for his step, though the office closes the form meanwhile', async () => {
+  const answers = { 'Bu Arada Değişmiş': 'Benimki Kalsın' };
+  const { service, sign, shop, row, form } = await handedBack({ shy_getir: [] }, answers);
+  shop.faults.shy_getir = ['silent'];
+  await service.save();
+  expect(service.problem.get()).toContain('imza duruyor');
+  const closed = processes(shop).find(
+    one => one._key_shy_servisformu_tipi === row._key_shy_servisformu_tipi && one.kapanissureci === 't',
+  )!;
+  shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, [PROCESS]: closed._key } });
+  aMinutePasses();
+  for (let turn = 0; turn < 2; turn++) {
+    await service.save();
+    expect(service.problem.get()).toContain('kapatılmıştır');
+  }
+  await service.leave();
+  expect(sign).toHaveBeenCalledTimes(1);
+  expect(shop.rows('shy_servisformu_imza').map(one => keyOf(one[PROCESS]))).toEqual([keyOf(form.v[PROCESS])]);
 });
 
 test('a signature stays with the form that was stored with it, whatever becomes of later changes', async () => {

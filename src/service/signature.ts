@@ -155,26 +155,30 @@ export async function store(
 }
 
 /**
- * Takes back all of this signature that the server has, or all but one, however often it was sent. What can't be taken back
- * now, or can still arrive, is left to the next visit.
+ * Takes back all of this signature that the server has, but for what `stays`, however often it was sent. False: some of it
+ * may be there, or can still arrive.
  */
+export async function takeBack(io: Io, signed: Signed): Promise<boolean> {
+  // One that was removed twice is refused: only the list tells.
+  for (let turn = 0; turn < TURNS; turn++) {
+    const extra = (await itsOwn(io, signed, SOON))?.slice(signed.stays ?? 0);
+    if (!extra?.length) return !!extra && isOver(signed.sent!);
+    for (const { _key } of extra) await io.call(REMOVE, { key: _key }, SOON);
+  }
+  return false;
+}
+
+/** No signature of it stays on the server, or one does. What can't be taken back now is left to the next visit. */
 export async function leaveOnServer(
   io: Io,
   signed: Signed,
   wanted: 0 | 1,
   draft = startDraft(),
 ): Promise<void> {
-  const { sent, stays = wanted } = signed;
-  if (!sent) return draft.forget();
-  await keeper(signed, draft)({ stays });
-  // One that was removed twice is refused: only the list tells.
-  for (let turn = 0; turn < TURNS; turn++) {
-    const extra = (await itsOwn(io, signed, SOON))?.slice(stays);
-    if (extra?.length === 0 && isOver(sent)) return draft.forget();
-    if (!extra?.length) break;
-    for (const { _key } of extra) await io.call(REMOVE, { key: _key }, SOON);
-  }
-  draft.release();
+  if (!signed.sent) return draft.forget();
+  await keeper(signed, draft)({ stays: signed.stays ?? wanted });
+  if (await takeBack(io, signed)) await draft.forget();
+  else draft.release();
 }
 
 const GONE = 'Servis formu silinmiş, imzası gönderilmedi.';

@@ -51,6 +51,7 @@ import {
   signLater,
   signStored,
   store,
+  takeBack,
   verdictOn,
 } from '../signature';
 import { ACCOUNT, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
@@ -441,7 +442,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
     await super.refused(reply, reasons);
-    await this.unsign();
+    const { signed } = this;
+    // The device keeps it for the next save.
+    if (signed?.sent && !this.hasGoneOn(signed)) await takeBack(this.road.io, signed);
   }
 
   protected async finished(form: FormModel, reply: WsReply<any>, key: unknown): Promise<void> {
@@ -498,8 +501,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const process = this.signedStep()?._key;
     const from = keyOf(session.opened![PROCESS]);
     if (before && !sameKey(before.process, process)) {
-      // Where others have moved the form on since, the signature stays with the step that it was given for.
-      const hasGoneOn = !sameKey(before.from, from);
+      const hasGoneOn = this.hasGoneOn(before);
       if (!hasGoneOn) await this.unsign();
       this.signed = undefined;
       if (hasGoneOn) await signLater(io, this.sign, { ...before, from: undefined });
@@ -530,6 +532,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return fate?.state === 'stored';
   }
 
+  /** Others have moved the form on since: the signature stays with the step that it was given for. */
+  private hasGoneOn = ({ from }: Signed): boolean => !sameKey(from, keyOf(this.session.opened![PROCESS]));
+
   private async unsign(): Promise<void> {
     const { signed } = this;
     if (!signed) return;
@@ -537,7 +542,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.keep();
     // Who comes back to the form must not use it.
     await this.draft?.settled();
-    await leaveOnServer(this.road.io, signed, 0);
+    await leaveOnServer(this.road.io, signed, this.hasGoneOn(signed) ? 1 : 0);
   }
 
   /** Without a login no signature can be taken back: the next visit does it. */
