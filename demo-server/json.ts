@@ -1,6 +1,6 @@
 /** Record keys are 64-bit integers: JSON.parse alone would turn a key into its neighbour's. */
 type Reviver = (key: string, value: unknown, context: { source?: string }) => unknown;
-const exact = JSON as unknown as {
+export const exact = JSON as unknown as {
   parse(text: string, reviver: Reviver): unknown;
   rawJSON(text: string): unknown;
 };
@@ -12,8 +12,12 @@ export const readJson = (text: string): any =>
       : value,
   );
 
-export const writeJson = (value: unknown): string =>
-  JSON.stringify(value, (_, v) => (typeof v === 'bigint' ? exact.rawJSON(String(v)) : v));
+/** `as` may put something else in a value's place. */
+export const writeJson = (value: unknown, as?: (name: string, value: unknown) => unknown): string =>
+  JSON.stringify(value, function (name, v) {
+    const spelled = as ? as.call(this, name, v) : v;
+    return typeof spelled === 'bigint' ? exact.rawJSON(String(spelled)) : spelled;
+  });
 
 /** The key in whatever dress it comes: number, text, record, list of one. 0n is "none". */
 export function keyOf(value: any): bigint {

@@ -16,7 +16,7 @@
  *   { reset: true }         the company as on the first day (logins stay)
  *   { stock: 20000 }        so many stock cards
  *   { users: 400 }          so many users
- *   { numbers: true }       amounts come as JSON numbers instead of texts
+ *   { odd: 'numbers' }      spells its answers otherwise: one of the kinds in odd.ts, or a list of them
  *   { parameters: { 'sms.sms.cari_yenialici': 'E' } }   company parameters, for the next choice of company
  *   { clock: '2026-03-01 09:05' }   the server's time goes on from there
  *   { books: 2027 }         the office has opened that year's books: the default from now on
@@ -26,6 +26,8 @@
  * In the same process `startServer` returns the same: `server.set({ … })`, `server.calls('scf_fatura_*')`.
  */
 import { writeJson } from './json.ts';
+
+import type { Odd } from './odd.ts';
 
 export type Fault = {
   method?: string;
@@ -45,7 +47,7 @@ export type Settings = {
   users?: number;
   clock?: string;
   books?: number;
-  numbers?: boolean;
+  odd?: Odd | readonly Odd[];
   parameters?: Record<string, string | number>;
 };
 export type Call = { method: string; args: Record<string, unknown>; code: unknown; user: string };

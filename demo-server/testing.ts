@@ -9,6 +9,7 @@ import type { FormModel } from '@/framework/form/model';
 import type { FormDef } from '@/framework/form/types';
 import { serviceSession } from '@/service/form/serviceSession';
 import { writeJson } from './json.ts';
+import type { Odd } from './odd.ts';
 import type { Fault } from './switches.ts';
 import { createWorld } from './world.ts';
 
@@ -271,7 +272,7 @@ export function company(user = 'demo') {
   const answer = (method: string, args: Args, by = session_id): Outcome => {
     const sent = parseJson(writeJson({ session_id: by, firma_kodu: 1, donem_kodu: 2, ...args })) as Args;
     // As it comes off the wire, where a key of 0 is a plain 0.
-    const reply: any = parseJson(writeJson(world.answer(method, sent)));
+    const reply: any = parseJson(world.written(world.answer(method, sent)));
     const reasons = [reply.errors ?? reply.msg].flat().map(String);
     if (Number(reply.code) !== 200) return { state: 'refused', reply, reasons };
     return readAnswer(method, reply) ? { state: 'done', reply } : { state: 'unknown' };
@@ -317,7 +318,12 @@ export function company(user = 'demo') {
     result,
     find,
     fault: (fault: Fault) => world.faults.add(fault),
-    well: () => world.faults.clear(),
+    well() {
+      world.faults.clear();
+      world.set({ odd: [] });
+    },
+    /** From now on it spells its answers otherwise. */
+    odd: (...kinds: Odd[]) => world.set({ odd: kinds }),
     /** The company as on its first day. */
     reset: () => world.set({ reset: true }),
     /** Methods and columns that it was asked for and doesn't have. */

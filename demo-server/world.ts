@@ -14,6 +14,7 @@ import {
 } from './core.ts';
 import { writeJson } from './json.ts';
 import { createSessions } from './logins.ts';
+import { type Odd, oddly } from './odd.ts';
 import { reports } from './reports/reports.ts';
 import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
@@ -51,7 +52,7 @@ export function createWorld() {
   const faults = createFaults();
   /** How far its time is ahead of this machine's. */
   let ahead = 0;
-  let numbers = false;
+  let odd: readonly Odd[] = [];
   let calls: Call[] = [];
   let unknown = new Set<string>();
   const now = () => new Date(Date.now() + ahead);
@@ -141,8 +142,7 @@ export function createWorld() {
       if (calls.length > 5000) calls = calls.slice(-4000);
     },
     /** An answer as it goes over the wire. */
-    written: (reply: Reply): string =>
-      numbers ? writeJson(reply).replace(/"(-?\d+\.\d{10})"/g, '$1') : writeJson(reply),
+    written: (reply: Reply): string => (odd.length ? writeJson(reply, oddly(odd)) : writeJson(reply)),
     dropLogin: (id: unknown) => sessions.drop(String(id)),
     calls: (method?: string) => calls.filter(call => matches(method, call.method)),
     unknown: () => [...unknown],
@@ -152,7 +152,7 @@ export function createWorld() {
         calls = [];
         unknown = new Set();
         ahead = 0;
-        numbers = false;
+        odd = [];
         for (const name of Object.keys(parameters)) delete parameters[name];
         Object.assign(parameters, usualParameters);
       }
@@ -166,7 +166,7 @@ export function createWorld() {
       if (settings.books) openBooks(companies[0]!, settings.books);
       if (settings.stock) manyStocks(companies[0]!, settings.stock);
       if (settings.users) manyUsers(companies[0]!, settings.users);
-      if (settings.numbers !== undefined) numbers = settings.numbers;
+      if (settings.odd) odd = [settings.odd].flat();
       if (settings.fault) faults.add(settings.fault);
       if (settings.logins) sessions.dropAll(settings.logins === 'taken');
     },

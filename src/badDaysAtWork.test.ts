@@ -19,6 +19,7 @@ import { Collection } from '@/restaurant/payment/collection';
 import { OpenSlip } from '@/shelves/slips/openSlip';
 import { ShelfWork } from '@/shelves/slips/shelfWork';
 import { OpenCount } from '@/warehouse/counts/openCount';
+import { ODD } from '../demo-server/odd.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
 jest.mock('expo-audio', () => ({}));
@@ -345,6 +346,14 @@ describe.each(works)('$name', ({ method, begin, count, doubles, waits, isMarked 
     expect([count() - before, problem()]).toEqual([1 + twice, '']);
     // What the network has doubled is told, and never removed by itself.
     expect(isTold(io, scans)).toBe(!!twice);
+  });
+
+  test('a server that spells everything otherwise stores it too', async () => {
+    there.odd(...ODD);
+    const { go, problem } = await begin(testIo({ server: there.send }));
+    const before = count();
+    await go();
+    expect([count() - before, problem()]).toEqual([1, '']);
   });
 
   test('when it was stored, and nothing could be read for a while, it isn’t sent again', async () => {

@@ -11,6 +11,7 @@ import type { Io } from '@/framework/io';
 import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenService } from '@/service/form/openService';
+import { ODD } from '../demo-server/odd.ts';
 import type { Fault } from '../demo-server/switches.ts';
 import { aMinutePasses, clockOfTests, company, savingDays, secondsPass } from '../demo-server/testing.ts';
 
@@ -183,6 +184,14 @@ describe.each(kinds)('$name', kind => {
     await kept(opened.record);
     const { form, asked } = await visit(kind);
     expect([asked, form.v[name]]).toEqual([['Uyarı!'], 'ilk not']);
+  });
+
+  test('a server that spells everything otherwise stores the same', async () => {
+    there.odd(...ODD);
+    const { record, closed } = await begun(kind);
+    await record.save();
+    there.well();
+    expect([record.problem.get(), closed(), amounts(await stored(kind), kind)]).toEqual(['', true, [1]]);
   });
 
   test.each(savingDays)('when the save is %s, it is stored once', async (day, saved) => {

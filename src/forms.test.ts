@@ -9,13 +9,14 @@ import { OpenForm } from '@/framework/form/open';
 import { type FormCase, saveInTest, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { declaredScreens } from '../demo-server/declared.ts';
+import { ODD } from '../demo-server/odd.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
 
 jest.mock('react-native-maps', () => ({}));
 jest.mock('expo-audio', () => ({}));
 jest.mock('expo-notifications', () => ({}));
 
-const { send: server, result: read } = company();
+const { send: server, result: read, odd, reset } = company();
 
 const screens = declaredScreens(require);
 const forms = new Map(formsOf(screens));
@@ -27,26 +28,38 @@ const stored = (def: FormDef, row: Values) => {
   return record;
 };
 
-test.each([...forms.keys()])('%s: opened and saved unchanged, the record stays as it was', async name => {
-  const def = forms.get(name)!;
-  const data = listed(def)[0];
-  const before = structuredClone(stored(def, data!));
-  const { closed, open, io } = await saveInTest(def, { mod: 'Modify', data }, { server });
-  expect(open.problem.get()).toBe('');
-  if (open.form?.viewOnly.get()) return expect(io.asked).toHaveLength(1);
-  expect(closed).toBeTruthy();
-  expect(stored(def, data!)).toEqual(before);
-});
-
 const cases: FormCase[] = globSync('src/**/*.cases.ts').flatMap(file => require(resolve(file)).cases);
-test.each(cases.map(one => [one.form, one.does, one] as const))('%s: %s', async (name, _, one) => {
-  const def = forms.get(name)!;
-  const data = one.mode === 'New' ? {} : listed(def).find(one.record ?? (() => true));
-  const props = { mod: one.mode, data, parameters: one.parameters };
-  const { body, open } = await saveInTest(def, props, { server }, one.edits);
-  if (one.said) return expect(open.problem.get()).toContain(one.said);
-  expect(open.problem.get()).toBe('');
-  expect({ ...body, ...one.body }).toEqual(body);
+
+describe.each([
+  ['a server as usual', []],
+  ['a server that spells everything otherwise', ODD],
+])('%s', (_, kinds) => {
+  beforeAll(() => {
+    reset();
+    odd(...kinds);
+  });
+  afterAll(() => odd());
+
+  test.each([...forms.keys()])('%s: opened and saved unchanged, the record stays as it was', async name => {
+    const def = forms.get(name)!;
+    const data = listed(def)[0];
+    const before = structuredClone(stored(def, data!));
+    const { closed, open, io } = await saveInTest(def, { mod: 'Modify', data }, { server });
+    expect(open.problem.get()).toBe('');
+    if (open.form?.viewOnly.get()) return expect(io.asked).toHaveLength(1);
+    expect(closed).toBeTruthy();
+    expect(stored(def, data!)).toEqual(before);
+  });
+
+  test.each(cases.map(one => [one.form, one.does, one] as const))('%s: %s', async (name, _, one) => {
+    const def = forms.get(name)!;
+    const data = one.mode === 'New' ? {} : listed(def).find(one.record ?? (() => true));
+    const props = { mod: one.mode, data, parameters: one.parameters };
+    const { body, open } = await saveInTest(def, props, { server }, one.edits);
+    if (one.said) return expect(open.problem.get()).toContain(one.said);
+    expect(open.problem.get()).toBe('');
+    expect({ ...body, ...one.body }).toEqual(body);
+  });
 });
 
 test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(

@@ -10,6 +10,7 @@ import { emptyDesignCell, LITERAL, linesOf, NONE, SLOTS } from '@/framework/rows
 import { nameOf, plainFields } from '@/framework/rows/fields';
 import { cellText } from '@/framework/rows/text';
 import { declaredScreens } from '../demo-server/declared.ts';
+import { ODD, type Odd } from '../demo-server/odd.ts';
 import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
 
@@ -52,24 +53,43 @@ function textsOf({ state }: ListModel, row: Row): Map<string, string> {
   return new Map(drawn.filter(([, text]) => text.length > 1));
 }
 
-test.each(names)('%s', async name => {
-  const missed: string[] = [];
-  const lists = await open(name);
-  expect(lists).not.toEqual([]);
-  for (const list of lists) {
-    const [row] = list.state.rows as [Row];
-    const known = plainFields(list.state.fields).map(nameOf);
-    for (const [field, text] of textsOf(list, row)) {
-      list.search(foldTurkish(text));
-      await settled(list);
-      while (!list.isIn(list.state.rows, row) && list.state.foot === 'more') await list.more();
-      const { rows, sought } = list.state;
-      if (list.isIn(rows, row)) continue;
-      // Something else that the usual fields hold was meant as well, or the server doesn't search this one.
-      if ((!rows.length || sought.includes(field)) && known.includes(field)) missed.push(`${field}: ${text}`);
+/** What the first rows of each list say. */
+const shown = new Map<string, string[][]>();
+
+describe.each([
+  ['a server as usual', []],
+  ['a server that spells everything otherwise', ODD],
+])('%s', (_, kinds) => {
+  const again = async (...odd: Odd[]) => {
+    there.odd(...odd);
+    await enter(screens);
+  };
+  beforeAll(() => again(...kinds));
+  afterAll(() => again());
+
+  test.each(names)('%s', async name => {
+    const missed: string[] = [];
+    const lists = await open(name);
+    expect(lists).not.toEqual([]);
+    const texts = lists.map(list => [...textsOf(list, list.state.rows[0]!).values()]);
+    expect(texts).toEqual(shown.get(name) ?? texts);
+    shown.set(name, texts);
+    for (const list of lists) {
+      const [row] = list.state.rows as [Row];
+      const known = plainFields(list.state.fields).map(nameOf);
+      for (const [field, text] of textsOf(list, row)) {
+        list.search(foldTurkish(text));
+        await settled(list);
+        while (!list.isIn(list.state.rows, row) && list.state.foot === 'more') await list.more();
+        const { rows, sought } = list.state;
+        if (list.isIn(rows, row)) continue;
+        // Something else that the usual fields hold was meant as well, or the server doesn't search this one.
+        if ((!rows.length || sought.includes(field)) && known.includes(field))
+          missed.push(`${field}: ${text}`);
+      }
     }
-  }
-  expect(missed).toEqual([]);
+    expect(missed).toEqual([]);
+  });
 });
 
 test('who looks for names only finds a colleague’s tasks by his', async () => {

@@ -1,11 +1,13 @@
 import type { Row } from './keys';
 
-/** Calls that answer a list. */
-const LISTS = /_listele(_|$)|^sis_(parametreler|firma_yetki_listesi|doviz_kuru)_getir$/;
+const READS_ROWS = /_listele(_|$)/;
+/** Calls that answer a list, too. */
+const ALSO =
+  /_barkod_(okut|islem)$|^(scf_rafyeri_fisi_islem|shy_servisformu_tipi_sureci_getir)$|^sis_(parametreler|firma_yetki_listesi|doviz_kuru)_getir$/;
 
 /** Fields that hold a list: a record's lines, the rows behind a row, the parts of a template. */
 const LISTED =
-  /^(m_|__)\w*l[ae]r[iı]?$|^(m_ceksenet|m_malzemehizmet|alanlar|subpages|infofields|filter|subeler|depolar|donemler)$/;
+  /^(m_|__)\w*l[ae]r[iı]?$|keys$|^(m_ceksenet|m_malzemehizmet|alanlar|subpages|infofields|filter|subeler|depolar|donemler)$/;
 
 const isObject = (value: unknown): value is Row => typeof value === 'object' && value !== null;
 const isNothing = (value: unknown): boolean =>
@@ -35,13 +37,13 @@ const PLATFORM_REASONS = 'rst_getiryemek_iptalnedeni_listele';
 export function readAnswer(method: string, reply: { msg?: unknown; result?: any }): boolean {
   if (method === 'login') return Boolean(reply.msg);
   if (method === PLATFORM_REASONS) return Boolean(reply.result);
-  const isList = LISTS.test(method);
-  if (isList && (isNothing(reply.result) || '_key' in Object(reply.result)))
+  const readsRows = READS_ROWS.test(method);
+  if ((readsRows || ALSO.test(method)) && (isNothing(reply.result) || '_key' in Object(reply.result)))
     reply.result = listOf(reply.result);
   const { result } = reply;
-  if (isList && !Array.isArray(result)) return false;
+  if (readsRows && !Array.isArray(result)) return false;
   // A list can be long, and its rows are alike: most hold nothing but texts and numbers.
-  const first = isList ? result[0] : result;
+  const first = Array.isArray(result) ? result[0] : result;
   if (isObject(first) && Object.keys(first).some(name => LISTED.test(name) || isObject(first[name])))
     mend(result);
   return true;

@@ -44,9 +44,9 @@ export function daysBetween(from: Day | undefined, to: Day | undefined): number 
   return start && end ? Math.abs(Math.round((end.getTime() - start.getTime()) / 86_400_000)) : undefined;
 }
 
-/** "2026-03-01" (with or without a time behind) as "01.03.2026"; "" for none. */
+/** "2026-03-01" (with or without a time behind) as "01.03.2026"; "" for none, which can also come as "0000-00-00". */
 export function showDay(day: Day | null | undefined): string {
-  const parts = /^(\d{4})-(\d{1,2})-(\d{1,2})/.exec(day ?? '');
+  const parts = /^(?!0000)(\d{4})-(\d{1,2})-(\d{1,2})/.exec(day ?? '');
   return parts ? `${two(Number(parts[3]))}.${two(Number(parts[2]))}.${parts[1]}` : '';
 }
 

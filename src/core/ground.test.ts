@@ -86,6 +86,7 @@ test('a birth lies in the past', () => {
 test('days have no time zone', () => {
   expect(addDays('2026-03-28', 2)).toBe('2026-03-30');
   expect(showDay('2026-03-01 00:00:00')).toBe('01.03.2026');
+  expect(showDay('0000-00-00 00:00:00')).toBe('');
 });
 
 test('Turkish letters', () => {

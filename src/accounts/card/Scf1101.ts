@@ -123,7 +123,12 @@ export const Scf1101 = defineForm({
   api: 'scf_carikart',
   clears: ['carikartkodu'],
   list: f => (isSet(f.v.potansiyel) ? 'Miy1000' : 'Scf1100'),
-  fit: record => ({ ...record, m_yetkililer: (record.m_yetkililer ?? []).map(withPerson) }),
+  fit: record => ({
+    ...record,
+    // A stored one without a branch belongs to all of them.
+    ...(hasKey(record._key) && { _key_sis_sube: record._key_sis_sube || 0 }),
+    m_yetkililer: (record.m_yetkililer ?? []).map(withPerson),
+  }),
   pages: prepare,
   tabs,
   look(f) {

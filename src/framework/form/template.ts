@@ -1,3 +1,4 @@
+import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { keyOf, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
@@ -79,8 +80,9 @@ export function seriesOf({ fieldname, ...field }: FieldDefinition): NumberSeries
 const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
+/** The server reads no exponents. */
 const numberText = (value: unknown) =>
-  typeof value === 'number' || typeof value === 'bigint' ? String(value) : value;
+  typeof value === 'number' || typeof value === 'bigint' ? amount(value).toFixed() : value;
 
 /** Writes a field's value as the server expects it when the form is saved. */
 export function outgoing(widget: string | undefined, value: any): any {
@@ -125,6 +127,7 @@ const hasContent = (value: unknown): boolean => value !== undefined && value !==
 /** Whether the user has still to fill the field. A number of 0 is filled, a lookup without a key isn't. */
 export function isEmpty(widget: string | undefined, value: unknown): boolean {
   if (widget === 'lookup') return !keyText(keyOf(value));
+  if (widget === 'date') return !showDay(value as string);
   if (widget === 'coordinate' && isRecord(value)) return !hasContent(value.x) || !hasContent(value.y);
   return !hasContent(value) || (Array.isArray(value) && value.length === 0);
 }

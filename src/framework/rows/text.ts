@@ -21,7 +21,7 @@ function comboText(value: any, options: unknown): unknown {
 /** How the server spells what it hasn't described yet, or at all: on a slow line the rows come first. */
 const SPELLINGS: [type: string, spelling: RegExp][] = [
   ['numeric', /^-?\d+\.\d{10}$/],
-  ['date', /^\d{4}-\d\d-\d\d( 00:00:00)?$/],
+  ['date', /^\d{4}-\d\d-\d\d([ T]00:00:00(\.0+)?)?$/],
   ['time', /^\d\d:\d\d:\d\d$/],
 ];
 const typeBy = (value: unknown): string | undefined =>

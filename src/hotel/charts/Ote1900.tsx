@@ -69,7 +69,7 @@ export function Ote1900({ componentId }: { componentId: string }) {
       preferences.read(preference()),
     ]);
     const known = rowsOf(list) ?? [];
-    const start = resultOf(day) || program;
+    const start = resultOf(day)?.slice(0, 10) || program;
     const [record] = rowsOf(chosen) ?? [];
     stored.current = record?._key ?? 0;
     const other = known.find(one => sameKey(one._key, record?.tercihData));

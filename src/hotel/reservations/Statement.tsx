@@ -35,7 +35,7 @@ export function Statement({ form }: { form: LiveForm }) {
   const { odano, misafir, coutnotu } = form.record;
   const { extras, extra, agency, total } = useForm(form, balances);
   const rows: [label: string, text: string][] = [
-    ['Oda', odano],
+    ['Oda', String(odano ?? '')],
     ['Misafir', misafir],
     ['Cout Notu', coutnotu || '-'],
     ...extras.map(({ name, amount: sum }): [string, string] => [`Ekstra Bakiye (${name})`, money(sum, name)]),

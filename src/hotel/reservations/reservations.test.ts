@@ -3,6 +3,7 @@ import { type Outcome, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
@@ -254,6 +255,21 @@ test('a balance that is to be closed stays open until somebody checks the guest 
   expect(remaining(form).toFixed()).toBe('0');
   await open.leave();
   expect([sent('ote_bakiye_kapat'), remaining((await desk()).form).toFixed()]).toEqual([[], '1380']);
+});
+
+test('a server that spells everything otherwise gets the same', async () => {
+  there.odd(...ODD);
+  const { open, form, press, sent } = await desk();
+  const owed = remaining(form).toFixed();
+  await press();
+  await open.save();
+  const [{ __hareketler }] = sent('ote_cout_yap') as [Values];
+  expect([owed, open.problem.get(), __hareketler.map((move: Values) => move.yereltutar)]).toEqual([
+    '1380',
+    '',
+    ['500', '880'],
+  ]);
+  there.well();
 });
 
 test.each<[string, Fault['kind'] | undefined]>([

@@ -4,8 +4,12 @@ import { foldTurkish } from '@/core/text';
 export type OptionKey = string | number | bigint | boolean | null;
 export type Option<K extends OptionKey = OptionKey> = readonly [key: K, label: string];
 
-/** The server sends one key now as number, now as text, and a number of a decimal column as "4.0000000000". */
-const spelled = (key: unknown) => String(key ?? '').replace(/^(-?\d+)\.0+$/, '$1');
+/**
+ * The server sends one key now as number, now as text, a number of a decimal column as "4.0000000000", and a date with or
+ * without a time.
+ */
+const spelled = (key: unknown) =>
+  String(key ?? '').replace(/^(-?\d+)\.0+$|^(\d{4}-\d\d-\d\d)[ T]00:00:00.*$/, '$1$2');
 /** Entries are told apart by their key, never by label. */
 export const sameOption = (a: unknown, b: unknown): boolean => spelled(a) === spelled(b);
 

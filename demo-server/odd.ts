@@ -1,0 +1,42 @@
+/** Other spellings of the same answers: a server that the app hasn't grown up with may use any of them. */
+import { exact } from './json.ts';
+
+type Spell = (name: string, value: any, within: any) => unknown;
+
+/** Which of several spellings a field has is always the same. */
+const one = (name: string, ...spellings: unknown[]) => spellings[name.length % spellings.length];
+
+const spellings = {
+  /** Empty lists as null, "" or {}. */
+  lists: (name, value) => (Array.isArray(value) && !value.length ? one(name, null, '', {}) : value),
+  /** A single row without its list. */
+  rows: (_, value) => (Array.isArray(value) && value.length === 1 && value[0]?._key ? value[0] : value),
+  /** Amounts as JSON numbers instead of texts. */
+  numbers: (_, value) => (/^-?\d+\.\d{10}$/.test(value) ? exact.rawJSON(value) : value),
+  /** "No key" as null, "" or no field at all. */
+  keys: (name, value) =>
+    /^_key_/.test(name) && [0, 0n, '0', '', null].includes(value) ? one(name, null, '', undefined) : value,
+  flags(name, value) {
+    if (value === 't') return one(name, true, 1, 'E', 'true');
+    return value === 'f' ? one(name, false, 0, 'H', 'false') : value;
+  },
+  /** Dates with a time. */
+  dates: (name, value) =>
+    /^\d{4}-\d\d-\d\d$/.test(value) ? value + one(name, ' 00:00:00', 'T00:00:00', ' 00:00:00.00') : value,
+  /** Parameters that are empty or missing. */
+  parameters: (name, value, { kodu }) =>
+    name === 'degeri' && /^\d+\./.test(kodu) ? one(kodu, '', undefined) : value,
+  /** Refusals with a code that nobody knows. */
+  codes: (name, value, { msg }) =>
+    name === 'code' && msg !== undefined && ['202', '400', '501'].includes(String(value)) ? 409 : value,
+} satisfies Record<string, Spell>;
+
+export type Odd = keyof typeof spellings;
+export const ODD = Object.keys(spellings) as Odd[];
+
+/** For `writeJson`. */
+export const oddly = (kinds: readonly Odd[]) =>
+  function (this: unknown, name: string, value: unknown): unknown {
+    const kind = kinds.find(one => (spellings[one] as Spell)(name, value, this) !== value);
+    return kind ? (spellings[kind] as Spell)(name, value, this) : value;
+  };
