@@ -69,7 +69,7 @@ function stayOf(db: Db, key: unknown): Row {
   return stay;
 }
 
-function collect(ctx: Ctx, stay: Row, move: Row) {
+export function collect(ctx: Ctx, stay: Row, move: Row) {
   if (!(whole(move.yereltutar) > 0)) return;
   ctx.db.add('scf_kasaislemleri', {
     fisno: `OT${stay.rezno}${ctx.db.table('scf_kasaislemleri').length}`,

@@ -4,7 +4,7 @@ import { evaluate } from '../evaluate.ts';
 import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { ote_grafik_getir } from './charts.ts';
-import { desk, keepSets, local } from './desk.ts';
+import { collect, desk, keepSets, local } from './desk.ts';
 import { guestNames, seedHouse, stayIn, stays } from './house.ts';
 import { papers } from './papers.ts';
 import { text } from './prices.ts';
@@ -105,7 +105,9 @@ export const area: Area = {
       {
         'Folyo İşlemi': `*fisno# *tarih odemeturu turu _key_ote_poskarti *_key_ote_rezervasyonkarti
           _key_ote_rezervasyonkarti_misafir _key_ote_departman _key_sis_doviz dovizkuru kdvorani kdvtutari
-          _key_sis_doviz_raporlama raporlamadovizkuru belgeno aciklama ~__private.kasa_key_sis_sube`,
+          _key_sis_doviz_raporlama raporlamadovizkuru belgeno aciklama`,
+        // Of a cash sale only.
+        Kasa: '*__private.kasa_key_scf_kasa __private.kasa_key_sis_sube',
       },
     ],
     ote1101: [
@@ -194,7 +196,16 @@ export const area: Area = {
       keepSets(row, 'begendigiodalar', 'gazetekeys');
     },
   },
-  stored: desk.stored,
+  stored: {
+    ...desk.stored,
+    /** What is paid at once comes into the box, and the guest owes as much as before. */
+    ote_folyoislem(row, ctx, old) {
+      const { kasa_key_scf_kasa: _key_scf_kasa, borc: tutar } = row;
+      if (old || !keyOf(_key_scf_kasa)) return;
+      const stay = ctx.db.find(row._key_ote_rezervasyonkarti)!;
+      collect(ctx, stay, { ...row, _key_scf_kasa, tutar, yereltutar: local(row, 'borc') });
+    },
+  },
   methods: {
     ote_grafik_getir,
     ...desk.methods,
@@ -424,6 +435,8 @@ export const area: Area = {
     kdvtutari             KDV Tutarı
     ote_folyoislem.odemeturu  Ödeme Türü         A=Acente|E=Ekstra
     ote_folyoislem.turu   Türü                  F=Folyo İşlem|I=Folyo İade|K=Kredi Kapatma
+    kasa_key_scf_kasa     Kasa                  lookup:scf_kasakart
+    kasa_key_sis_sube     Kasa Şubesi           lookup:sis_sube
     ote_depozito_fisi.durum  Durumu             B=Bekliyor|İ=İade Edildi|X=İptal
     raporlamadovizkuru    Raporlama Kuru        numeric:4
     _key_ote_rezervasyonkarti_misafir  Misafir  0=Genel

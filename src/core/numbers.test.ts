@@ -1,4 +1,13 @@
-import { scannedCode } from './numbers';
+import { scannedCode, showNumber } from './numbers';
+
+test('what a double has beyond the decimals that the server keeps isn’t shown', () => {
+  expect([48.00000000000002, 1.1e-13, 2.5, '0.0000000001'].map(value => showNumber(value))).toEqual([
+    '48',
+    '0',
+    '2,5',
+    '0,0000000001',
+  ]);
+});
 
 test.each([
   ['8690123456789', '8690123456789', undefined],

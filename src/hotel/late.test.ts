@@ -319,3 +319,21 @@ test.each([
     expect({ ...body, _key_sis_doviz: String(body?._key_sis_doviz) }).toMatchObject(expected);
   },
 );
+
+test('a guest who pays in cash at once owes no more than before, and the money is in the box', async () => {
+  enter();
+  const data = result('ote_rezervasyonkarti_listele', { limit: 100 }).find(
+    (row: Values) => row.durum === 'K',
+  );
+  const [box] = result('scf_kasakart_listele');
+  const owed = () =>
+    result('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: data._key, odemeturu: 'E' } })[0]
+      .alt_yerelbakiye;
+  const slips = () => result('scf_kasaislemleri_listele', { limit: 1000 }).length;
+  const before = [owed(), slips()];
+  const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: data._key, rezNo: data.rezno };
+  const edits = { fisno: 'PS-1', borc: '100', odemeturu: 'E', kasa_key_scf_kasa: box };
+  const { open } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server: send }, edits);
+  expect(open.problem.get()).toBe('');
+  expect([owed(), slips()]).toEqual([before[0], Number(before[1]) + 1]);
+});

@@ -195,6 +195,21 @@ test('an account that somebody deleted meanwhile keeps what was typed and says w
   expect(card.close).not.toHaveBeenCalled();
 });
 
+test.each([null, '', undefined])(
+  'a customer of all branches, whose branch comes as %p, stays one',
+  async none => {
+    const row = account('120.003');
+    const server = (method: string, args: Values): Outcome => {
+      const reply = call(method, args);
+      if (method === 'scf_carikart_getir') reply.result._key_sis_sube = none;
+      return { state: 'done', reply };
+    };
+    const card = await openCard({ mod: 'Modify', data: row }, { server, my: { branch: 7 } });
+    card.form.choose('aciklama', 'Yeni not');
+    expect((await card.save())._key_sis_sube).toBe(0);
+  },
+);
+
 const H = ['potansiyel', 'H'];
 const E = ['potansiyel', 'E'];
 const perBranch = { 'scf.cari.carikodsubekontrolu': 'E' };

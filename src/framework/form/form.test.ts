@@ -4,7 +4,7 @@ import { resultOf } from '@/core/webservice';
 import { clockOfTests } from '../../../demo-server/testing.ts';
 import type { FormModel } from './model';
 import { done, type FormOpenProps, OpenForm } from './open';
-import { field as own, page } from './template';
+import { isEmpty, outgoing, field as own, page } from './template';
 import { type Surroundings, saveInTest, slowIo, testIo } from './testing';
 import type { FormDef, Rule, Values } from './types';
 
@@ -455,6 +455,18 @@ test.each([
   expect(third.open.form!.v.ad).toBe('yarım');
   await third.open.leave();
 });
+
+test.each([
+  [1.1e-13, '0.00000000000011'],
+  [9223365439785136625n, '9223365439785136625'],
+])('%p is sent without an exponent', (value, sent) => expect(outgoing('numeric', value)).toBe(sent));
+
+test('a date that the server writes for none is still to be filled in', () =>
+  expect(['0000-00-00', null, '2026-03-01 00:00:00'].map(day => isEmpty('date', day))).toEqual([
+    true,
+    true,
+    false,
+  ]));
 
 test('who meets a record that no form can show isn’t left waiting, and finds what was typed when it can', async () => {
   let isOdd = false;

@@ -52,3 +52,11 @@ test('searching minds neither case nor dots nor the order of words', () => {
   expect(searchOptions(options, 'anadolu istan')).toEqual([options[0]]);
   expect(searchOptions(options, 'ısparta')).toEqual([options[1]]);
 });
+
+test('a month that comes with a time is the same month', () => {
+  const months = [
+    ['2026-11-30', 'Kasım'],
+    ['2026-12-31', 'Aralık'],
+  ] as const;
+  expect(optionOf(months, '2026-12-31 00:00:00.00')?.[1]).toBe('Aralık');
+});
