@@ -12,7 +12,7 @@
  *          `about: '_cdate'`: only those that name this field
  *   { logins: 'lost' }      every login is gone: the next call of each answers INVALID_SESSION
  *   { logins: 'taken' }     somebody else took the login over: a new login answers ALREADY_CONNECTED, once
- *   { clear: true }         no faults any more, the log is empty, clock, parameters and numbers are as usual
+ *   { clear: true }         no faults any more, the log is empty, clock, parameters and spellings are as usual
  *   { reset: true }         the company as on the first day (logins stay)
  *   { stock: 20000 }        so many stock cards
  *   { users: 400 }          so many users
