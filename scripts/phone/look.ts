@@ -83,6 +83,7 @@ export class Look extends Openings {
       await this.during(name, () => this.settled());
     }
     await this.during('dialogs', () => this.dialogs());
+    await this.during('a scan into a quantity', () => this.scan());
     return names.length;
   }
 
@@ -141,6 +142,17 @@ export class Look extends Openings {
   private underBars(): void {
     for (const view of this.person.underBars())
       this.report(this.at, `${nameOf(view) || 'a button'} lies under the system's bar`);
+  }
+
+  /** A slow phone is still drawing the first digit when the scanner is through with all of them. */
+  private async scan(): Promise<void> {
+    await this.show('NuvKit', {});
+    await this.settled('NuvKit');
+    const pieces = () => this.person.field('Adet')!.props.text;
+    const before = pieces();
+    await this.person.scan('8690123456789', 'Adet', 120);
+    await this.settled();
+    if (pieces() !== before) this.report(this.at, `${before} pieces became ${pieces()}`);
   }
 
   /** Sheets and questions stand above everything, and keep clear of the bars by themselves. */

@@ -1,4 +1,5 @@
 /** What somebody who holds the phone sees and does. */
+import { clock } from './device/clock.ts';
 import type { Phone } from './device/phone.ts';
 import { textOf, type View } from './device/views.ts';
 
@@ -17,6 +18,9 @@ function* seen(views: View[]): Generator<View> {
     yield* seen(kind === 'RNSScreenStack' ? children.slice(-1) : children);
   }
 }
+
+/** A scanner's. */
+const KEY_MS = 5;
 
 const isField = ({ kind }: View) => kind.includes('TextInput');
 const wordsOf = (view: View): string[] =>
@@ -133,6 +137,30 @@ export function createPerson(phone: Phone) {
       await pause(10);
       if (enter) views.send(view, 'topSubmitEditing', { text });
       views.send(view, 'topBlur');
+    },
+    /**
+     * As a scanner's keys come: the first replaces what is marked, and each is heard when the app has drawn the one before.
+     * The first takes it so many ms.
+     */
+    async scan(code: string, into: string, slowness: number): Promise<void> {
+      const first = await waitFor(into, () => field(into));
+      views.send(first, 'topFocus');
+      await pause(50);
+      clock.stop();
+      const began = clock.now();
+      let text = '';
+      for (const [at, key] of [...code].entries()) {
+        clock.setTo(began + at * KEY_MS);
+        const eventCount = first.props.mostRecentEventCount + at + 1;
+        if (!at) views.slowDown(slowness);
+        views.send(field(into)!, 'topChange', { text: text + key, eventCount });
+        const drawn = () => field(into)!.props;
+        await waitFor('the key', () => (drawn().mostRecentEventCount === eventCount ? first : undefined));
+        text = drawn().text;
+      }
+      views.send(field(into)!, 'topSubmitEditing', { text });
+      clock.start();
+      views.send(field(into)!, 'topBlur');
     },
   };
 }

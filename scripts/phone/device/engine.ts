@@ -8,6 +8,7 @@ import { devNull } from 'node:os';
 import { join } from 'node:path';
 import { promisify } from 'node:util';
 import vm from 'node:vm';
+import { clock } from './clock.ts';
 
 export type System = 'android' | 'ios';
 
@@ -80,7 +81,7 @@ export function createEngine(system: System) {
     requestAnimationFrame: (draw: (now: number) => void) =>
       Number(setTimeout(() => draw(performance.now()), 16)),
     cancelAnimationFrame: clearTimeout,
-    nativePerformanceNow: () => performance.now(),
+    nativePerformanceNow: clock.now,
   });
   return { scope, run };
 }

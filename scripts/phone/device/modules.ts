@@ -2,6 +2,7 @@
  * Stand-ins for React Native's modules: what a phone would answer where the app asks. A module that isn't here is missing
  * on the phone too, and the app says so.
  */
+import { clock } from './clock.ts';
 import type { System } from './engine.ts';
 
 export type Module = Record<string, any>;
@@ -43,7 +44,7 @@ export function reactNative({ system, width, height, insets }: Device, onError: 
     }),
     RNCSafeAreaContext: constants({ initialWindowMetrics: { insets, frame } }),
     ExceptionsManager: quiet({ reportException: onError }),
-    NativePerformanceCxx: quiet({ now: () => performance.now() }),
+    NativePerformanceCxx: quiet({ now: clock.now }),
     NativeMicrotasksCxx: { queueMicrotask },
     NativeReactNativeFeatureFlagsCxx: quiet(),
     SourceCode: constants({ scriptURL: 'file:///bundle.js' }),

@@ -2,6 +2,7 @@
  * The native side of React Native's renderer (`nativeFabricUIManager`): views are nodes of a tree, laid out as on a
  * phone. What the renderer expects stands in react-native/Libraries/ReactNative/FabricUIManager.js.
  */
+import { clock } from './clock.ts';
 import { calculate, createNode, looksTheSame, setSize, setStyle, setText, type YogaNode } from './layout.ts';
 
 export interface View {
@@ -44,6 +45,8 @@ export function createViews(
   const places = new Map<number, Place>();
   let dispatch: (handle: unknown, type: string, event: object) => void = () => {};
   let planned: NodeJS.Immediate | undefined;
+  /** How long the next drawing takes by the phone's clock. */
+  let slowness = 0;
 
   const copy = (view: View, children: View[], props?: object): View => ({
     ...view,
@@ -176,6 +179,8 @@ export function createViews(
     createChildSet: () => [] as View[],
     appendChildToSet: (set: View[], child: View) => void set.push(child),
     completeRoot(tag: number, children: View[]) {
+      if (slowness) clock.setTo(clock.now() + slowness);
+      slowness = 0;
       const root = roots.get(tag) ?? { children: [], node: createNode() };
       fill(root.node, root.children, children);
       root.children = children;
@@ -219,5 +224,8 @@ export function createViews(
     },
     setNativeProps() {},
   };
-  return { roots, manager, dom, rectOf, visible, send };
+  const slowDown = (ms: number) => {
+    slowness = ms;
+  };
+  return { roots, manager, dom, rectOf, visible, send, slowDown };
 }

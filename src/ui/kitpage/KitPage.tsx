@@ -12,6 +12,7 @@ import { ask, askNumber, askText, choose, chooseMany } from '../dialogs/dialogs'
 import { FieldChain } from '../fields/FieldChain';
 import { NuvCombo, NuvMultiCombo } from '../fields/NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from '../fields/NuvDatePicker';
+import { NuvQuantityInput } from '../fields/NuvQuantityInput';
 import { NuvSlider } from '../fields/NuvSlider';
 import { NuvStepper } from '../fields/NuvStepper';
 import { NuvCheckBox, NuvSwitch } from '../fields/NuvSwitch';
@@ -146,6 +147,7 @@ function Everything() {
           draw={bind => <NuvNumberInput {...bind} label="İskonto" decimals={2} limit={100} />}
         />
         <Held first="12" draw={bind => <NuvNumberInput {...bind} label="Miktar" decimals={0} readonly />} />
+        <Held first="3" draw={bind => <NuvQuantityInput {...bind} label="Adet" decimals={0} />} />
         <Held first="3" draw={bind => <NuvStepper {...bind} label="Kişi Sayısı" min={1} max={12} />} />
         <Held first="0.5" draw={bind => <NuvStepper {...bind} label="Porsiyon" step={0.5} decimals={1} />} />
         <Held first="2" draw={bind => <NuvStepper {...bind} label="Kilitli adet" readonly />} />
