@@ -3,7 +3,7 @@ import type { Row } from './keys';
 const READS_ROWS = /_listele(_|$)/;
 /** Calls that answer a list, too. */
 const ALSO =
-  /_barkod_(okut|islem)$|^(scf_rafyeri_fisi_islem|shy_servisformu_tipi_sureci_getir)$|^sis_(parametreler|firma_yetki_listesi|doviz_kuru)_getir$/;
+  /_barkod_(okut|islem)$|^(scf_rafyeri_fisi_islem|shy_servisformu_tipi_sureci_getir)$|^sis_((parametreler|firma_yetki_listesi|doviz_kuru)_getir|takvim_girdi_hatirla)$/;
 
 /** Fields that hold a list: a record's lines, the rows behind a row, the parts of a template. */
 const LISTED =

@@ -109,6 +109,14 @@ test.each<[comes: unknown, read: unknown]>([
   expect(rowsOf(await list())).toEqual(rows);
 });
 
+test.each(['sis_takvim_girdi_hatirla', 'sis_parametreler_getir', 'tsifm_barkod_islem'])(
+  'an empty list is one, too, where %s brings it',
+  async method => {
+    answer = () => ({ body: { code: 200, result: '' } });
+    expect(resultOf(await webservice.call(method))).toEqual([]);
+  },
+);
+
 test('a record’s lists are lists, however they come, and its other fields stay as they are', async () => {
   const page = {
     pagename: 'Satırlar',
