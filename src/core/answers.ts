@@ -17,8 +17,8 @@ const isNothing = (value: unknown): boolean =>
 const listOf = (value: unknown): unknown =>
   isNothing(value) ? [] : isObject(value) && !Array.isArray(value) ? [value] : value;
 
-function mend(value: Row): void {
-  for (const name in value) {
+function mend(value: Row, names: readonly string[] = Object.keys(value)): void {
+  for (const name of names) {
     const one = value[name];
     // Most values are short texts and numbers.
     if (one && typeof one !== 'object') continue;
@@ -42,9 +42,13 @@ export function readAnswer(method: string, reply: { msg?: unknown; result?: any 
     reply.result = listOf(reply.result);
   const { result } = reply;
   if (readsRows && !Array.isArray(result)) return false;
-  // A list can be long, and its rows are alike: most hold nothing but texts and numbers.
-  const first = Array.isArray(result) ? result[0] : result;
-  if (isObject(first) && Object.keys(first).some(name => LISTED.test(name) || isObject(first[name])))
-    mend(result);
+  if (!readsRows) {
+    if (isObject(result)) mend(result);
+    return true;
+  }
+  // A list can be long, and its rows are alike: most columns hold nothing but texts and numbers.
+  const first = Object(result[0]);
+  const deep = Object.keys(first).filter(name => LISTED.test(name) || isObject(first[name]));
+  if (deep.length) for (const row of result) if (isObject(row)) mend(row, deep);
   return true;
 }
