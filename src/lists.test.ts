@@ -76,6 +76,8 @@ describe.each([
     shown.set(name, texts);
     for (const list of lists) {
       const [row] = list.state.rows as [Row];
+      // Nobody is asked about a row in which nothing has changed.
+      expect(await list.latest(row)).toEqual(row);
       const known = plainFields(list.state.fields).map(nameOf);
       for (const [field, text] of textsOf(list, row)) {
         list.search(foldTurkish(text));

@@ -26,6 +26,7 @@ export const opens = (key: string, right: Right, missing: string): Action => ({
   key: 'incele',
   text: 'Görüntüle',
   right,
+  row: 'listed',
   run: (row, c) => (hasKey(row[key]) ? c.open('View', row) : void warn(missing)),
 });
 
@@ -51,6 +52,7 @@ const picture = (text: string, right: Right, missing: string, of: (row: Row) => 
   key: 'fatura',
   text,
   right,
+  row: 'listed',
   async run(row, c) {
     const io = inPeriod(outside, c.period);
     if (!(await showPicture(of(row), row, io))) io.say(missing, 'Error');

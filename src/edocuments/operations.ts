@@ -137,6 +137,7 @@ export const operation = (o: Operation): Action => ({
   key: o.key,
   text: o.text,
   right: o.right ?? true,
+  row: o.place && 'listed',
   async run(row, c: Ctx) {
     const io = inPeriod(outside, c.period);
     const done = await operate(o, row, io, c.componentId);

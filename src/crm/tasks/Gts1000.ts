@@ -116,6 +116,7 @@ const moveOn: Action<Task, Loaded> = {
   key: 'surec_degistir',
   text: 'Süreç Değiştir',
   right: 'change',
+  row: 'listed',
   async run(row, c) {
     const type = c.loaded.types.find(one => sameKey(one._key as any, row._key_gts_gorev_tipi));
     if (!type) return infoPanel.updatePanel('Görev tipinin süreçleri alınamadı.', 'Warning');
@@ -143,6 +144,7 @@ const follow: Action<Task, Loaded> = {
   key: 'takip_et',
   text: 'Takip Et',
   right: 'change',
+  row: 'listed',
   async run(row, c) {
     const reading = readTask(row);
     const text = `<<${row.gorevno}>> nolu görevi Takip Etmek istiyor musunuz?`;

@@ -32,7 +32,7 @@ import { CountRow } from './CountRow';
 import { allowed, rowMenu, showPhotos } from './entries';
 import type { ListModel, ListState } from './model';
 import { mayChange } from './open';
-import { inWords, type Row, resolve, type Words } from './types';
+import { type Row, resolve, rowInWords } from './types';
 
 interface Props {
   model: ListModel;
@@ -257,12 +257,6 @@ function ListRow({ model, look: given, row }: RowProps) {
       }
     </SwipeRow>
   );
-}
-
-/** Letters as words, in the drawing only: the row that is opened or picked keeps its letters. */
-function rowInWords(row: Row, words: Record<string, Words | undefined>): Row {
-  const said = Object.entries(words).map(([field, texts]) => [field, inWords(row[field], texts)]);
-  return { ...row, ...Object.fromEntries(said) };
 }
 
 function Instead({ model, state }: Props) {

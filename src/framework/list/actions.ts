@@ -2,16 +2,17 @@ import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { during } from '@/ui/dialogs/during';
 import { mayRemove, outside } from '../io';
 import { currencyIn } from '../records/currencies';
-import { linesOf, type RowDesign, SLOTS } from '../rows/design';
+import { linesOf, type RowDesign, type RowDesignCell, SLOTS } from '../rows/design';
 import { nameOf, plainFields } from '../rows/fields';
 import { cellText } from '../rows/text';
 import { allowed, copy, remove, rowDesign, view, whoIn } from './entries';
 import { chooseEntry } from './menu';
 import { hasVariants, type ListModel } from './model';
 import { hasForm, mayChange, openRecord, recordOf } from './open';
-import type { Action, Ctx, Menu, Row } from './types';
+import { type Action, type Ctx, type Menu, type Row, rowInWords } from './types';
 
 /** What a row is called: rows are narrow, and a code alone is easily another one's. */
 function namesOf({ body }: ListModel, row: Row): string[] {
@@ -22,15 +23,21 @@ export const nameOfRow = (model: ListModel, row: Row): string => namesOf(model, 
 
 const AMOUNT = /^(net(tutar)?|(toplam)?tutari?|toplam|(doviz)?(borc|alacak))$/;
 
+/** A cell as it is drawn. */
+const textIn = ({ body, state }: ListModel, cell: RowDesignCell, row: Row): string =>
+  cellText(cell, rowInWords(row, state.words), state.types, {
+    currency: currencyIn(body.method, row),
+  }).trim();
+
 /** What a slip comes to, as its row says it; a balance belongs to an account and moves on. */
-function amountOfRow({ body, state: { types } }: ListModel, row: Row): string {
+function amountOfRow(model: ListModel, row: Row): string {
   if ('bakiye' in row) return '';
-  const cell = linesOf(body.row.design)
+  const cell = linesOf(model.body.row.design)
     .flat()
     .find(({ field }) =>
       SLOTS.map(slot => field[`label${slot}`]).some(name => AMOUNT.test(name) && !amount(row[name]).eq(0)),
     );
-  const text = cell && cellText(cell, row, types, { currency: currencyIn(body.method, row) });
+  const text = cell && textIn(model, cell, row);
   // Without what stands before it: "B: 730,50".
   return text?.replace(/^[^\d-]+/, '') ?? '';
 }
@@ -83,18 +90,11 @@ function menuOf(model: ListModel): Menu<any, any> {
   return body.menu ?? [...(body.record ? [copy, view] : []), ...(body.remove ? [remove] : []), rowDesign];
 }
 
-async function choose(title: string, entries: Action<any, any>[], row: () => unknown, c: Ctx): Promise<void> {
-  const entry = entries.length ? await chooseEntry(title, entries) : undefined;
-  await entry?.run(row(), c);
+export async function showReports(model: ListModel, row: Row): Promise<void> {
+  const title = [nameOfRow(model, row), translate._('Raporlar')].filter(Boolean).join(': ');
+  const entry = await chooseEntry(title, allowed(model.body.reports, row, model.context));
+  await entry?.run(row, model.context);
 }
-
-export const showReports = (model: ListModel, row: Row) =>
-  choose(
-    [nameOfRow(model, row), translate._('Raporlar')].filter(Boolean).join(': '),
-    allowed(model.body.reports, row, model.context),
-    () => row,
-    model.context,
-  );
 
 /**
  * A row's menu. Also what else stands behind a swipe, which not everybody finds, and not everybody can make: the reports,
@@ -111,9 +111,41 @@ export function menuEntries(model: ListModel, row: Row): Action<any, any>[] {
   return all.flatMap(menu => allowed(menu, row, c));
 }
 
-/** The list may be read anew while its menu is open: an offer that was just accepted can become an order. */
-export const showMenu = (model: ListModel, row: Row) =>
-  choose(nameOfRow(model, row) || 'İşlemler', menuEntries(model, row), () => model.asNow(row), model.context);
+const CHANGED = 'Kayıt bu arada değişmiş ya da silinmiş.';
+
+/** What the user has seen of a row, and reads differently by now. */
+const differences = (model: ListModel, seen: Row, now: Row): string[] =>
+  linesOf(model.state.design)
+    .flat()
+    .map(cell => [seen, now].map(row => textIn(model, cell, row) || '-'))
+    .filter(([before, after]) => before !== after)
+    .map(texts => texts.join(' → '));
+
+const actsAtOnce = ({ right, screen, record, report }: Action): boolean =>
+  right !== undefined && !screen && !record && !report;
+
+/** Colleagues work on the same rows: what is chosen is done to the row as it is then. */
+export async function showMenu(model: ListModel, row: Row): Promise<void> {
+  const entries = menuEntries(model, row);
+  const entry = entries.length ? await chooseEntry(nameOfRow(model, row) || 'İşlemler', entries) : undefined;
+  if (!entry) return;
+  const { row: given = actsAtOnce(entry) ? undefined : 'listed' } = entry;
+  if (given === 'listed') return void (await entry.run(model.asNow(row), model.context));
+  const read = await during(
+    entry.text,
+    model.latest(row).then(now => ({ now })),
+  );
+  if (!read) return;
+  const now = read.now ?? model.asNow(row);
+  const same = read.now !== null && menuEntries(model, now).find(({ key }) => key === entry.key);
+  if (!same) return infoPanel.updatePanel(CHANGED, 'Warning');
+  const changes = given ? [] : differences(model, row, now);
+  const text = [nameOfRow(model, now), ...changes].join('\n');
+  const choices = ['Vazgeç', 'Devam Et'];
+  if (changes.length && (await outside.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== 'Devam Et')
+    return;
+  await same.run(now, model.context);
+}
 
 export function pressRow(model: ListModel, row: Row): void {
   const { body, context: c } = model;

@@ -155,6 +155,7 @@ export function showPhotos(kind: string, row: Row, c: Ctx, large = false): void 
 export const photos = (kind: string, text = 'Fotoğraf Yöneticisi'): Action => ({
   key: 'image_manager',
   text,
+  row: 'listed',
   run: (row, c) => showPhotos(kind, row, c),
 });
 

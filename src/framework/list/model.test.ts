@@ -284,7 +284,7 @@ describe('loading', () => {
 
   test('what was added and stands on a later page comes to the front, and isn’t there twice', async () => {
     const [added] = rowsFrom(30) as [Row];
-    const { list, calls } = await open({}, {}, { service: { row: async () => added } });
+    const { list, calls } = await open({}, {}, { service: { withKey: async () => [added] } });
     await calls[0]!.answer(rowsFrom(0));
     changes.note(added._key);
     list.show();

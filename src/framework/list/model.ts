@@ -113,6 +113,9 @@ const inTime = async (work: Promise<void>): Promise<boolean> => {
   return isDone;
 };
 
+/** An action doesn't wait longer to hear whether its row is still true. */
+const LATEST_MS = 5000;
+
 /** Key of the option for another period. */
 const PERIOD = 'donem';
 
@@ -676,8 +679,8 @@ export class ListModel {
 
   /** What was added stands on a later page: it comes to the front. */
   private async fetch(key: unknown, run: number, request: ListRequest): Promise<void> {
-    const row = await this.service.row(this.body.method, request, key);
-    const rows = row && run === this.run ? this.fresh([row], this.known) : [];
+    const found = await this.service.withKey(this.body.method, request, key);
+    const rows = found && run === this.run ? this.fresh(found, this.known) : [];
     if (rows.length) this.set({ rows: [...rows, ...this.state.rows], added: 0 });
   }
 
@@ -691,14 +694,18 @@ export class ListModel {
       known.add(id);
       return true;
     });
-    const hidden = this.hidden();
-    return hidden ? rows.map(row => this.veiled(row, hidden)) : rows;
+    return this.veiled(rows);
   }
 
-  private veiled(row: Row, hidden: Hidden): Row {
-    const fields = Object.keys(row).filter(field => hidden(field, row));
-    this.unseen.set(this.idOf(row), Object.fromEntries(fields.map(field => [field, row[field]])));
-    return { ...row, ...Object.fromEntries(fields.map(field => [field, ''])) };
+  /** Without what the user may not see. */
+  private veiled(rows: Row[]): Row[] {
+    const hidden = this.hidden();
+    if (!hidden) return rows;
+    return rows.map(row => {
+      const fields = Object.keys(row).filter(field => hidden(field, row));
+      this.unseen.set(this.idOf(row), Object.fromEntries(fields.map(field => [field, row[field]])));
+      return { ...row, ...Object.fromEntries(fields.map(field => [field, ''])) };
+    });
   }
 
   /**
@@ -832,6 +839,26 @@ export class ListModel {
 
   idOf = (row: Row): string => this.body.row.same?.(row) ?? keyText(row._key);
   asNow = (row: Row): Row => this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? row;
+
+  /**
+   * The row as the server has it by now, which the list then shows as well, whatever was searched for. Null: it is no
+   * longer in this list; undefined: nobody can say.
+   */
+  async latest(row: Row): Promise<Row | null | undefined> {
+    const request = hasKey(row._key) ? this.request(false, {}) : undefined;
+    const found = request && (await this.service.withKey(this.body.method, request, row._key, LATEST_MS));
+    if (!found) return undefined;
+    const now = this.veiled(found).find(one => this.idOf(one) === this.idOf(row));
+    if (now) {
+      this.set({ rows: this.state.rows.map(one => (this.idOf(one) === this.idOf(row) ? now : one)) });
+      return now;
+    }
+    // Not every server finds a row by its key.
+    await this.reload();
+    if (this.state.foot === 'failed') return undefined;
+    return this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? null;
+  }
+
   isIn = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
   isSelected = (row: Row): boolean => this.isIn(this.state.selected, row);
 

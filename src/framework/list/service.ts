@@ -14,7 +14,7 @@ import {
 } from '@/core/webservice';
 import type { ListFieldGroups } from '../rows/fields';
 import { getListDesign } from '../rows/stored';
-import type { ListRequest } from './request';
+import { type ListRequest, PAGE } from './request';
 import { type Params, type Row, Unread } from './types';
 
 const silent = { silent: true, ms: SHORT_LIMIT };
@@ -24,13 +24,17 @@ export const listService = {
   page: (method: string, request: ListRequest, limit: number, offset: number): Promise<Outcome<Row[]>> =>
     webservice.call(method, { ...request, limit, offset }),
 
-  /** A row of the same query, wherever it stands; undefined when it isn't among them. */
-  async row(method: string, request: ListRequest, _key: unknown): Promise<Row | undefined> {
+  /** The rows of the same query with this key, wherever they stand; undefined when nobody can say. */
+  async withKey(
+    method: string,
+    request: ListRequest,
+    _key: unknown,
+    ms = SHORT_LIMIT,
+  ): Promise<Row[] | undefined> {
     const filters = [...request.filters, { field: '_key', operator: '=', value: _key }];
-    const found = rowsOf(
-      await webservice.call<Row[]>(method, { ...request, filters, limit: 1, offset: 0 }, silent),
-    );
-    return found?.find(row => sameKey(row._key, _key));
+    const args = { ...request, filters, limit: PAGE, offset: 0 };
+    const found = rowsOf(await webservice.call<Row[]>(method, args, { silent: true, ms }));
+    return found?.filter(row => sameKey(row._key, _key));
   },
 
   getFields: async (screen_code: string, params: Params = {}) =>

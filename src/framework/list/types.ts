@@ -134,6 +134,12 @@ export interface Action<R = Row, L = any> {
   record?: boolean;
   /** The report that it comes to: whoever may not read that one has no entry. */
   report?: string;
+  /**
+   * What acts at once on a row gets it as the server has it by then, and the user has agreed to what reads differently.
+   * `now`: without that question, for what has rules of its own. `listed`: as it was shown, for what looks by itself or
+   * changes nothing.
+   */
+  row?: 'now' | 'listed';
   run(row: R, c: Ctx<L>): unknown;
 }
 export type Menu<R = Row, L = any> = Action<R, L>[] | ((row: R, c: Ctx<L>) => Action<R, L>[]);
@@ -158,6 +164,12 @@ export function inWords(value: unknown, words: Words | undefined): unknown {
     .map(key => names[key])
     .filter(Boolean)
     .join(', ');
+}
+
+/** A row's letters as words, for the eyes only: the row that is opened or picked keeps its letters. */
+export function rowInWords(row: Row, words: Record<string, Words | undefined>): Row {
+  const said = Object.entries(words).map(([field, texts]) => [field, inWords(row[field], texts)]);
+  return { ...row, ...Object.fromEntries(said) };
 }
 
 interface RowLook<R extends Row = Row> {

@@ -60,6 +60,7 @@ export const convert = (key: string, text: string, right: Action['right'], how: 
   text,
   right,
   screen: 'Scf2201',
+  row: 'now',
   async run(row, c) {
     const sifTur = await kindOfNew(how, row, outside);
     if (sifTur === undefined) return;

@@ -234,7 +234,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
     remove,
     copy,
     view,
-    moveOn,
+    { ...moveOn, row: 'listed' },
     choosing('onceliklendir', 'Önceliklendir', 'oncelik', () => servicePriorities),
     choosing(
       'kullaniciye_yonlendir',
@@ -260,9 +260,12 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
     ),
     signatures,
     { ...photos('shy_servisformu', 'Resim Ekle'), key: 'resim_ekle', right: 'change' },
-    confirming('takip_et', 'Takip Et', 'fiş nolu formu Takip Etmek istiyor musunuz?', row =>
-      follow(outside, row),
-    ),
+    {
+      ...confirming('takip_et', 'Takip Et', 'fiş nolu formu Takip Etmek istiyor musunuz?', row =>
+        follow(outside, row),
+      ),
+      row: 'listed',
+    },
     newTask(belonging),
     { ...linkedTasks, key: 'bagli_gorevler' },
     to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', parameters: belonging(row) }), {

@@ -1,0 +1,134 @@
+/** The lists' menus while a colleague works on the same rows, against the demo company. */
+import { infoPanel } from '@/core/info';
+import type { Row } from '@/core/keys';
+import { webservice } from '@/core/webservice';
+import { showMenu, withScreen } from '@/framework/list/actions';
+import { layers } from '@/ui/dialogs/layers';
+import { declaredScreens } from '../demo-server/declared.ts';
+import { enter, openList, settled } from '../demo-server/opened.ts';
+import { company } from '../demo-server/testing.ts';
+
+jest.mock('react-native-maps', () => ({}));
+jest.mock('expo-audio', () => ({}));
+jest.mock('expo-notifications', () => ({}));
+
+const there = company();
+const calls: string[] = [];
+jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
+  calls.push(method);
+  return there.send(method, args);
+});
+
+const screens = declaredScreens(require);
+beforeAll(() => enter(screens));
+
+/** The texts of all questions, and how they are answered: by title, else with the first button. */
+let asked: string[] = [];
+let answers: Record<string, unknown> = {};
+/** What is chosen from the menu, and what happens before that at another desk. */
+let chosen = '';
+let meanwhile: () => unknown = () => {};
+jest.spyOn(layers, 'add').mockImplementation(({ title, draw }) => {
+  const { props } = draw() as any;
+  void Promise.resolve().then(() => {
+    if (props.entries) {
+      meanwhile();
+      calls.length = 0;
+      return props.onChoose(props.entries.find(({ text }: Row) => text === chosen));
+    }
+    asked.push([title, props.text].filter(Boolean).join(': '));
+    return (props.onChoice ?? props.onChoose ?? props.close)(answers[title] ?? props.choices?.[0]);
+  });
+  return 0;
+});
+
+beforeEach(() => {
+  there.reset();
+  asked = [];
+  answers = {};
+  infoPanel.updatePanel('');
+});
+
+const changed = (table: string, values: Row) => (row: Row) =>
+  there.colleague(`${table}_guncelle`, { kart: { _key: row._key, ...values } }, 'demo');
+const removed = (table: string) => (row: Row) =>
+  there.colleague(`${table}_sil`, { key: row._key, params: '' }, 'demo');
+
+/** Chooses an entry of a row's menu, after something has happened at another desk. `name`: the screen's, and its title. */
+async function choose(name: string, column: string, text: string, happens: (row: Row) => unknown = () => {}) {
+  const [screen, ...title] = name.split(' ');
+  const [list] = await openList(screen!, screens.get(screen!)!().def, { title: title.join(' ') });
+  const [field, value] = column.split('=');
+  const row = list!.state.rows.find(one => String(one[field!]) === value)!;
+  chosen = text;
+  meanwhile = () => happens(row);
+  await showMenu(withScreen(list!), row);
+  await settled(list!);
+  return { row, list: list! };
+}
+
+const GO = { 'Bu Arada Değişmiş': 'Devam Et' };
+const offer: [string, string] = ['Scf2500', 'fisno=TK000030'];
+
+test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: string[], sent: string]>([
+  [
+    'an offer isn’t accepted at a price that nobody has seen',
+    [...offer, 'Onay Durumu Değiştir', changed('scf_teklif', { net: '5.5' })],
+    { 'Onay durumları': 'KABUL' },
+    ['14,00 TL → 5,50 TL'],
+    '',
+  ],
+  [
+    'who has read the new price accepts it',
+    [...offer, 'Onay Durumu Değiştir', changed('scf_teklif', { net: '5.5' })],
+    { ...GO, 'Onay durumları': 'KABUL' },
+    ['14,00 TL → 5,50 TL', 'Onay durumları'],
+    'scf_teklif_onayla',
+  ],
+  [
+    'where nothing has changed nothing more is asked',
+    [...offer, 'Onay Durumu Değiştir'],
+    { 'Onay durumları': 'KABUL' },
+    ['Onay durumları'],
+    'scf_teklif_onayla',
+  ],
+  [
+    'without an answer it goes on with what is known',
+    [...offer, 'Sil', () => there.fault({ kind: 'silent', method: 'scf_teklif_listele' })],
+    {},
+    ['14,00 TL'],
+    'scf_teklif_sil',
+  ],
+  ['what a colleague has deleted isn’t there', [...offer, 'Sil', removed('scf_teklif')], {}, [], ''],
+  [
+    'an accepted offer that was rejected meanwhile isn’t billed',
+    ['Scf2500', 'onay=KABUL', 'Faturala', changed('scf_teklif', { onay: 'RET' })],
+    {},
+    ['Sadece onaylanmış tekliflere işlem yapılabilir!'],
+    '',
+  ],
+  [
+    'a guest gets the key of the room that is his by now',
+    [
+      'Ote1000 Rezervasyon Listesi',
+      'rezno=10023',
+      'Check-in Yap',
+      changed('ote_rezervasyonkarti', { odano: '402' }),
+    ],
+    GO,
+    ['102 - SNG → 402 - SNG', 'Oda 402'],
+    'ote_rezervasyonkarti_guncelle',
+  ],
+  [
+    'a corrected invoice isn’t cancelled for the wrong one',
+    ['Scf2220', 'fisno=FT000060', 'İptal Et', changed('scf_fatura', { net: '52.2' })],
+    {},
+    ['847,50 TL → 52,20 TL'],
+    '',
+  ],
+])('%s', async (_, steps, given, questions, sent) => {
+  answers = given;
+  await choose(...steps);
+  expect(asked).toEqual(questions.map(text => expect.stringContaining(text)));
+  expect(calls.filter(method => !/_listele$/.test(method)).join()).toBe(sent);
+});
