@@ -8,10 +8,13 @@ import { documentSession } from '@/documents/documentSession';
 import type { FormModel } from '@/framework/form/model';
 import type { FormDef } from '@/framework/form/types';
 import { serviceSession } from '@/service/form/serviceSession';
+import { type Dice, dice } from './dice.ts';
 import { writeJson } from './json.ts';
 import type { Odd } from './odd.ts';
 import type { Fault } from './switches.ts';
 import { createWorld } from './world.ts';
+
+export { type Dice, dice };
 
 type Args = Record<string, any>;
 
@@ -34,24 +37,6 @@ export const savingDays: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
   ['closed', 1],
   ['lost', 1],
 ];
-
-/** Numbers that look drawn and are the same in every run. */
-export function dice(seed: number) {
-  let state = seed * 2654435761;
-  const next = () => {
-    state = (state + 0x6d2b79f5) | 0;
-    let t = Math.imul(state ^ (state >>> 15), 1 | state);
-    t = (t + Math.imul(t ^ (t >>> 7), 61 | t)) ^ t;
-    return ((t ^ (t >>> 14)) >>> 0) / 2 ** 32;
-  };
-  const below = (most: number) => Math.floor(next() * most);
-  return {
-    chance: (share: number) => next() < share,
-    below,
-    of: <T>(all: readonly T[]): T => all[below(all.length)]!,
-  };
-}
-export type Dice = ReturnType<typeof dice>;
 
 /**
  * Tests that walk days at random, each on a clock of its own: so many by default. DAYS=500 walks more of them, DAY=7 begins with

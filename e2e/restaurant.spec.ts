@@ -475,9 +475,10 @@ test('notes that come late are asked for one dish after the other, and for none 
   const lines = page.getByTestId('siparis-satirlari');
   await expect(lines).toContainText(/Kuzu Şiş.+Az Pişmiş.+Adana Kebap.+Acısız/);
 
+  const late = page.waitForResponse(async answer => (await answer.text()).includes('siparisnotulistesi'));
   await tap(/1 X Kuzu Şiş/, 'Not / Çeşni', 'Kapat', 'Kaydet');
   await expect(table(5)).toContainText('845,00');
-  await page.waitForResponse(async answer => (await answer.text()).includes('siparisnotulistesi'));
+  await late;
   await tap(/^Masa 5,/, 'MENÜ');
 });
 

@@ -1,0 +1,284 @@
+import { barcode } from '../demo-server/names.ts';
+import { expect, visits } from './hands.ts';
+import { chooseAccount, newInvoice } from './roads.ts';
+
+/** Visits at random, key by key: what stood on the screen at "Kaydet" is what the server has. */
+
+const GOODS = [1, 2, 3, 6, 7].map(at => ({ code: barcode(at), card: `KRT-00${at}` }));
+const digits = (text: string) => Number(text.replace(/[^\d,-]/g, '').replace(',', '.'));
+
+/** An invoice's line as a customer reads it. */
+interface Line {
+  many: number;
+  price: number;
+}
+
+visits('an invoice', [1, 2], async me => {
+  const { app, page, die } = me;
+  const { chance, below, of } = die;
+  await app.login();
+  await newInvoice(app);
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+
+  /** What his hands meant. */
+  const meant = new Map<string, Partial<Line>>();
+  const add = (card: string, many: number) =>
+    meant.set(card, { ...meant.get(card), many: (meant.get(card)?.many ?? 0) + many });
+  const line = (card: string) =>
+    page.getByRole('button', { name: /^\d+\. [^:]+$/ }).filter({ hasText: card });
+  const amount = () => String(1 + below(40));
+
+  const doings = {
+    async scans() {
+      const { code, card } = of(GOODS);
+      await me.scan(code);
+      add(card, 1);
+      return card;
+    },
+    async scansMany() {
+      const { code, card } = of(GOODS);
+      const many = amount();
+      await me.fill('Miktar', many);
+      await me.pause(250, 400);
+      await me.scan(code);
+      add(card, Number(many));
+    },
+    async corrects() {
+      const card = await doings.scans();
+      const many = amount();
+      await page.getByRole('status').getByRole('button').first().click();
+      await me.type(many);
+      await me.tap('Tamam');
+      add(card, Number(many) - 1);
+    },
+    async countsVariants() {
+      if (meant.has('OZL-VARYANT')) return doings.scans();
+      await me.scan(barcode(76));
+      let sum = 0;
+      for (const cell of ['M Kırmızı', 'S Mavi']) {
+        const many = String(1 + below(12));
+        await me.fill(cell, many);
+        sum += Number(many);
+      }
+      await me.tap('Kaydet');
+      await expect(me.field('S Mavi')).toBeHidden();
+      add('OZL-VARYANT', sum);
+    },
+    async countsALot() {
+      if (meant.has('OZL-LOT')) return doings.scans();
+      await me.scan(barcode(70));
+      await line('OZL-LOT').click();
+      await me.tap('Lot Listesi');
+      await page.getByRole('checkbox', { name: /PEY-3/ }).click();
+      const many = amount();
+      await me.fill('Miktar', many);
+      await me.tap('Tamam (1)');
+      add('OZL-LOT', Number(many));
+    },
+    async changesALine() {
+      const card = of([...meant.keys()].filter(one => one.startsWith('KRT')));
+      if (!card) return doings.scans();
+      await line(card).click();
+      const many = amount();
+      await me.fill('Miktar', many);
+      if (chance(0.3)) {
+        await me.pause(250, 400);
+        // Somebody shows him a code: it belongs to no line here.
+        await me.scan(of(GOODS).code);
+      }
+      meant.set(card, { ...meant.get(card), many: Number(many) });
+      if (chance(0.5)) {
+        const price = `${below(500)},${1 + below(9)}`;
+        await me.fill('Birim Fiyatı', price);
+        meant.get(card)!.price = digits(price);
+      }
+      await me.tap('Kaydet');
+      await expect(me.field('Birim Fiyatı')).toBeHidden();
+    },
+  };
+  for (let turn = 0; turn < 6; turn++) {
+    if (chance(0.5)) me.meanwhile();
+    await doings[of(Object.keys(doings) as (keyof typeof doings)[])]();
+  }
+
+  await me.tap('Kaydet');
+  const question = page.getByRole('dialog').filter({ hasText: 'onaylıyor musunuz' });
+  await expect(question).toBeVisible();
+  const shown = await page.getByRole('button', { name: /^\d+\. [^:]+$/ }).allInnerTexts();
+  const seen = new Map(
+    shown.map(text => {
+      const [card, many, , price] = text.split('\n');
+      return [card!, { many: digits(many!), price: digits(price!) }] as const;
+    }),
+  );
+  me.tell(JSON.stringify([...seen]));
+  await me.tap('Tamam');
+  await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
+  const number = /Fiş No: (\S+)/.exec(await page.getByText(/Fatura kaydedildi/).innerText())![1]!;
+  const [{ _key: key }] = me.all('scf_fatura', 'fisno', number) as any;
+  const { result } = me.ask('tsifm_getir', { key, sifType: 'FAT', sifTur: '3' });
+  const stored = new Map(
+    result.m_kalemler.map((row: any) => [
+      row._key_kalemturu.stokkartkodu,
+      { many: Number(row.miktar), price: Number(Number(row.birimfiyati).toFixed(2)) },
+    ]),
+  );
+  expect(stored).toEqual(seen);
+  for (const [card, wanted] of meant) expect(stored.get(card), card).toMatchObject(wanted);
+});
+
+visits('a count', [1, 2], async me => {
+  const { app, page, die } = me;
+  const { chance, below, of } = die;
+  await app.login('depo');
+  const [slip] = me.all('scf_sayimfisi', 'fisno', 'SY000002') as any;
+  const counted = () => {
+    const sums = new Map<string, number>();
+    for (const { stokkodu, sayimmiktari } of me.all('scf_sayimfisi_kalemi', '_key_scf_sayimfisi', slip._key))
+      sums.set(stokkodu, (sums.get(stokkodu) ?? 0) + Number(sayimmiktari));
+    return sums;
+  };
+  const meant = counted();
+  const add = (card: string, many: number) => meant.set(card, (meant.get(card) ?? 0) + many);
+  await app.open('Scf2350');
+  await page.getByTestId('SY000002').click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  for (let turn = 0; turn < 8; turn++) {
+    if (chance(0.4)) me.meanwhile();
+    const { code, card } = of(GOODS);
+    const many = String(2 + below(40));
+    const isBefore = chance(0.2);
+    await me.scan(isBefore ? `${many} ${code}` : code);
+    const isAfter = !isBefore && chance(0.6);
+    if (isAfter) await me.thumb(many);
+    add(card, isBefore || isAfter ? Number(many) : 1);
+    await me.pause(60, chance(0.3) ? 3000 : 500);
+  }
+  await me.tap('Geri');
+  const isLeft = expect(page.getByRole('heading', { name: 'Depo Sayım Fişi' })).toBeHidden();
+  // On a slow line he is asked whether he waits for the last codes.
+  const stays = page.getByRole('button', { name: 'Sayıma Dön' });
+  if (await Promise.race([isLeft.then(() => false), stays.waitFor({ timeout: 0 }).then(() => true)])) {
+    await me.tap('Sayıma Dön');
+    await expect(page.getByText('Gönderiliyor')).toBeHidden();
+    await me.tap('Geri');
+  }
+  await isLeft;
+  expect(counted()).toEqual(meant);
+});
+
+visits('a record', [1], async me => {
+  const { app, page, die } = me;
+  const { chance, below, of } = die;
+  const [screen, api] = of([
+    ['Scf1101', 'scf_carikart'],
+    ['Scf3101', 'scf_kasaislemleri'],
+    ['Gts1001', 'gts_gorev'],
+    ['Scf2101', 'scf_stokkart'],
+  ] as const);
+  await app.login();
+  const data = of(me.ask(`${api}_listele`, { limit: 10 }).result as any[]);
+  me.tell(`${screen} ${data._key}`);
+  await app.open(screen, { mod: 'Modify', data });
+  const boxes = page.locator('input[data-testid], textarea[data-testid]').filter({ visible: true });
+  await expect(boxes.first()).toBeVisible();
+  const read = () =>
+    boxes.evaluateAll(all =>
+      all.map((one: any) => ({
+        name: one.dataset.testid as string,
+        value: one.value as string,
+        isNumber: one.inputMode === 'decimal',
+        isLocked: one.readOnly as boolean,
+      })),
+    );
+  const free = (await read()).filter(
+    ({ name, isLocked }) => !isLocked && /aciklama|belgeno|not|adres|unvan|ozelalan|^borc|tutar/.test(name),
+  );
+  for (let turn = 0; turn < 4 && free.length; turn++) {
+    if (chance(0.5)) me.meanwhile();
+    const [{ name, isNumber }] = free.splice(below(free.length), 1) as [(typeof free)[0]];
+    const text = isNumber
+      ? `${1 + below(900)},${10 + below(89)}`
+      : of(['Çığ düştü', 'Işık söndü', 'Öğle arası']);
+    me.tell(`into ${name}`);
+    await page.getByTestId(name).click();
+    await me.type(text);
+    const now = await page.getByTestId(name).inputValue();
+    // A note goes on where it was tapped.
+    if (isNumber) expect(digits(now), name).toBe(digits(text));
+    else expect(now, name).toContain(text);
+  }
+  const seen = await read();
+  await me.tap('Kaydet', 'Tamam');
+  // What is handed over is printed.
+  if (screen === 'Scf3101') await me.tap('Vazgeç');
+  await expect(page.getByTestId('Kaydet')).toBeHidden();
+  const { result } = me.ask(`${api}_getir`, { key: data._key });
+  for (const { name, value, isNumber } of seen)
+    if (typeof result[name] === 'string')
+      expect(isNumber ? Number(result[name]) : result[name], name).toBe(isNumber ? digits(value) : value);
+});
+
+visits('a table', [7], async me => {
+  const { app, page, die } = me;
+  const { chance, below } = die;
+  /** What stands there: how many of a dish, and for how much each. */
+  const meant = new Map<string, Line>();
+  const stored = () => {
+    const lines = new Map<string, Line>();
+    for (const one of me.all('rst_masa_siparis', 'masano', '5'))
+      if (one.durum === 'A' && one.odemealindi === 'H')
+        lines.set(one.stokadi, { many: Number(one.miktar), price: Number(one.birimfiyati) });
+    return lines;
+  };
+  await app.login('garson');
+  await app.open('Rst1000');
+  await me.tap(/^Masa 5,/, 'Bar', 'Soğuk İçecekler');
+  const menu = new Map([
+    ['Ayran', 55],
+    ['Kola', 75],
+    ['Su', 25],
+    ['Limonata', 90],
+  ]);
+  for (const [dish, price] of menu) {
+    if (dish !== 'Su' && chance(0.5)) continue;
+    if (chance(0.5)) me.meanwhile();
+    const many = String(2 + below(12));
+    await me.tap('Miktar ...');
+    await me.thumb(many);
+    await me.tap('Tamam', new RegExp(`^${dish} `));
+    meant.set(dish, { many: Number(many), price });
+  }
+  await me.tap('Kaydet', /^Masa 5, ₺/);
+  for (const [dish, line] of meant) {
+    if (chance(0.5)) me.meanwhile();
+    if (chance(0.6)) {
+      await me.tap(`${dish}: Fiyat Değiş`);
+      const price = `${10 + below(200)},${10 + below(89)}`;
+      await me.fill('Birim Fiyatı', price);
+      await me.tap('Tamam');
+      line.price = digits(price);
+    } else {
+      const gone = 1 + below(line.many - 1);
+      await me.tap(`${dish}: İade`);
+      await me.thumb(String(gone));
+      await me.tap('Tamam');
+      await page.getByText('Çok bekledi').click();
+      line.many -= gone;
+    }
+  }
+  await expect.poll(stored).toEqual(meant);
+
+  const sum = [...meant.values()].reduce((all, { many, price }) => all + many * price, 0);
+  const card = 1 + below(sum);
+  await me.tap('Tahsilat', /^KREDİ KARTI/);
+  await me.thumb(String(card));
+  await me.tap('Tamam', /^NAKİT - TL/);
+  const cash = Math.ceil(sum - card) + below(50);
+  await me.thumb(String(cash));
+  await me.tap('Tamam', 'Tahsilat Yap');
+  await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();
+  const paid = me.ask('rst_tahsilat_listele').result.map((one: any) => [one.turu, Number(one.tutar)]);
+  expect(Object.fromEntries(paid)).toEqual({ X: card, P: expect.closeTo(sum - card, 2) });
+});
