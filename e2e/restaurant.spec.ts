@@ -211,6 +211,8 @@ test('nobody waits at the counter for a slow server: the next guest pays for his
   await expect(total()).toHaveText('95,00 TL');
   server.set({ fault: { kind: 'refused', method: 'rst_selfservis_ekle', text: 'Kasa kapalı.' } });
   await tap('Hızlı Nakit');
+  await expect(lines).toHaveText(/Henüz ürün seçilmedi.*1 X Çay.*1 X Filtre Kahve.*Kaydedilmedi/);
+  await tap(/1 X Filtre Kahve/);
   await expect(page.getByRole('alert')).toHaveText('Kasa kapalı.');
   await tap('Hızlı Nakit');
   await expect(page.getByText('Self Servis: Tahsil edildi: 95,00 TL')).toBeVisible();

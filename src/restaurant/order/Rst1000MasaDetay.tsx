@@ -28,7 +28,7 @@ import { Menu } from './Menu';
 import { type SearchMode, showOptions } from './Options';
 import { OtherSales } from './OtherSales';
 import { billedOf, type Order } from './order';
-import { orders } from './orders';
+import { isServed, orders } from './orders';
 import { questions } from './questions';
 import type { Notes } from './Rst1000SiparisNotu';
 import { Search, type SearchHandle } from './Search';
@@ -65,11 +65,11 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
   const isWide = useWindowDimensions().width > 700;
 
   const leave = useWayOut(async () => {
-    // His money is on its way: whoever comes next has an account of his own.
-    const isOut = opening.kind === 'counter' && order.state.get() !== 'typing';
+    // He has been to the till: whoever comes next has an account of his own.
+    const isOut = opening.kind === 'counter' && (order.state.get() !== 'typing' || !!problem);
     // An earlier guest's money may still have to be taken.
-    if (opening.kind === 'counter' && !isUnsent(order))
-      shown.set(orders().at({ ...opening, info: undefined }, outside, questions));
+    const unpaid = opening.kind === 'counter' && !isUnsent(order) && orders().guests.get().find(isUnsent);
+    if (unpaid) shown.set(unpaid);
     if (await mayLeave(shown.get())) navigation.answer(componentId, isOut);
   });
   useUnsaved(() => isUnsent(order));
@@ -169,9 +169,8 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
       const title = 'Self Servis Tahsilat';
       if (how === 'cash') await payCash(till);
       else await navigation.open('Rst1000Tahsilat', { ...till, title, atOnce: par.counterPaysAtOnce });
-      // It was refused, and nothing was typed for the next guest yet.
-      if (order.state.get() === 'typing' && order.lines.get().length && !shown.get().lines.get().length)
-        shown.set(order);
+      // Nothing went out, and nothing was typed for the next guest yet.
+      if (isServed(order) && !shown.get().lines.get().length) shown.set(order);
     });
 
   const openLine = (line: OrderLine) => {

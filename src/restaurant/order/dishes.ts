@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -62,7 +63,8 @@ export function firstChoices(opening: OrderOpening): Choices {
   const { house, kind, table, info } = opening;
   const guests = String(info?.kisisayisi || table?.order?.kisisayisi || '');
   return {
-    waiter: house.waiter.get(),
+    // The one who has served a table last has sold nothing here, unless he has typed his code.
+    waiter: kind === 'counter' && !house.par.waiterGate ? data.ontanimli__key_rst_garson : house.waiter.get(),
     price: firstPrice(opening),
     currency: '',
     person: '1',

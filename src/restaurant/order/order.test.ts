@@ -162,29 +162,51 @@ test.each([
   },
 );
 
-test('a sale got lost, and the next guest was asked for his account first: he isn’t charged for it', async () => {
-  const io = testIo({
-    server: (method, { limit }) =>
-      done({ result: method === 'sis_sistem_zamani_getir' ? '2026-03-05 10:05:00' : limit === 1 ? OLD : [] }),
-  });
-  const house = testHouse({ infoFirst: true });
-  const none = async () => undefined;
-  const serve = (account: number) => {
-    const info = { _key_scf_carikart: account, masanotu: '', kisisayisi: 1 } as TableInfo;
-    const opening = { house, hall: testHall, kind: 'counter' as const, info };
-    return orders().at(opening, io, { price: none, guests: none, isThere: none });
-  };
-  const lost = serve(7);
-  await lost.add(soup);
-  const sale = await lost.sale();
-  const at = Date.now() - 600_000;
-  await sale!.mark({ at, until: at + 60_000 });
-  sale!.end(false, '');
-  await lost.look();
-  expect(lost.state.get()).toBe('typing');
-  expect(serve(8).lines.get()).toEqual([]);
-  expect(lost.opening.info).toMatchObject({ _key_scf_carikart: 7 });
-});
+test.each([true, false])(
+  'the next guest isn’t charged for the sale before, which got lost: %p, or was refused',
+  async isLost => {
+    const io = testIo({
+      server: (method, { limit }) =>
+        done({
+          result: method === 'sis_sistem_zamani_getir' ? '2026-03-05 10:05:00' : limit === 1 ? OLD : [],
+        }),
+    });
+    const house = testHouse();
+    const none = async () => undefined;
+    const serve = (account: number) => {
+      const info = { _key_scf_carikart: account, masanotu: '', kisisayisi: 1 } as TableInfo;
+      const opening = { house, hall: testHall, kind: 'counter' as const, info };
+      const order = orders().at(opening, io, { price: none, guests: none, isThere: none });
+      order.begin();
+      return order;
+    };
+    const before = serve(7);
+    await before.add(soup);
+    // He was only asked for his account again.
+    expect(serve(7)).toBe(before);
+    const sale = await before.sale();
+    const at = Date.now() - 600_000;
+    if (isLost) await sale!.mark({ at, until: at + 60_000 });
+    sale!.end(false, isLost ? '' : 'Kasa kapalı.');
+    await before.look();
+    expect(before.state.get()).toBe('typing');
+    expect(serve(8).lines.get()).toEqual([]);
+    expect(before.opening.info).toMatchObject({ _key_scf_carikart: 7 });
+    before.drop();
+  },
+);
+
+test.each([
+  [false, 9],
+  [true, 3],
+])(
+  'a sale over the counter is booked on the company’s waiter, or on who has typed his code: %p',
+  (waiterGate, waiter) => {
+    data.ontanimli__key_rst_garson = 9;
+    const { order } = take({ opening: { kind: 'counter', table: undefined }, par: { waiterGate } });
+    expect(order.choices.get().waiter).toBe(waiter);
+  },
+);
 
 test('what stood on the table before is no answer, whoever ordered it', async () => {
   const opening = { table: testTable({ _key: 77 }) };

@@ -217,11 +217,6 @@ export class Order extends Dishes {
     void this.io.ask('Uyarı!', `${this.place}: ${translate._(text)}`, ['Tamam'], 'Warning');
   }
 
-  /** It went out, and hasn't arrived as far as we know. */
-  get wasSent(): boolean {
-    return !!this.sent;
-  }
-
   isLocked = (line: Pick<OrderLine, 'kalemid'>): boolean =>
     this.state.get() !== 'typing' && !!this.sent?.lines.some(one => one.kalemid === line.kalemid);
 

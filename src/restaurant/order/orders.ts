@@ -20,6 +20,10 @@ function waitingOf(order: Order): Waiting | undefined {
   return state === 'typing' ? 'unsent' : state;
 }
 
+const isFree = (order: Order) => order.state.get() === 'typing' && !order.lines.get().length;
+/** Its guest stands at the counter. One that has come back from the till is an earlier guest's: nobody else pays for it. */
+export const isServed = (order: Order): boolean => waitingOf(order) === 'unsent' && !order.problem.get();
+
 /** An order's copy on the device. Another tab can have one of its own for the same place: neither sends the other's. */
 class Copy {
   private readonly name: Promise<string>;
@@ -65,17 +69,13 @@ class Orders {
   constructor(readonly folder: Folder) {}
 
   /** The order that can be typed at a place now. */
-  private there(opening: Pick<OrderOpening, 'kind' | 'table' | 'info'>): Order | undefined {
+  private there(opening: Pick<OrderOpening, 'kind' | 'table'>): Order | undefined {
     if (opening.kind !== 'counter') return this.all.get(nameOf(opening));
-    // Who was asked for his account first isn't charged for an earlier guest's sale that got lost.
-    const isHis = (order: Order) => order.state.get() === 'typing' && !(opening.info && order.wasSent);
-    const open = this.guests.get().filter(isHis);
-    return open.find(order => order.lines.get().length) ?? open[0];
+    return this.guests.get().find(isServed) ?? this.guests.get().find(isFree);
   }
 
   /** An empty order for the next guest at the counter. */
   next(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
-    const isFree = (order: Order) => order.state.get() === 'typing' && !order.lines.get().length;
     const free = this.guests.get().find(isFree);
     free?.reopen(opening);
     return free ?? this.add(opening, io, questions);
@@ -120,7 +120,7 @@ class Orders {
     for (const name of names) {
       const place = places.find(one => nameOf(one) === name);
       if (place && (place.kind === 'counter' ? !isServing : !this.there(place)))
-        this.add(place, io, questions);
+        await this.add(place, io, questions).back;
     }
   }
 
