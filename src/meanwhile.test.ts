@@ -132,3 +132,39 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
   expect(asked).toEqual(questions.map(text => expect.stringContaining(text)));
   expect(calls.filter(method => !/_listele$/.test(method)).join()).toBe(sent);
 });
+
+const LOST = 'Yanıt gelmedi: yapıldı mı, listeye bakın.';
+test.each<[says: string, steps: [string, string, string], method: string, answers: Row, said: string]>([
+  [
+    'approved',
+    [...offer, 'Onay Durumu Değiştir'],
+    'scf_teklif_onayla',
+    { 'Onay durumları': 'KABUL' },
+    'Kayıt güncellendi.',
+  ],
+  ['deleted', [...offer, 'Sil'], 'scf_teklif_sil', {}, 'Kayıt silindi.'],
+  [
+    'cancelled',
+    ['Scf2220', 'fisno=FT000060', 'İptal Et'],
+    'scf_fatura_guncelle',
+    { 'İptal Nedeni': 'Yanlış' },
+    'Kayıt güncellendi.',
+  ],
+  [
+    'checked in',
+    ['Ote1000 Rezervasyon Listesi', 'rezno=10023', 'Check-in Yap'],
+    'ote_rezervasyonkarti_guncelle',
+    {},
+    'Kayıt güncellendi.',
+  ],
+])('who hears no answer is told whether it was done: %s', async (_, steps, method, given, said) => {
+  answers = given;
+  for (const [kind, told] of [
+    ['silent', LOST],
+    ['cut', said],
+  ] as const) {
+    await choose(...steps, () => there.fault({ kind, method }));
+    expect(infoPanel.msg).toBe(told);
+    expect(calls.filter(one => one === method)).toHaveLength(1);
+  }
+});

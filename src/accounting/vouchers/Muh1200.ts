@@ -28,7 +28,7 @@ const turn = (key: string, text: string, { title, question, iptal, refusal, more
     const named = translate._(question, { r: [String(row.fisno ?? '')], d: ['<b>', '</b>'] });
     const answer = await ask({ type: 'Warning', title, text: named, choices: ['Evet', 'Hayır'] });
     if (answer === 'Evet')
-      await c.send('muh_muhasebefisi_guncelle', { kart: { _key: row._key, iptal, ...more } });
+      await c.send(row, 'muh_muhasebefisi_guncelle', { kart: { _key: row._key, iptal, ...more } });
   },
 });
 

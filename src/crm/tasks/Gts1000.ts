@@ -38,7 +38,7 @@ const RESTRICTED = (c: C) => !c.can('gts.gts1000.06') && hasKey(data.ontanimli__
 
 /** One field of a task, from its row. */
 const set = (row: Task, c: C, field: string, value: unknown, method = 'gts_gorev_guncelle') =>
-  c.send(method, { kart: { _key: row._key, [field]: value } });
+  c.send(row, method, { kart: { _key: row._key, [field]: value } });
 
 /** A second menu; its choice becomes the field's value. */
 const choose = (
@@ -106,12 +106,6 @@ async function latest(reading: Promise<Task | undefined>): Promise<Task | undefi
 }
 const readTask = (row: Task) => read<Task>('gts_gorev_getir', { key: row._key });
 
-/** When no answer came, the task itself tells whether it has moved. */
-async function standsIn(row: Task, step: string): Promise<boolean> {
-  const now = await readTask(row);
-  return keyText(keyOf(now?._key_gts_gorev_surec)) === step;
-}
-
 const moveOn: Action<Task, Loaded> = {
   key: 'surec_degistir',
   text: 'Süreç Değiştir',
@@ -135,8 +129,7 @@ const moveOn: Action<Task, Loaded> = {
     }
     const moved = await set(row, c, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
     // The step wants to know what was said.
-    if (isSet(entry.step.notgir) && (moved || (await standsIn(row, entry.key))))
-      note(row, c, { seciliGorev: row });
+    if (isSet(entry.step.notgir) && moved) note(row, c, { seciliGorev: row });
   },
 };
 

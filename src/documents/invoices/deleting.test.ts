@@ -12,5 +12,5 @@ test.each<[notes: string, invoice: string, sent: object[]]>([
   });
   const send = jest.fn();
   await deleteInvoice({ _key: 7, belgeno2: 'YLD1' }, { send }, io);
-  expect(send.mock.calls.map(([, args]) => args)).toEqual(sent);
+  expect(send.mock.calls.map(([, , args]) => args)).toEqual(sent);
 });

@@ -16,5 +16,5 @@ export async function deleteInvoice(row: Row, c: Pick<Ctx, 'send'>, io: Pick<Io,
   if (!withNotes || withNotes === 'Vazgeç') return;
   if ((await ask('Fatura Silinecek!', 'scf02781')) !== 'Sil') return;
   const params = { deleteIrsaliyeler: withNotes === 'Sil' };
-  await c.send('scf_fatura_sil', { key: row._key, params });
+  await c.send(row, 'scf_fatura_sil', { key: row._key, params });
 }

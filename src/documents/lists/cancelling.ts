@@ -56,7 +56,7 @@ export async function cancel(how: Cancelling, row: Row, c: Pick<Ctx, 'send'>, io
     if (reason === undefined) return;
     kart.iptalnedeni = reason || null;
   }
-  await c.send(how.method, { kart });
+  await c.send(row, how.method, { kart });
 }
 
 /** The entry of a list's menu that does it. */

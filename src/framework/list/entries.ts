@@ -88,6 +88,8 @@ export const change = <R extends Row>(
     icon?: string;
     ask?: (row: R) => string;
     args?: (row: R, c: Ctx) => Params | undefined | Promise<Params | undefined>;
+    /** How its record shows that it was done, where that isn't what was sent. */
+    is?: (now: Row, args: Params) => boolean;
   } = {},
 ): Action<R> => ({
   key,
@@ -105,7 +107,8 @@ export const change = <R extends Row>(
       if (answer !== 'Tamam') return;
     }
     const args = p.args ? await p.args(row, c) : { key: row._key, params: '' };
-    if (args) await c.send(method, args);
+    const { is } = p;
+    if (args) await c.send(row as Row, method, args, is && (now => !!now && is(now, args)));
   },
 });
 

@@ -10,6 +10,8 @@ import { zxcommon } from '@/core/zxcommon';
 import { lettersOf } from '@/framework/list/types';
 import { missSound } from '@/platform/sound';
 import { storage } from '@/platform/storage';
+import { deliver } from '../delivery/deliver';
+import { same } from '../delivery/same';
 import { type Hidden, hiddenAmounts } from '../records/amounts';
 import { below, fieldsOf, type RowDesign } from '../rows/design';
 import {
@@ -208,7 +210,7 @@ export class ListModel {
           this.show();
         },
         reload: () => void this.reload(),
-        send: (method, args) => this.send(method, args),
+        send: (row, method, args, is) => this.send(row, method, args, is),
         // The screen puts its own in place of these.
         remove: async () => {},
         designRows: () => {},
@@ -840,15 +842,21 @@ export class ListModel {
   idOf = (row: Row): string => this.body.row.same?.(row) ?? keyText(row._key);
   asNow = (row: Row): Row => this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? row;
 
+  /** Rows that are this one by now; undefined when nobody can say. */
+  private async find(row: Row, request: ListRequest | undefined): Promise<Row[] | undefined> {
+    if (!request || !hasKey(row._key)) return undefined;
+    const found = await this.service.withKey(this.body.method, request, row._key, LATEST_MS);
+    return found && this.veiled(found).filter(one => this.idOf(one) === this.idOf(row));
+  }
+
   /**
    * The row as the server has it by now, which the list then shows as well, whatever was searched for. Null: it is no
    * longer in this list; undefined: nobody can say.
    */
   async latest(row: Row): Promise<Row | null | undefined> {
-    const request = hasKey(row._key) ? this.request(false, {}) : undefined;
-    const found = request && (await this.service.withKey(this.body.method, request, row._key, LATEST_MS));
+    const found = await this.find(row, this.request(false, {}));
     if (!found) return undefined;
-    const now = this.veiled(found).find(one => this.idOf(one) === this.idOf(row));
+    const [now] = found;
     if (now) {
       this.set({ rows: this.state.rows.map(one => (this.idOf(one) === this.idOf(row) ? now : one)) });
       return now;
@@ -857,6 +865,16 @@ export class ListModel {
     await this.reload();
     if (this.state.foot === 'failed') return undefined;
     return this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? null;
+  }
+
+  /** The same, also where its new state has taken it out of this list: null only when it is gone. */
+  private async record(row: Row): Promise<Row | null | undefined> {
+    const listed = await this.latest(row);
+    if (listed !== null) return listed;
+    const { dialect, opening } = this.shared;
+    const all = sum([{ period: this.period }, resolve(this.body.base, this.context), opening.part], dialect);
+    const found = await this.find(row, all && { ...all, filters: [] });
+    return found && (found[0] ?? null);
   }
 
   isIn = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
@@ -904,20 +922,44 @@ export class ListModel {
   async delete(row: Row, params: unknown = ''): Promise<void> {
     const { remove } = this.body;
     const key = remove?.key ? remove.key(row) : row._key;
-    if (remove && key !== undefined) await this.send(remove.method, { key, params });
+    if (remove && key !== undefined) await this.send(row, remove.method, { key, params });
   }
 
-  private async send(method: string, args: Params): Promise<boolean> {
-    const answer = await whileSending(this.service.call(method, args));
-    if (answer.state !== 'refused') {
-      if (answer.state === 'done' && answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
-      // Without an answer the rows tell whether it was done.
+  /** Without an answer the record tells whether it was done; nothing is sent again. */
+  private async send(row: Row, method: string, args: Params, is = doneBy(args)): Promise<boolean> {
+    const fate = await whileSending(
+      deliver({
+        now: () => ({}),
+        mark: async () => {},
+        send: () => this.service.call(method, args),
+        find: async () => {
+          const now = is(row) ? undefined : await this.record(row);
+          return { own: now !== undefined && is(now) ? [now ?? {}] : [] };
+        },
+        ask: async () => undefined,
+      }),
+    );
+    const isStored = fate.state === 'stored';
+    if (isStored) {
+      const { unheard, reply } = fate;
+      const said = unheard ? (hasKey(unheard._key) ? 'Kayıt güncellendi.' : 'Kayıt silindi.') : reply.msg;
+      if (said) infoPanel.updatePanel(said, 'Success');
       changes.note();
-      await this.reload();
     }
-    return answer.state === 'done';
+    if (fate.state !== 'unsent') await this.reload();
+    if (fate.state === 'unknown') infoPanel.updatePanel('Yanıt gelmedi: yapıldı mı, listeye bakın.', 'Error');
+    return isStored;
   }
 }
+
+/** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
+const doneBy =
+  ({ kart }: Params) =>
+  (now: Row | null): boolean => {
+    if (!kart) return !now;
+    const sent = Object.entries(kart).filter(([name]) => name !== '_key' && now && name in now);
+    return sent.length > 0 && sent.every(([name, value]) => same(value, now![name]));
+  };
 
 export const isChosen = (value: unknown): boolean =>
   Array.isArray(value)

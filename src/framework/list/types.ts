@@ -80,8 +80,12 @@ export interface Ctx<L = any> {
   /** Replaces the part of one owner; the list loads again when it made a difference. */
   set(owner: string, part: Part): void;
   reload(): void;
-  /** Sends a change to the server, shows its text and reads the list again; false when it wasn't done. */
-  send(method: string, args: Params): Promise<boolean>;
+  /**
+   * Sends a change of a row to the server, shows its text and reads the list again; false when it isn't known to be done.
+   * `is`: how the record, null when it is gone, shows that it was done. By default it has what was sent or, where that
+   * was no record, it is gone.
+   */
+  send(row: Row, method: string, args: Params, is?: (now: Row | null) => boolean): Promise<boolean>;
   /** Asks, deletes and loads again. */
   remove(row: Row): Promise<void>;
   designRows(row: Row): void;

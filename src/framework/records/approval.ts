@@ -22,6 +22,7 @@ export const approve = (
 ): Action =>
   change('onaydurumu', 'Onay Durumu Değiştir', method, {
     right,
+    is: ({ onay }, { params }) => onay === (params as Row).durum,
     async args(row) {
       const refusal = refuse(row);
       if (refusal) infoPanel.updatePanel(refusal, 'Warning');

@@ -1,7 +1,6 @@
 import { isSet } from '@/core/flags';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { readRecord } from '@/framework/list/service';
 import type { Action, Ctx, Params, Row } from '@/framework/list/types';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { kindOf, stateNames, whose } from './states';
@@ -45,17 +44,13 @@ async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Param
   return { iptalnedeni };
 }
 
-/** An answer can be lost after the work was done: then the card tells. */
-const isIn = async (row: Row, state: string): Promise<boolean> =>
-  (await readRecord('ote_rezervasyonkarti_getir', row._key).catch(() => undefined))?.durum === state;
-
 async function run(row: Row, c: Ctx, from: string, to: string): Promise<void> {
   const more = await agreed(row, c, from, to);
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
-  const done = await c.send('ote_rezervasyonkarti_guncelle', { kart });
+  const done = await c.send(row, 'ote_rezervasyonkarti_guncelle', { kart });
   const asked = from === 'R' && isSet(parameter('ote.cin.cinnotuuyarisi'));
-  if (asked && row.cinnotu && (done || (await isIn(row, to))))
+  if (asked && row.cinnotu && done)
     await ask({
       type: 'Warning',
       title: 'Chek - IN Notu Var !',

@@ -1,10 +1,9 @@
 import { infoPanel } from '@/core/info';
-import { keyOf, keyText, sameKey } from '@/core/keys';
+import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import { outside } from '@/framework/io';
 import { launch } from '@/framework/list/open';
-import { readRecord } from '@/framework/list/service';
 import type { Action, Ctx, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { readDay } from '../folio/money';
@@ -18,12 +17,6 @@ async function agreesTo(room: Row): Promise<boolean> {
   if (room.odadurum === CLEAN) return true;
   const text = `${room.odano} numaralı oda Temiz değildir, yine de devam edecekmisiniz ?`;
   return (await ask({ type: 'Warning', title: 'Uyarı', text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
-}
-
-/** An answer can be lost after the guest was moved: then his card tells. */
-async function livesIn(room: Row, card: Row): Promise<boolean> {
-  const stay = await readRecord('ote_rezervasyonkarti_getir', card._key).catch(() => undefined);
-  return Boolean(stay) && sameKey(keyOf(stay?._key_ote_oda), room._key);
 }
 
 /** Puts tries to move a guest, and what the user was told of them, into one order. */
@@ -79,8 +72,8 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
     rezno: card.rezno,
     programtarihi,
   };
-  const moved = await c.send('ote_rezervasyonkarti_guncelle_basit', { kart });
-  if (!moved && !(await livesIn(room, card))) return;
+  const livesThere = (now: Row | null) => sameKey(now?._key_ote_oda, room._key);
+  if (!(await c.send(card, 'ote_rezervasyonkarti_guncelle_basit', { kart }, livesThere))) return;
   if (!isNews(card, room, begun)) return;
   const compares = Number(parameter('ote.rezkart.odatipikontrol')) === 2;
   if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');

@@ -28,7 +28,7 @@ const moveOn: Action = {
       if (answer !== 'TAMAM') return;
     }
     const kart = { ...stateChange(row._key, state), kodu: row.uretimemrikodu };
-    await c.send('ure_uretim_emri_durum_degistir', { kart });
+    await c.send(row, 'ure_uretim_emri_durum_degistir', { kart });
   },
 };
 

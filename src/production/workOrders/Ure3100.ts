@@ -47,7 +47,7 @@ const reprice: Action = {
       choices: ['Evet', 'Hayır'],
     } as const;
     if ((await ask(question)) === 'Evet')
-      await c.send('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: row._key } });
+      await c.send(row, 'ure_is_emri_yeniden_fiyatlandir', { kart: { _key: row._key } });
   },
 };
 
@@ -59,7 +59,7 @@ const delivery: Action = {
     const _key = row.teslimattarihi_baglanti_key;
     if (!hasKey(_key)) return infoPanel.updatePanel('Bu iş emrinin teslimat bağlantısı yok.', 'Warning');
     const teslimattarihi = await pickDay('Teslimat Tarihi', row.teslimattarihi);
-    if (teslimattarihi) await c.send('ure_teslimat_tarihi_degistir', { kart: { _key, teslimattarihi } });
+    if (teslimattarihi) await c.send(row, 'ure_teslimat_tarihi_degistir', { kart: { _key, teslimattarihi } });
   },
 };
 

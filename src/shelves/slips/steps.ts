@@ -34,7 +34,7 @@ const remove: Action = {
   text: 'Sil',
   async run(row, c) {
     if (await mayRemove(outside, row.stokkartkodu))
-      await c.send(methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
+      await c.send(row, methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
   },
 };
 
@@ -44,7 +44,7 @@ const removeSerial: Action = {
     const { miktar, numarasi } = row;
     const _key_scf_rafyeri_fisi_kalemi = c.opening.props.fisKalemiKey;
     if (await mayRemove(outside, numarasi))
-      await c.send(methods.rafYeriFisiIslem, {
+      await c.send(row, methods.rafYeriFisiIslem, {
         islem: 'serilotislemsil',
         rows: [[row._key, { miktar, _key_scf_rafyeri_fisi_kalemi }]],
       });

@@ -92,7 +92,7 @@ const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
                 return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });
               if (!may) return c.reload();
-              await c.send('scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
+              await c.send(row, 'scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
               count.removed(row);
             },
           },

@@ -54,6 +54,8 @@ function CloseBox(p: { operations: Choice[]; start: Closing; close: (answer?: Cl
   );
 }
 
+const isOpen = (row: Row): boolean => sameKey(row.durum, 1);
+
 /** The server finishes the count and writes slips for what is missing and what is left over. */
 const closeCount: Action<Row, Loaded> = {
   key: 'sayim_kapat',
@@ -75,14 +77,13 @@ const closeCount: Action<Row, Loaded> = {
     if (!answer) return;
     const { ustislem, ...others } = answer;
     Object.assign(last, others);
-    const isClosed = await c.send('scf_sayimfisi_kapat', {
-      params: {
-        _key: row._key,
-        ...others,
-        _key_sis_ust_islem_turu_fis: operations.length ? ustislem : 0,
-        _key_sis_ust_islem_turu: first,
-      },
-    });
+    const params = {
+      _key: row._key,
+      ...others,
+      _key_sis_ust_islem_turu_fis: operations.length ? ustislem : 0,
+      _key_sis_ust_islem_turu: first,
+    };
+    const isClosed = await c.send(row, 'scf_sayimfisi_kapat', { params }, now => !!now && !isOpen(now));
     const said = translate._('fiş numaralı depo sayım fişi kapatılmıştır.');
     if (isClosed) infoPanel.updatePanel(`<< ${row.fisno} >> ${said}`, 'Success');
   },
@@ -125,7 +126,7 @@ const counts: Omit<ListDef<Row, Loaded>, 'code'> = {
       run: (_, c) => launch('Scf2361SayimFisiEkle', { mod: 'New', title: 'Sayım Fişi Ekle' }, c),
     },
   ],
-  menu: row => [remove, view, ...(sameKey(row.durum, 1) ? [closeCount] : []), slips, rowDesign],
+  menu: row => [remove, view, ...(isOpen(row) ? [closeCount] : []), slips, rowDesign],
   reports: [report('scf2361a', 'Depo Sayım Analizi', ofSlip, 'scf.scf2350.01')],
   remove: { method: 'scf_sayimfisi_sil', entity: 'Sayım Fişi' },
 };
