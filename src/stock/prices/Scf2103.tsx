@@ -182,7 +182,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
       {shownLists().map((n, at) => {
         const price = amountIn(item, n);
         if (!price) return null;
-        const own = at === 0 ? reduced(price, campaign, item.vat) : undefined;
+        const own = at === 0 ? reduced(item, price, campaign) : undefined;
         return <PriceBox key={n} name={listName(n)} big={at === 0} {...{ price, own, withoutVat }} />;
       })}
       <DisplayPrice item={item} rates={rates} />

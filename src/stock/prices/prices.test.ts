@@ -48,7 +48,7 @@ test.each<[string, string, unknown, Campaign | undefined, string[], string[] | u
   const item = row(value, state);
   const price = amountIn(item, 1)!;
   expect(both(price)).toEqual(list);
-  expect(both(reduced(price, card, item.vat))).toEqual(campaign);
+  expect(both(reduced(item, price, card))).toEqual(campaign);
 });
 
 test("a box's barcode shows the box's price under the box's name", () => {
@@ -69,6 +69,10 @@ test("a box's barcode shows the box's price under the box's name", () => {
     ],
   });
   expect([item.unit, item.price(2).value]).toEqual(['Koli', '55']);
+  // A campaign names the price of a piece, but its percentages hold for boxes, too.
+  const price = amountIn(item, 2)!;
+  expect(reduced(item, price, { fiyatturu: '1', birimfiyatindirimli: '4' })).toBeUndefined();
+  expect(reduced(item, price, less10)?.gross.toFixed(2)).toBe('49.50');
 });
 
 test('a price in the own currency needs no rate, one without a rate shows no amount', () => {

@@ -16,6 +16,8 @@ export interface Item {
   code: string;
   name: string;
   unit: string;
+  /** Counted in the card's main unit, not in boxes of it. */
+  isMain: boolean;
   vat: unknown;
   price(list: number): Price;
 }
@@ -24,7 +26,8 @@ export interface Item {
 export function itemOfBarcode(hit: Row): Item {
   const { stokkart: card } = hit;
   const units: Row[] = card.m_birimler ?? [];
-  const unit = units.find(one => sameKey(one._key, hit._key_secilibirim)) ?? units[0] ?? {};
+  const [main = {}] = units;
+  const unit = units.find(one => sameKey(one._key, hit._key_secilibirim)) ?? main;
   const names: [unknown, string][] = hit.birimcomboinit ?? [];
   return {
     key: card._key,
@@ -32,6 +35,7 @@ export function itemOfBarcode(hit: Row): Item {
     code: card.stokkartkodu,
     name: card.aciklama,
     unit: names.find(([key]) => sameKey(key, unit._key))?.[1] ?? '',
+    isMain: unit === main,
     vat: card.kdvsatis,
     price: n => ({
       value: unit[`fiyat${n}`],
@@ -47,6 +51,7 @@ export const itemOfRow = (row: Row): Item => ({
   code: row.stokkartkodu,
   name: row.aciklama,
   unit: row.birimadi ?? '',
+  isMain: true,
   vat: row.kdvsatis,
   price: n => ({ value: row[`fiyat${n}`], state: row[`kdvdurumu${n}`], currency: row[`doviz${n}`] ?? '' }),
 });
@@ -88,8 +93,12 @@ export function amountIn(item: Item, list: number): Amount | undefined {
   return price && amountOf(price, state, item.vat, currency);
 }
 
-/** What the campaign makes of the list price; nothing when it says no price. */
-export function reduced(price: Amount, card: Campaign | undefined, vat: unknown): Amount | undefined {
+/** What the campaign makes of the list price; nothing when it says no price. One of its own is that of the main unit. */
+export function reduced(
+  { isMain, vat }: Item,
+  price: Amount,
+  card: Campaign | undefined,
+): Amount | undefined {
   if (!card) return undefined;
   const raised = card.fiyatartieksi === '+';
   const change = part(card.fiyatyuzde)
@@ -97,7 +106,7 @@ export function reduced(price: Amount, card: Campaign | undefined, vat: unknown)
     .plus(1);
   if (String(card.fiyatturu) === '2')
     return { ...price, gross: price.gross.times(change), net: price.net.times(change) };
-  if (String(card.fiyatturu) !== '1') return undefined;
+  if (String(card.fiyatturu) !== '1' || !isMain) return undefined;
   const own = raised ? toBig(card.birimfiyat)?.times(change) : toBig(card.birimfiyatindirimli);
   return own && amountOf(own, card.kdv === 'H' ? 'H' : 'D', vat, card.doviz || price.currency);
 }
