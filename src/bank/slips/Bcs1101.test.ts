@@ -139,14 +139,22 @@ test.each<[string, string, Values[], string]>([
   expect(open.problem.get()).toBe(said);
 });
 
+const [TL, USD, EUR] = [
+  [LIRA, '1'],
+  [DOLLAR, '41.2498'],
+  [EURO, '48.1581'],
+] as const;
 test.each([
-  ['as many as they are worth', '1000', '856.55', true],
-  ['a million', '1234567.89', '1057468.61', true],
-  ['ten cents too many', '1000', '856.65', false],
-])('dollars become euros: %s', async (_, alacak, borc, isStored) => {
+  ['dollars become euros: as many as they are worth', USD, '1000', EUR, '856.55', true],
+  ['a million', USD, '1234567.89', EUR, '1057468.61', true],
+  ['ten cents too many', USD, '1000', EUR, '856.65', false],
+  ['lira become dollars, as the bank has it', TL, '10000', [DOLLAR, '41.2948'], '242.16', true],
+  ['a cent too few', TL, '10000', [DOLLAR, '41.2948'], '242.15', false],
+  ['dollars become lira', USD, '242.16', TL, '9989.05', true],
+] as const)('%s', async (_, from, alacak, to, borc, isStored) => {
   const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
   const { line, open, save } = await openSlowly(Bcs1101.def, props, around);
-  const enter = (currency: number, side: string, value: string, rate: string) =>
+  const enter = ([currency, rate]: readonly [number, string], side: string, value: string) =>
     line(
       Bcs1101Kalemler.line,
       'm_kalemler',
@@ -155,14 +163,14 @@ test.each([
       [side, value],
       ['rate', [currency, rate]],
     );
-  await enter(DOLLAR, 'alacak', alacak, '41.2498');
-  await enter(EURO, 'borc', borc, '48.1581');
+  await enter(from, 'alacak', alacak);
+  await enter(to, 'borc', borc);
   const sent = await save();
   expect(open.problem.get()).toBe(isStored ? '' : 'Virman fişindeki alacak ve borç miktarı eşit olmalıdır!');
   if (!isStored) return;
-  const [dollars, euros] = sent!.m_kalemler;
-  expect([dollars.alacak, euros.borc]).toEqual([alacak, borc]);
-  expect(euros.yerelborc).toBe(dollars.yerelalacak);
+  const [out, into] = sent!.m_kalemler;
+  expect([out.alacak, into.borc]).toEqual([alacak, borc]);
+  expect(into.yerelborc).toBe(out.yerelalacak);
 });
 
 test('an opening slip stands before everything else of its year', async () => {

@@ -64,9 +64,12 @@ const transfer = (side: Side): Tie => ({
 });
 const ties = [transfer('borc'), transfer('alacak'), localSides];
 
+/** No amount can say more. */
+const HALF_A_CENT = '0.005';
+
 /**
- * Dollars that become euros are hardly ever worth the same to the kuruş at rates as a bank names them. What is left over goes
- * into one of the rates, behind the places that anybody sees.
+ * What changes its currency is hardly ever worth the same to the kuruş at rates as a bank names them. What is left over
+ * goes into one of the rates: behind the places that anybody sees, or as much as no cent of the foreign amount can express.
  */
 const evened: Rule = {
   on: LINES,
@@ -74,13 +77,15 @@ const evened: Rule = {
   run(f) {
     if (kindOf(f) !== 'VRM' || !unbalanced(f, LINES)) return undefined;
     const { borc, alacak } = totals(f.lines(LINES), worth);
+    const left = borc.minus(alacak);
     const places = decimalsFor('doviz', f.par);
     const change = (line: Values) => {
       const rate = amount(line.dovizkuru);
-      const rest = over(borc.minus(alacak), amount(line.borc).minus(amount(line.alacak)));
+      const rest = over(left, amount(line.borc).minus(amount(line.alacak)));
       const dovizkuru = rate.minus(rest).round(10);
-      const isSeen = rest.eq(0) || rate.eq(1) || !dovizkuru.round(places).eq(rate.round(places));
-      return isSeen ? undefined : atRates(f, line, { dovizkuru: dovizkuru.toFixed() }, ties);
+      const isSeen = !dovizkuru.round(places).eq(rate.round(places));
+      if (rest.eq(0) || rate.eq(1) || (isSeen && left.abs().gt(rate.times(HALF_A_CENT)))) return undefined;
+      return atRates(f, line, { dovizkuru: dovizkuru.toFixed() }, ties);
     };
     const at = f.lines(LINES).findIndex(change);
     return at < 0 ? undefined : { lines: { [LINES]: (line, i) => (i === at ? change(line) : undefined) } };
