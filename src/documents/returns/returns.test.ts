@@ -48,6 +48,9 @@ async function sold(type: 'FAT' | 'IRS', turu: string, line: Row, { footer, ...h
   await session.change('_key_scf_carikart', account);
   for (const [name, value] of Object.entries(header)) await session.change(name, value);
   await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, ...line }]);
+  // It isn't added with a line, but can be typed into it.
+  const { kdvtevkifatorani: withheld } = line;
+  if (withheld) await session.changeLine(session.state.ids[0]!, 'kdvtevkifatorani', withheld);
   if (footer) {
     const edit = session.editFooter();
     await edit.begin();
@@ -128,6 +131,8 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
     '204.12',
   ],
   ['bought with a dispatch note', 'IRS', '1', '6', boxes({ indirim1: '12.5' }), {}, '226.80'],
+  // 216, and of 43,20 VAT seven tenths are withheld
+  ['VAT withheld', 'FAT', '3', '8', boxes({ kdvtevkifatorani: '0.7' }), {}, '228.96'],
   // 216 dollars at 40 lira = 8640, and 20 % VAT; the return counts in lira
   [
     'dollars at the rate of then',

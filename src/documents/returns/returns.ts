@@ -138,6 +138,8 @@ async function mirrorOf(
     kdvdurumu: line.kdvdurumu,
     kdv: line.kdv,
     ...(line.kdvtevkifatkodu && { kdvtevkifatkodu: line.kdvtevkifatkodu }),
+    // A code brings a rate of its own: the one that was sold with comes after it.
+    kdvtevkifatorani: line.kdvtevkifatorani,
     birimfiyati: (inMain ? price.div(one).round(10) : price).toFixed(),
     ...discountsWith(line, sold ? sharedDiscount(sold) : new Big(0)),
     miktar: (inDetail ?? quantity).round(10).toFixed(),
