@@ -5,7 +5,7 @@ import { defineList } from '@/framework/list/define';
 import { look, onRecord, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import type { Ctx, Part } from '@/framework/list/types';
-import { sourceOf } from '@/framework/records/source';
+import { exchangeOf, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { rowNames } from '../slips/kinds';
 import { type CashBox, statements } from './box';
@@ -64,7 +64,7 @@ export const Scf3010 = defineList<Movement>({
       ['fisaciklamasi black 12 italic left 5', 'yok', 'yok'],
     ),
   },
-  record: sourceOf,
+  record: row => exchangeOf(row) ?? sourceOf(row),
   tap: look,
   menu: [rowDesign],
   add: (_, c) => onRecord(statements, boxOf(c)!, 'reader'),

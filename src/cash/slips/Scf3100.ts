@@ -5,6 +5,7 @@ import { movementBranches } from '@/framework/list/options';
 import type { Ctx, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
 import { behind, records } from '@/framework/records/records';
+import { exchangeOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { NOTHING } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -26,7 +27,6 @@ interface SlipRow {
   _key_scf_fatura: string;
 }
 
-const exchange = behind(records.exchange, '_key_kaynak1', '_key_kaynak2');
 const invoice = {
   ...behind(records.invoice, '_key_scf_fatura'),
   parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
@@ -34,8 +34,7 @@ const invoice = {
 
 /** Money of three kinds stands in this list, each row with the record that it belongs to. */
 function recordOf(row: Row | undefined) {
-  if (row?.bilgi === 'D' || hasKey(row?._key_kaynak1) || hasKey(row?._key_kaynak2)) return exchange;
-  return hasKey(row?._key_scf_fatura) ? invoice : records.cashSlip;
+  return exchangeOf(row) ?? (hasKey(row?._key_scf_fatura) ? invoice : records.cashSlip);
 }
 
 /** Goods that left with an invoice may go with it, or stay as they are. */

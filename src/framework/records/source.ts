@@ -5,6 +5,12 @@ import { behind, payrollTitle, records } from './records';
 const invoice = behind(records.invoice, '_key_scf_fatura', '_key_fiskalemi');
 const dispatchNote = behind(records.dispatchNote, '_key_scf_irsaliye', '_key_fiskalemi');
 const exchange = behind(records.exchange, '_key_kaynak1', '_key_kaynak2');
+const endsOf = (row: Row | undefined) => [row?._key_kaynak1, row?._key_kaynak2].filter(hasKey).length;
+
+/** In a cash box an exchange stands twice, and each row names its own end. */
+export const exchangeOf = (row: Row | undefined): RecordForm | undefined =>
+  row?.bilgi === 'D' || endsOf(row) ? exchange : undefined;
+
 const materialSlip = behind(records.materialSlip, '_key_scf_malzeme_fisi');
 
 type Source = RecordForm | ((row: Row) => RecordForm | undefined);
@@ -44,7 +50,7 @@ export function sourceOf(row: Row | undefined): RecordForm | undefined {
   if (!row) return undefined;
   const kind = row.tip ?? row.ref_tablo;
   // An account's row can name one end of an exchange without being one.
-  const ends = [row._key_kaynak1, row._key_kaynak2].filter(hasKey).length;
+  const ends = endsOf(row);
   if (ends === 2 || (ends && kind === undefined)) return exchange;
   const source = kind === undefined ? cash : SOURCES[kind];
   return typeof source === 'function' ? source(row) : source;

@@ -1,0 +1,16 @@
+import type { Row } from '@/framework/list/types';
+import { company } from '../../../demo-server/testing.ts';
+import { Scf3010 } from './Scf3010';
+
+test('both ends of an exchange in a cash box lead to it', () => {
+  const { result, find } = company();
+  const { _key } = find('scf_kasakart', 'kasakartkodu', 'K03');
+  const rows: Row[] = result('scf_kasakart_hareket_listele', { params: { _key } });
+  const ends = rows.filter(row => row.fisno === 'DV000001');
+  expect(ends.length).toBeGreaterThan(0);
+  for (const row of ends) {
+    const record = (Scf3010.def.record as (row: Row) => any)(row);
+    expect(record.screen).toBe('Scf3201');
+    expect(result('scf_doviz_islem_getir', { key: record.data(row)._key }).fisno).toBe('DV000001');
+  }
+});
