@@ -102,6 +102,7 @@ const KINDS: [NumberKind, string][] = [
   ['dövizkuru', 'Döviz Kuru'],
   ['miktar', 'Miktar'],
   ['sayi', 'Sayı'],
+  ['gün', 'Gün'],
 ];
 
 /** Lays out the rows of one list. Answers with the design once the server has stored it. */

@@ -1,4 +1,4 @@
-export type NumberKind = 'para' | 'yerelpara' | 'dövizkuru' | 'miktar' | 'sayi';
+export type NumberKind = 'para' | 'yerelpara' | 'dövizkuru' | 'miktar' | 'sayi' | 'gün';
 
 export interface CellStyle {
   color?: string;
@@ -60,7 +60,7 @@ export const LITERAL = 'yaziekle';
 export const SLOTS = ['One', 'Two', 'Three'] as const;
 export type Slot = (typeof SLOTS)[number];
 
-const KINDS: readonly string[] = ['para', 'yerelpara', 'dövizkuru', 'miktar', 'sayi'];
+const KINDS: readonly string[] = ['para', 'yerelpara', 'dövizkuru', 'miktar', 'sayi', 'gün'];
 const WORDS: Record<string, CellStyle> = {
   left: { textAlign: 'left' },
   center: { textAlign: 'center' },

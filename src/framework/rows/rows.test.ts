@@ -26,6 +26,8 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['tutar yerelpara', { tutar: 5 }, '5,00 ₺'],
   ['tutar miktar', { tutar: '2' }, '2,000'],
   ['tutar sayi', { tutar: '12.7' }, '12'],
+  ['izin gün', { izin: '2.5000000000' }, '2,5'],
+  ['izin gün', { izin: '3.0000000000' }, '3'],
   ['tutar', { tutar: 'yok' }, ''],
   ['tarih', { tarih: '2026-03-01 00:00:00' }, '01.03.2026'],
   ['saat', { saat: '13:45:00' }, '13:45'],

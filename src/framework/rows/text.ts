@@ -1,5 +1,5 @@
 import { showDay, showMoment } from '@/core/days';
-import { amount, toBig } from '@/core/numbers';
+import { amount, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { offeredBy } from '../form/offered';
@@ -29,10 +29,13 @@ const typeBy = (value: unknown): string | undefined =>
 
 /** A value as people read it. `kind` counts for numbers only. */
 function showValue(value: unknown, type: string | undefined, kind: NumberKind = 'para'): string {
-  if (type === 'numeric')
+  if (type === 'numeric') {
+    // Half days count.
+    if (kind === 'gün') return showNumber(value);
     return kind === 'sayi'
       ? (toBig(value)?.round(0, 0).toFixed() ?? '')
       : zxcommon.zxNumericEdit(value, kind);
+  }
   if (type === 'date') return showDay(String(value));
   if (type === 'moment') return showMoment(String(value));
   if (type === 'time') return String(value).slice(0, 5);

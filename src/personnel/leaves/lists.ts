@@ -29,7 +29,7 @@ const leaveLines = (whose: string) => [
   [
     `${whose} ${ORANGE} 14 left 2`,
     `personeldepartman ${DARK} 14 left 2`,
-    `"İzinli Gün: "+izinligunsayisi ${BLUE} 14 left 2 sayi`,
+    `"İzinli Gün: "+izinligunsayisi ${BLUE} 14 left 2 gün`,
   ],
   [
     `personelsube ${DARK} 14 left 2`,
@@ -88,8 +88,8 @@ export const Per1070 = defineList({
       ],
       ...leaveLines('personelsicilno'),
       [
-        `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
-        `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold left 4 sayi`,
+        `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 gün`,
+        `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold left 4 gün`,
       ],
     ),
   },
@@ -115,9 +115,9 @@ export const Per1070Hakedisler = defineList({
     name: 'yil',
     design: design([
       `yil ${colors.LISTTEMPLATEDETAILRIGHTTEXT} 14 bold left 1`,
-      `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 sayi`,
-      `"Kullanılan:"+${leaveDays.taken} ${DARK} 14 left 3 sayi`,
-      `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold right 2 sayi`,
+      `"Hak:"+${leaveDays.earned} ${DARK} 14 left 2 gün`,
+      `"Kullanılan:"+${leaveDays.taken} ${DARK} 14 left 3 gün`,
+      `"Kalan:"+${leaveDays.left} ${GREEN} 14 bold right 2 gün`,
     ]),
   },
   tap: null,
