@@ -1,5 +1,6 @@
 import { showDay } from '@/core/days';
 import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
 import { bringBack, stateOf } from '@/framework/form/kept';
 import { OpenLine } from '@/framework/form/openLine';
 import { field, page } from '@/framework/form/template';
@@ -207,21 +208,25 @@ test('severance: taxes stand in their fields, and a rate that the server doesn�
   });
 });
 
-test('pay that is switched off isn’t payable; for which day the rest was computed stands beside another one', async () => {
+test('pay that is switched off isn’t payable; what the rest was computed for stands beside what is typed', async () => {
   const { send: server, result } = company();
   const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
-  const { istenayrilmatarihi: day, netodenenihbartazminattutari: notice } = listed();
+  const { istenayrilmatarihi: day, maas, netodenenihbartazminattutari: notice } = listed();
   const props = { mod: 'Modify', data: listed() } as const;
   const { does, form, save } = await openSlowly(Per1031.def, props, { server });
-  const title = () => form.field('istenayrilmatarihi').get().field.title;
-  expect(title()).toBe('İşten Ayrılma Tarihi');
-  await does(['kidemhesapla', 'H'], ['istenayrilmatarihi', '2027-01-31']);
-  expect(title()).toBe(`İşten Ayrılma Tarihi (tutarlar ${showDay(day)} içindir)`);
+  const titles = () =>
+    ['istenayrilmatarihi', 'maas', 'ucretsizizingun'].map(name => form.field(name).get().field.title);
+  const plain = ['İşten Ayrılma Tarihi', 'Maaş', 'Ücretsiz İzin Günü'];
+  expect(titles()).toEqual(plain);
+  await does(['kidemhesapla', 'H'], ['istenayrilmatarihi', '2027-01-31'], ['maas', '99000']);
+  await does(['ucretsizizingun', '300']);
+  const before = [showDay(day), showNumber(maas, 2), '0'];
+  expect(titles()).toEqual(plain.map((title, at) => `${title} (tutarlar ${before[at]} içindir)`));
   await save();
   expect(listed()).toMatchObject({ kidemtazminatitutari: null, netihbarkidem: notice });
   // The employee again, and the server computes anew.
   await does(['_key_per_personel', form.v._key_per_personel]);
-  expect(title()).toBe('İşten Ayrılma Tarihi');
+  expect(titles()).toEqual(plain);
 });
 
 test('pay that is wanted after all is computed', async () => {
@@ -274,6 +279,23 @@ test.each<[string, Values, string | undefined]>([
   expect(accepted).toHaveBeenCalledTimes(refused ? 0 : 1);
   // That is where the form leads, and what it marks.
   expect(open.form.target.get()).toBe(refused && `per_sabit_odemekesinti.${refused}`);
+});
+
+test('a fixed payment whose kind was changed keeps the item of its own kind only', async () => {
+  const { form: up, io } = await openSlowly(Per1001.def, { mod: 'New' }, { server: company().send });
+  const opening = { up, tag: 'm_sabit_odemekesintiler', mod: 'New', title: '' } as const;
+  const accepted = jest.fn();
+  const open = new OpenLine(Per1001SabitOdemeKesintiler.line, opening, io, accepted);
+  const edits = { turu: 'E', _key_per_odemekesinti: { _key: 3 }, tutar: '250' };
+  for (const [name, value] of Object.entries(edits)) open.form.choose(name, value);
+  open.form.choose('turu', 'K');
+  open.form.choose('_key_per_kesinti', { _key: 4 });
+  await open.accept();
+  expect(accepted.mock.lastCall![0].values).toMatchObject({
+    _key_per_odemekesinti: 0,
+    _key_per_kesinti: { _key: 4 },
+    _key_per_sosyalyardim: 0,
+  });
 });
 
 test.each([

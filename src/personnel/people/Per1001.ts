@@ -5,7 +5,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Form, Looks } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
-import { ITEM_NAMES, itemLooks } from '../items';
+import { ITEM_NAMES, itemLooks, onlyItsItem } from '../items';
 import { retitle } from '../titles';
 
 /** What has no end yet. */
@@ -87,4 +87,5 @@ export const Per1001SabitOdemeKesintiler = defineLineForm({
     'Sosyal yardım': 'Sosyal Yardım',
   }),
   look: f => ({ ...itemLooks(f), tutar: { must: 'amount' } }),
+  send: onlyItsItem,
 });

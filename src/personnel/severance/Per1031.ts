@@ -1,10 +1,10 @@
 import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
-import { toBig } from '@/core/numbers';
+import { showNumber, toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Form, Looks, Rule, Values } from '@/framework/form/types';
 import { hasPerson } from '@/framework/records/person';
 
 /** What the server's computation fills; the rates only where it says them. */
@@ -53,17 +53,30 @@ const paidAfterAll = Object.entries(PAY).map(
       const [key, all] = [keyOf(v._key_per_personel), names.split(' ')];
       if (!isSet(value) || !hasKey(key) || toBig(v[all[0]!])) return;
       const computed = resultOf(await io.call(COMPUTE, { key }));
-      const { istenayrilmatarihi: $day, ...set } = filledFrom(computed);
-      return computed && { set: { ...Object.fromEntries(all.map(name => [name, set[name]])), $day } };
+      const $computed = filledFrom(computed);
+      return (
+        computed && { set: { ...Object.fromEntries(all.map(name => [name, $computed[name]])), $computed } }
+      );
     },
   }),
 );
 
-/** The server computes for the day on the employee's card, whichever is typed here. */
-function leavingTitle(f: Form): string | undefined {
-  const { $day = f.record.istenayrilmatarihi, istenayrilmatarihi: day } = f.v;
-  const isOther = $day && String(day ?? '').slice(0, 10) !== $day.slice(0, 10);
-  return isOther ? `İşten Ayrılma Tarihi (tutarlar ${showDay($day)} içindir)` : undefined;
+const BASIS: [name: string, title: string, show: (value: string) => string][] = [
+  ['istenayrilmatarihi', 'İşten Ayrılma Tarihi', showDay],
+  ['maas', 'Maaş', value => showNumber(value, 2)],
+  ['ucretsizizingun', 'Ücretsiz İzin Günü', value => showNumber(value)],
+];
+
+/** The server computes for what is on the employee's card, whatever is typed here: the amounts don't follow. */
+function basisLooks(f: Form): Looks {
+  const { $computed = f.record } = f.v;
+  return Object.fromEntries(
+    BASIS.map(([name, title, show]) => {
+      const [computed, now] = [$computed, f.v].map(values => show(values[name] ?? ''));
+      const isOther = computed && computed !== now;
+      return [name, { title: isOther ? `${title} (tutarlar ${computed} içindir)` : undefined }];
+    }),
+  );
 }
 
 export const Per1031 = defineForm({
@@ -77,7 +90,7 @@ export const Per1031 = defineForm({
   first: () => ({ _key_sis_sube: 0 }),
   look: f => ({
     ...Object.fromEntries(amounts(f).map(([name, show]) => [name, { show }])),
-    istenayrilmatarihi: { title: leavingTitle(f) },
+    ...basisLooks(f),
   }),
   rules: [
     {
@@ -86,7 +99,7 @@ export const Per1031 = defineForm({
       async run(_, io, { value }) {
         const key = keyOf(value);
         const set = filledFrom(hasKey(key) ? resultOf(await io.call(COMPUTE, { key })) : undefined);
-        return { set: { ...set, $day: set.istenayrilmatarihi } };
+        return { set: { ...set, $computed: set } };
       },
     },
     ...paidAfterAll,
