@@ -65,7 +65,8 @@ const detailed = (
     [
       'stokkartmarka black 12 left 5',
       `birimfiyati+${currency} black 12 bold center 4 para`,
-      `tutari+${currency} black 12 bold right 4 para`,
+      // In lira, whatever the price is in.
+      'tutari black 12 bold right 4 yerelpara',
     ],
   );
 
