@@ -8,6 +8,7 @@ import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
 import { choosePrinter, type House, may } from '../house/house';
+import { money } from '../house/numbers';
 import type { Hall, Table, TableInfo } from '../house/types';
 import type { OrderOpening } from '../order/dishes';
 import { orders } from '../order/orders';
@@ -78,10 +79,19 @@ export function pressTable(board: Board, table: Table): void {
   openTable(board, table);
 }
 
-async function cancel(board: Board, table: Table): Promise<void> {
-  const text = `${titleOf(hallOf(board, table), table)} ${translate._('iptal edilsin mi?')}`;
-  const answer = await ask({ type: 'Warning', title: 'Masa İptal', text, choices: ['Tamam', 'Vazgeç'] });
-  if (answer !== 'Tamam') return;
+/** Whoever sits there by now loses his bill: another party can have been seated since the board was read. */
+export async function cancel(board: Board, seen: Table): Promise<void> {
+  const table = await whileSending(board.now(seen), `${translate._('Yanıt bekleniyor')} ...`);
+  if (!table) return board.io.say('Masa okunamadı, iptal edilmedi. Tekrar deneyin.', 'Warning');
+  const { order } = table;
+  if (!order) return board.io.say('Masada artık sipariş yok.', 'Warning');
+  const isOther = !sameKey(order._key, seen.order?._key);
+  const text = [
+    isOther && translate._('Bu masada artık başka bir sipariş var.'),
+    `${titleOf(hallOf(board, table), table)} (₺ ${money(order.siparistutari)}) ${translate._('iptal edilsin mi?')}`,
+  ];
+  const question = text.filter(Boolean).join('\n');
+  if ((await board.io.ask('Masa İptal', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
   const reason = board.house.par.reasonForTable ? await askReason(board.house) : '';
   if (reason !== undefined) await board.cancel(table, reason);
 }

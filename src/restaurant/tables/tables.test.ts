@@ -8,6 +8,7 @@ import { testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row } from '../house/types';
 import { Board } from './board';
 import { fits, type Wanted } from './search';
+import { cancel } from './steps';
 import { billMarks, coverTotal, openHalls, withOrders } from './tables';
 
 const hall = (_key: number, tables: number[]) =>
@@ -71,6 +72,30 @@ test('answers that overtake each other: a hall shows its own orders, and the new
   answers[2]!.give([order(21, { siparistutari: '1' })]);
   await slow;
   expect(taken()[1]).toEqual(['2']);
+});
+
+test.each<[says: string, now: OpenOrder[], asked: string[], cancelled: boolean]>([
+  ['the same party with one more dish', [order(21)], ['(₺ 95,00)'], true],
+  [
+    'another party',
+    [order(21, { _key: 5, siparistutari: '1570' })],
+    ['başka bir sipariş var', '(₺ 1 570,00)'],
+    true,
+  ],
+  ['nobody any more', [], [], false],
+])('a table is cancelled as it is by now: %s', async (_, __siparisler, told, isCancelled) => {
+  const io = testIo({ replies: { rst_menu_getir: { __siparisler }, rst_masa_iptal: '' } });
+  const asked: string[] = [];
+  io.ask = async (_title, text) => {
+    asked.push(text);
+    return 'Tamam';
+  };
+  const board = new Board(io);
+  board.house = testHouse();
+  board.halls.set(openHalls([hall(2, [21])]));
+  await cancel(board, { ...board.hall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
+  for (const text of told) expect(asked.join().replace(/\u00a0/g, ' ')).toContain(text);
+  expect(io.calls.some(({ method }) => method === 'rst_masa_iptal')).toBe(isCancelled);
 });
 
 const changes: [string, (board: Board) => Promise<void>][] = [
