@@ -144,6 +144,32 @@ describe('loading', () => {
     expect(list.state).toMatchObject({ foot: 'more', rows: rowsFrom(0, 50) });
   });
 
+  test('who comes back after a while sees what colleagues have done, and nothing of it when no answer comes', async () => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    void list.more();
+    await calls[1]!.answer(rowsFrom(25));
+    const comesBack = async (minutes: number) => {
+      const now = Date.now();
+      jest.spyOn(Date, 'now').mockReturnValue(now + minutes * 60_000);
+      list.show();
+      await settled();
+    };
+    await comesBack(4);
+    expect(calls).toHaveLength(2);
+    await comesBack(2);
+    expect(calls[2]).toMatchObject({ offset: 0, limit: 50 });
+    await calls[2]!.answer('lost');
+    expect(list.state).toMatchObject({ foot: 'more', refreshing: false, rows: rowsFrom(0, 50) });
+    await comesBack(0);
+    await calls[3]!.answer(rowsFrom(1, 50));
+    expect(list.state.rows).toEqual(rowsFrom(1, 50));
+    list.toggle(rowsFrom(1)[0]!);
+    await comesBack(6);
+    expect(calls).toHaveLength(4);
+    jest.mocked(Date.now).mockRestore();
+  });
+
   test('a list that fits on one page asks for one', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0, 3));

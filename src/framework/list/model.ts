@@ -118,6 +118,9 @@ const inTime = async (work: Promise<void>): Promise<boolean> => {
 /** An action doesn't wait longer to hear whether its row is still true. */
 const LATEST_MS = 5000;
 
+/** Rows that are older are read anew when somebody comes back to them. */
+const OLD_MS = 5 * 60_000;
+
 /** Key of the option for another period. */
 const PERIOD = 'donem';
 
@@ -135,6 +138,7 @@ export class ListModel {
   /** Raised whenever the query changes: what an older run brings is dropped. */
   private run = 0;
   private offset = 0;
+  private readAt = Date.now();
   private ready: Promise<void> = Promise.resolve();
   private opened = false;
   private openings = 0;
@@ -548,18 +552,18 @@ export class ListModel {
 
   /**
    * Reads from the first page, and is over when the rows are there: a read that was overtaken waits for the newer one.
-   * What is still opening will read what is wanted by then.
+   * What is still opening will read what is wanted by then. `quietly`: where that fails the rows stay, without a word.
    */
-  reload(): Promise<void> {
+  reload(quietly = false): Promise<void> {
     if (!this.loaded) return this.state.foot === 'failed' ? this.retry() : this.reading;
     const run = ++this.run;
-    this.reading = this.read(run).then(() => (run === this.run ? undefined : this.reading));
+    this.reading = this.read(run, quietly).then(() => (run === this.run ? undefined : this.reading));
     return this.reading;
   }
   private reading: Promise<void> = Promise.resolve();
 
   /** Rows of the same query stay in view until the new ones are there. */
-  private async read(run: number): Promise<void> {
+  private async read(run: number, quietly: boolean): Promise<void> {
     if (!this.described) this.ready = this.describe();
     this.made = this.seen === changes.count() ? undefined : changes.made();
     this.seen = changes.count();
@@ -575,7 +579,7 @@ export class ListModel {
     // What the user typed is asked for as the fields want it, or once more when they are known.
     if ((this.state.search || this.state.filters.length) && !(await inTime(this.ready)))
       void this.ready.then(() => this.show());
-    if (run === this.run) await this.page(run);
+    if (run === this.run) await this.page(run, quietly && !!keeps);
   }
 
   async more(): Promise<void> {
@@ -601,7 +605,11 @@ export class ListModel {
     }
     if (!this.asked) return;
     if (this.common !== this.shared.chosen) this.renew();
+    const { selected, c } = this.state;
+    // Colleagues have gone on while nobody looked. What is being picked stays as it is.
+    const isOld = Date.now() - this.readAt > OLD_MS && selected === c.opening.chosen;
     if (this.seen !== changes.count() || this.asked !== this.signature()) void this.reload();
+    else if (isOld) void this.reload(true);
   }
 
   private signature = (): string =>
@@ -613,7 +621,7 @@ export class ListModel {
     return (request && rowsOf(await this.service.page(this.body.method, request, PAGE, 0))) || [];
   }
 
-  private async page(run: number): Promise<void> {
+  private async page(run: number, quietly = false): Promise<void> {
     const { offset } = this;
     const first = offset === 0;
     // What is shown is read again as a whole: whoever has changed a record far down goes on there.
@@ -622,7 +630,7 @@ export class ListModel {
     this.asked = this.signature();
     if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
     const [answer, meant] = await Promise.all([
-      this.service.page(this.body.method, request, limit, offset),
+      this.service.page(this.body.method, request, limit, offset, quietly),
       first ? this.meant() : [],
     ]);
     if (first) await inTime(this.ready);
@@ -635,6 +643,7 @@ export class ListModel {
     }
     // A server that doesn't let itself be searched so widely has answered already: there is nothing.
     const denied = answer.state === 'refused' && first && this.wide;
+    if (answer.state !== 'done' && quietly) return this.set({ refreshing: false });
     if (answer.state !== 'done' && !denied) {
       const reasons = answer.state === 'refused' ? answer.reasons : [];
       const shown = this.state.rows.length > 0;
@@ -649,6 +658,7 @@ export class ListModel {
       this.wide = true;
       return this.page(run);
     }
+    if (first) this.readAt = Date.now();
     // A server may give less at a time.
     this.offset = offset + Math.max(PAGE, Math.min(limit, page.length));
     const next = this.fresh([...meant, ...page], first ? new Set() : this.known);

@@ -21,8 +21,14 @@ const silent = { silent: true, ms: SHORT_LIMIT };
 
 /** What an open list asks of the server. Tests bring their own. */
 export const listService = {
-  page: (method: string, request: ListRequest, limit: number, offset: number): Promise<Outcome<Row[]>> =>
-    webservice.call(method, { ...request, limit, offset }),
+  page: (
+    method: string,
+    request: ListRequest,
+    limit: number,
+    offset: number,
+    quietly = false,
+  ): Promise<Outcome<Row[]>> =>
+    webservice.call(method, { ...request, limit, offset }, quietly ? silent : undefined),
 
   /** The rows of the same query with this key, wherever they stand; undefined when nobody can say. */
   async withKey(

@@ -1,8 +1,10 @@
 import { useEffect, useState } from 'react';
 import { Cell, useCell } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
-import { useAppeared } from '@/core/navigation';
+import { navigation, useAppeared } from '@/core/navigation';
 import { definitionOf, isRegistered } from '@/core/registry';
+import { useReturned } from '@/core/repeating';
+import { layers } from '@/ui/dialogs/layers';
 import { withScreen } from './actions';
 import { look, rowDesign } from './entries';
 import { can, ListModel, type ListState, type Shared } from './model';
@@ -158,6 +160,10 @@ export function useList(
     };
   }, [model, tab, tabs, def, shared]);
   useAppeared(props.componentId, () => model?.show());
+  useReturned(() => {
+    // Who is being asked about a row goes on seeing it.
+    if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.show();
+  });
 
   const state = useCell<ListState | undefined>(model?.shown ?? NONE);
   return { model, state, tabs, tab, setTab, shared };

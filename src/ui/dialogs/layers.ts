@@ -53,6 +53,7 @@ export const layers = {
     if (!open.get().every(others) || !waiting.every(others))
       set(open.get().filter(others), waiting.filter(others));
   },
+  isOpen: (): boolean => open.get().length > 0,
   leaveAll(): void {
     for (const layer of [...waiting, ...open.get()]) layer.leave();
   },
