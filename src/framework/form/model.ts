@@ -340,8 +340,10 @@ export class FormModel extends RecordForm implements LiveForm {
     };
     const done = (patch: Maybe<Patch>, before: Before): Promise<void> | undefined => {
       if (!patch || this.turns.get(rule) !== turn) return undefined;
-      if (isPress(change.field) && (patch.set || patch.lines)) this.worked = true;
+      const isWork = isPress(change.field) && (patch.set || patch.lines);
+      if (isWork) this.worked = true;
       this.apply(patch, change.by === 'load' ? 'load' : 'form', since, then, before);
+      if (isWork) this.edited.set(this.edited.get() + 1);
       const now = this.allLines();
       const { later, whole, set = {} } = patch;
       const isVain = () =>

@@ -17,6 +17,7 @@ import {
   accountOf,
   balances,
   balancesOf,
+  changeOf,
   currencyKey,
   isClosed,
   movementsOf,
@@ -148,7 +149,11 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
     question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
     '',
     ...sumsOf(f),
-    ...(remaining(f).gt(0) ? [`Kalan bakiye: ${showNumber(remaining(f).toFixed(), 2)} TL`] : []),
+    ...[
+      ['Kalan bakiye', remaining(f)] as const,
+      // What leaves the cash box is booked nowhere: the desk has to know.
+      ['Para üstü', changeOf(f)] as const,
+    ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${showNumber(sum.toFixed(), 2)} TL`] : [])),
   ].join('\n');
   return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
 }

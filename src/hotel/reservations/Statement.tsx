@@ -5,7 +5,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { LiveForm } from '@/framework/form/types';
 import { useForm } from '@/framework/form/useForm';
-import { balances, paidIn, remaining } from './checkOut';
+import { balances, changeOf, paidIn, remaining } from './checkOut';
 
 /** A sum is never broken. */
 const TOGETHER = '\u00a0';
@@ -13,7 +13,7 @@ const money = (value: unknown, currency = 'TL') => `${showNumber(value, 2)}${TOG
 
 /** What is still open and what was paid, on every page: nobody who owes leaves unseen. */
 export function Open({ form }: { form: LiveForm }) {
-  const [open, paid] = useForm(form, f => [remaining(f), paidIn(f)] as const);
+  const [open, change, paid] = useForm(form, f => [remaining(f), changeOf(f), paidIn(f)] as const);
   return (
     <View style={styles.bar}>
       <View>
@@ -22,6 +22,12 @@ export function Open({ form }: { form: LiveForm }) {
           {money(open.toFixed())}
         </Text>
       </View>
+      {change.gt(0) ? (
+        <View>
+          <Text style={styles.small}>{translate._('Para Üstü')}</Text>
+          <Text style={[styles.sum, { color: colors.TEXTERROR }]}>{money(change.toFixed())}</Text>
+        </View>
+      ) : null}
       <View>
         <Text style={[styles.small, styles.right]}>{translate._('Ödemeler')}</Text>
         <Text style={[styles.sum, styles.right]}>{money(paid.toFixed())}</Text>

@@ -54,6 +54,13 @@ export function remaining(f: Form): Big {
     .plus(openExtra(f.lines(PAYMENTS), extra));
 }
 
+/** What the guest gets back of his payments. Credit that he had before isn't change. */
+export function changeOf(f: Form): Big {
+  const owed = amount(balances(f).extra);
+  const over = paidIn(f).minus(owed.gt(0) ? owed : 0);
+  return over.gt(0) ? over : new Big(0);
+}
+
 const open = (row: Values | undefined): Big => amount(row?.alt_borc).minus(amount(row?.alt_alacak));
 
 /** Nothing while a summary says nothing: an unread balance is not a balance of 0. */

@@ -203,7 +203,7 @@ test('where the stay says that the guest is still here, the next press sends aga
   expect([sent(), new Set(io.asked)]).toEqual([2, new Set(['Aktarılacak!'])]);
 });
 
-test('who owes stays, where the hotel wants that', async () => {
+test('who owes stays, where the hotel wants that, and is told so until nothing is open', async () => {
   const replies = {
     ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
     scf_odeme_plani_listele: [],
@@ -216,6 +216,9 @@ test('who owes stays, where the hotel wants that', async () => {
   );
   expect(open.problem.get()).toBe('Kalan bakiye 0 olmadan cout yapamazsınız!');
   expect(io.calls.some(call => call.method === 'ote_cout_yap')).toBe(false);
+  open.form!.fire('press:kapat');
+  await open.form!.settle();
+  expect([remaining(open.form!).toFixed(), open.problem.get()]).toEqual(['0', '']);
 });
 
 /** The guest of room 105 at the desk, on whatever day the server has. */
@@ -247,6 +250,24 @@ const posts = (borc: string) => {
   const kart = { ...charge, _key_ote_rezervasyonkarti: _key };
   expect(there.colleague('ote_folyoislem_ekle', { kart }, 'onburo').state).toBe('done');
 };
+
+test.each([
+  ['a note of 1.000 lira', '1000', 'Para üstü: 120,00 TL'],
+  ['what is owed', '880', undefined],
+])('the guest of 105 gives %s: the last question says what he gets back', async (_, yereltutar, said) => {
+  const io = testIo({ server: there.send });
+  const texts: string[] = [];
+  io.ask = async (title, text, choices = ['Tamam']) => {
+    if (title === 'Aktarılacak!') texts.push(text);
+    return choices[0];
+  };
+  const { open, form } = await desk(io);
+  const values = { tutar: yereltutar, yereltutar, _key_scf_odeme_plani: '3840' };
+  form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
+  form.touch('m_odemeler');
+  await open.save();
+  expect(texts.map(text => /Para üstü: .*/.exec(text)?.[0])).toEqual([said]);
+});
 
 test('a balance that is to be closed stays open until somebody checks the guest out', async () => {
   const { open, form, press, sent } = await desk();
