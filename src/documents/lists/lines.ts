@@ -4,7 +4,7 @@ import { inPeriod, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, look, rowDesign, view } from '@/framework/list/entries';
 import { branches, movementBranches, movementWarehouses } from '@/framework/list/options';
-import type { Cond, Ctx, Part, RecordForm, Row } from '@/framework/list/types';
+import type { Ctx, Part, RecordForm, Row } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 
@@ -35,9 +35,10 @@ function linesOf(
     record: behind(record, `_key_${tag}`),
     options: [movementBranches(branchField({ type }))],
     load: async (c: Ctx) => ({ linked: await linkedTo(type, c, inPeriod(outside, c.opening.period).call) }),
-    base: (c: Ctx<{ linked?: Cond[] }>): Part => {
-      const part = where(c);
-      return { ...part, filters: [...(part.filters ?? []), ...(c.loaded.linked ?? [])] };
+    base: (c: Ctx<{ linked?: Part }>): Part => {
+      const { filters = [], ...part } = where(c);
+      const { linked } = c.loaded;
+      return { ...part, ...linked, filters: [...filters, ...(linked?.filters ?? [])] };
     },
     add: [],
     pick: {

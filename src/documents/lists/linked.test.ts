@@ -1,5 +1,7 @@
-import type { SifType } from '@/core/documentKinds';
+import { documentKinds, type SifType } from '@/core/documentKinds';
+import { sum } from '@/framework/list/request';
 import { type Ctx, type Row, Unread } from '@/framework/list/types';
+import { company } from '../../../demo-server/testing.ts';
 import { linkedTo } from './linked';
 
 const KEY = 9223365439785137001n;
@@ -25,11 +27,25 @@ test.each<[string, SifType, Ctx, condition: unknown]>([
   ['opened from the menu', 'SIP', opened(undefined, undefined), undefined],
   ['opened to pick returned lines', 'FAT', opened('IRS', { __tumdonemler: true }), undefined],
 ])('%s', async (_, own, c, condition) => {
-  expect(await linkedTo(own, c, answer)).toEqual(condition ? [condition] : []);
+  expect(await linkedTo(own, c, answer)).toEqual(condition ? { filters: [condition] } : {});
 });
 
 test('a document that can’t be opened has no lines; without an answer the user can try again', async () => {
   const refused = async () => ({ state: 'refused', reply: { code: 400 }, reasons: [] }) as never;
-  expect(await linkedTo('TEK', opened('SIP'), refused)).toEqual([['_key', '=', '0']]);
+  expect(await linkedTo('TEK', opened('SIP'), refused)).toEqual({ filters: [['_key', '=', '0']] });
   await expect(linkedTo('TEK', opened('SIP'), async () => ({ state: 'unknown' }))).rejects.toThrow(Unread);
+});
+
+test.each<[string, from: SifType, fisno: string, own: SifType, linked: string]>([
+  ['an order that was shipped, then invoiced', 'SIP', 'SP000001', 'FAT', 'FT000060'],
+  ['its invoice', 'FAT', 'FT000060', 'SIP', 'SP000001'],
+  ['its dispatch note', 'IRS', 'IR000023', 'SIP', 'SP000001'],
+])('%s leads to the lines of the other', async (_, from, fisno, own, linked) => {
+  const there = company();
+  const { tag } = documentKinds[from];
+  const { _key, turu: sifTur } = there.find(tag, 'fisno', fisno);
+  const c = { opening: { props: { defaultParam: _key, parameters: { sifType: from, sifTur } } } };
+  const part = await linkedTo(own, c as unknown as Ctx, async (method, args) => there.send(method, args));
+  const rows: Row[] = there.result(`${documentKinds[own].tag}_listele_ayrintili`, sum([part], 'class'));
+  expect([...new Set(rows.map(row => row.fisno))]).toEqual([linked]);
 });

@@ -2,32 +2,58 @@ import { documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
+import { listArgs, type Outcome, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { type Cond, type Ctx, type Row, Unread } from '@/framework/list/types';
+import { type Cond, type Ctx, type Part, type Row, Unread } from '@/framework/list/types';
 
 /** In the order in which one becomes the next. */
 const ROAD: SifType[] = ['TLP', 'TEK', 'SIP', 'TSL', 'IRS', 'FAT'];
+const NONE: Cond[] = [['_key', '=', '0']];
 
-/**
- * The lines of kind `own` that belong to those of another document: made from them where that one comes earlier on the
- * road, their origin where it comes later. A document without such lines has none, not all.
- */
-function linkedCondition(own: SifType, from: SifType, lines: Row[]): Cond {
-  const earlier = ROAD.indexOf(from) < ROAD.indexOf(own);
-  const source = `_key_${documentKinds[earlier ? from : own].tag}_kalemi`;
-  const keys = lines.map(line => keyOf(earlier ? line._key : line[source])).filter(hasKey);
-  const field = earlier ? source : '_key';
-  return keys.length ? [field, 'IN', keys.map(keyText).join(',')] : [field, '=', '0'];
+const linkOf = (type: SifType) => `_key_${documentKinds[type].tag}_kalemi`;
+
+const among = (field: string, keys: unknown[]): Cond[] =>
+  keys.length ? [[field, 'IN', keys.map(keyText).join(',')]] : [];
+
+const keysIn = (lines: Row[], field: string): unknown[] =>
+  lines.map(line => keyOf(line[field])).filter(hasKey);
+
+async function read(outcome: Promise<Outcome>): Promise<any> {
+  const answer = await outcome;
+  if (answer.state === 'unknown') throw new Unread(translate._('Kayıt okunamadı.'));
+  return resultOf(answer);
 }
 
-/** What a list of lines is restricted to when it was opened for one document. */
-export async function linkedTo(own: SifType, c: Ctx, call: Io['call']): Promise<Cond[]> {
+/** Lines of dispatch notes: by way of them most orders become invoices. */
+async function notesWith(condition: Cond[], call: Io['call']): Promise<Row[]> {
+  const [[field, operator, value] = []] = condition;
+  if (!field) return [];
+  const query = listArgs({ filters: [{ field, operator, value }], limit: 500 });
+  return (await read(call(`${documentKinds.IRS.tag}_listele_ayrintili`, query))) ?? [];
+}
+
+/**
+ * What a list of lines is restricted to when it was opened for one document: the lines that were made from its own, where that
+ * one comes earlier on the road, and those that they came from, where it comes later. A document without such lines has none,
+ * not all.
+ */
+export async function linkedTo(own: SifType, c: Ctx, call: Io['call']): Promise<Part> {
   const { defaultParam: key, parameters } = c.opening.props;
   const from: SifType | undefined = parameters?.sifType;
-  if (!from || from === own || !hasKey(key) || typeof key === 'object') return [];
-  if (from === 'TLP' && own === 'TEK') return [['_key_scf_talep', '=', key]];
-  const fields = { key, sifType: from, sifTur: parameters.sifTur };
-  const opened = await call(methods.tsifmGetir, fields);
-  if (opened.state === 'unknown') throw new Unread(translate._('Kayıt okunamadı.'));
-  return [linkedCondition(own, from, (opened.state === 'done' && opened.reply.result?.m_kalemler) || [])];
+  if (!from || from === own || !hasKey(key) || typeof key === 'object') return {};
+  if (from === 'TLP' && own === 'TEK') return { filters: [['_key_scf_talep', '=', key]] };
+  const opened = await read(call(methods.tsifmGetir, { key, sifType: from, sifTur: parameters.sifTur }));
+  const lines: Row[] = opened?.m_kalemler ?? [];
+  const [note, order] = [linkOf('IRS'), linkOf('SIP')];
+  if (ROAD.indexOf(from) < ROAD.indexOf(own)) {
+    const made = among(linkOf(from), keysIn(lines, '_key'));
+    const notes = from === 'SIP' && own === 'FAT' ? await notesWith(made, call) : [];
+    const either = [...made, ...among(note, keysIn(notes, '_key'))];
+    if (either.length > 1) return { where: [{ OR: either.map(condition => ({ AND: [condition] })) }] };
+    return { filters: either.length ? either : NONE };
+  }
+  const notes =
+    from === 'FAT' && own === 'SIP' ? await notesWith(among('_key', keysIn(lines, note)), call) : [];
+  const origins = among('_key', [...keysIn(lines, linkOf(own)), ...keysIn(notes, order)]);
+  return { filters: origins.length ? origins : NONE };
 }
