@@ -3,7 +3,7 @@ import { AppState } from 'react-native';
 import { Cell } from './cell';
 import { data } from './data';
 import { clock, type Day, followClock, today } from './days';
-import { webservice } from './webservice';
+import { SHORT_LIMIT, webservice } from './webservice';
 
 /** The day that is shown. A component that draws "today" reads it with `useCell`. */
 export const shownDay = new Cell<Day>(today());
@@ -16,20 +16,29 @@ export function useNewDay(read: () => void): void {
 
 /** Where the device's clock is plainly wrong, the server's counts: slips would be booked into another year. */
 async function readClock(): Promise<boolean> {
-  const call = webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, { silent: true });
-  const outcome = await call;
+  const options = { silent: true, ms: SHORT_LIMIT };
+  const outcome = await webservice.call<string>('sis_sistem_zamani_getir', { params: {} }, options);
   if (outcome.state === 'done') followClock(outcome.reply.result);
   return outcome.state !== 'unknown';
 }
 
+/** A phone that wakes up has no network at first. */
+const AGAIN_MS = 3000;
+let again: ReturnType<typeof setTimeout> | undefined;
+
+/** Whether another day seems to have begun than the one that is shown. */
+export const isDayOver = (): boolean => today() !== shownDay.get();
+
 /**
- * A new day has begun, or so it seems: the device's clock may just have been put right. So the server's is measured first;
- * without an answer the next ping asks again.
+ * A new day has begun, or so it seems: the device's clock may just have been put right. So the server's is measured first.
  * @param isSure also where neither the day nor a wrong clock is a reason to
  */
 export async function followDay(isSure = false): Promise<void> {
-  const isDue = isSure || today() !== shownDay.get() || Math.abs(clock().getTime() - Date.now()) > 1000;
-  if (data.session_id && isDue && (await readClock())) shownDay.set(today());
+  clearTimeout(again);
+  const isWrong = Math.abs(clock().getTime() - Date.now()) > 1000;
+  if (!data.session_id || !(isSure || isWrong || isDayOver())) return;
+  if (await readClock()) shownDay.set(today());
+  else if (isDayOver()) again = setTimeout(() => void followDay(), AGAIN_MS);
 }
 
 /** The minute's ping stands still while the device sleeps. */

@@ -211,10 +211,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { day } = road.io.session().my;
     const tarih = String(session.document!.tarih).slice(0, 10);
     const steps = session.whole.steps.filter(step => step.fields.veri_key === 'tarih');
-    const isOwn = tarih === this.dated || (steps.length > 0 && steps.every(step => step.quiet));
+    const isOwn = steps.every(step => step.quiet) && (tarih === this.dated || steps.length > 0);
     if (tarih !== day && (isOwn || !isInBooks(tarih, this.props.donem_kodu)))
       await steady(road, () => session.change('tarih', day, {}, undefined, true));
-    this.dated = day;
+    if (String(session.document!.tarih).slice(0, 10) === day) this.dated = day;
   }
 
   /** A new day has begun, and nothing was entered before. */

@@ -6,6 +6,7 @@ import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { followDay, isDayOver } from '@/core/newDay';
 import { type Begun, isInBooks } from '@/core/period';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
@@ -312,10 +313,10 @@ export class OpenForm {
   private keep = (): void => {
     const { form } = this;
     if (!form) return;
+    if (form.isNew && form.isTouched) this.place.begun ??= today();
     this.draft?.keep(() => {
       const { sent } = this;
       if (!sent && !form.isTouched) return undefined;
-      if (form.isNew) this.place.begun ??= today();
       const { head, list } = stateOf(form, sent);
       return { head: { ...head, ...this.place, isAhead: !!sent && !isAsSent(form, sent) }, list };
     });
@@ -421,6 +422,8 @@ export class OpenForm {
     this.doubt.set(undefined);
     this.agreed = undefined;
     await duringSave(io, this, async () => {
+      // Opened yesterday and filled in before anybody has told it of the new day.
+      if (isDayOver()) await followDay().then(this.newDay);
       // After a save without an answer we first look whether the record is stored. The checks come later: they would
       // find the stored record and refuse this one as a duplicate.
       const isChecked = !this.sent;

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { Cell, useCell } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
 import { navigation, useAppeared } from '@/core/navigation';
+import { useNewDay } from '@/core/newDay';
 import { definitionOf, isRegistered } from '@/core/registry';
 import { useReturned } from '@/core/repeating';
 import { layers } from '@/ui/dialogs/layers';
@@ -164,6 +165,8 @@ export function useList(
     // Who is being asked about a row goes on seeing it.
     if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.show();
   });
+  // What is chosen by "today" is another choice now.
+  useNewDay(() => model?.show());
 
   const state = useCell<ListState | undefined>(model?.shown ?? NONE);
   return { model, state, tabs, tab, setTab, shared };

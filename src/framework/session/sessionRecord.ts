@@ -5,6 +5,7 @@ import { type Day, today } from '@/core/days';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { followDay, isDayOver } from '@/core/newDay';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
@@ -345,6 +346,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { session, scans, before } = this;
     const { document, saved } = session.state;
     if (!this.isReady || saved || !document) return;
+    if (this.isTouched) this.begunOn ??= today();
     this.draft?.keep(() => {
       const journal = before?.journal ?? session.whole;
       // If the user has taken back all that he did, no copy is kept.
@@ -359,7 +361,6 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const codes = waiting.map(({ kind, entry, meant }) => ({ kind, entry, meant, state: 'waiting' }));
       const half = { ...(isHalf && { halfTyped }), halfLine };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
-      this.begunOn ??= today();
       const place = { period: this.period, ...(!this.storedKey && { begun: this.begunOn }) };
       const more = { source: this.source, sent, isAhead, collected, ...half, waiting: codes, ...place };
       return {
@@ -543,6 +544,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await duringSave(io, this, async () => {
       const refused = refusal(form);
       if (refused) return showStop(io, this, refused);
+      if (isDayOver()) await followDay();
+      await this.newDay();
       if (await this.allScanned()) await this.store(form);
     });
     if (!this.isClosed) this.scans.start();
@@ -711,6 +714,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private get steps(): number {
     return this.session.whole.steps.filter(step => !step.quiet).length;
   }
+
+  /** A new day has begun. */
+  newDay = async (): Promise<void> => {};
 
   /** Nothing was entered in it before this day. */
   protected get isOfToday(): boolean {

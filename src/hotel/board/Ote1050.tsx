@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
+import { useNewDay } from '@/core/newDay';
 import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
@@ -50,6 +51,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
   });
   useEffect(() => void onOpen(), []);
   useAppeared(componentId, () => void load());
+  useNewDay(() => void load());
   // A room that was left at once is stored when the board is back already.
   const onChange = useEffectEvent(() => void load());
   useEffect(() => changes.watch(() => onChange()), []);

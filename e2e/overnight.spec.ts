@@ -1,0 +1,119 @@
+import { type App, expect, test } from './app.ts';
+import { newInvoice } from './roads.ts';
+
+async function loginAt(app: App, moment: string, user?: string) {
+  await app.timeIs(moment);
+  app.server.set({ reset: true });
+  await app.login(user);
+}
+const dayIn = ({ page }: App) =>
+  page.getByRole('combobox', { name: 'Tarih' }).filter({ visible: true }).first();
+
+test('a reception that left its list open overnight books the morning’s money in the morning', async ({
+  app,
+}) => {
+  const { page } = app;
+  await loginAt(app, '2026-12-29 22:00', 'onburo');
+  await app.open('Ote1000', { title: 'Konaklama Listesi' });
+  await expect(page.getByTestId('10003')).toBeVisible();
+  await app.timeIs('2026-12-30 08:10');
+  for (const entry of ['Odadan Tahsilat (Kasa)', 'Folyo İşlemi']) {
+    await page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
+    await app.press(entry);
+    await expect(dayIn(app)).toContainText('30.12.2026');
+    await app.press('Geri');
+  }
+});
+
+test('the shared calendar shows the new day, and what colleagues have entered meanwhile', async ({ app }) => {
+  const { page, server } = app;
+  await loginAt(app, '2026-12-28 18:00');
+  await app.press(/^Takvim/);
+  const session_id = server.answer('login', { username: 'satis', password: 'satis' }).msg;
+  const [calendar] = server.answer('sis_takvim_listele', { session_id, firma_kodu: 1, donem_kodu: 2 })
+    .result as any[];
+  const kart = { tarih: '2026-12-29', baslangic: 660, sure: 60, metin: 'ACİL toplantı', durum: 'A' };
+  server.answer('sis_takvim_girdi_ekle', {
+    session_id,
+    firma_kodu: 1,
+    donem_kodu: 2,
+    kart: { ...kart, _key_sis_takvim: calendar._key, _key_sis_kullanicilar: [] },
+  });
+  await app.timeIs('2026-12-29 08:10');
+  await app.press('Bugün');
+  await expect(page.getByRole('button', { name: /ACİL toplantı/ }).first()).toBeVisible();
+  await expect(page.getByRole('button', { name: /^29.12.2026/ })).toHaveAttribute('aria-pressed', 'true');
+  await page.screenshot({ path: '/tmp/h8-calendar.png' });
+});
+
+test('a route that was left open shows the new day in the morning, so it is begun at the depot', async ({
+  app,
+}) => {
+  const { page } = app;
+  await loginAt(app, '2026-12-28 17:00');
+  await app.open('Dag1100');
+  await app.press('Güne Başla', 'Tamam');
+  await expect(page.getByText('Gün Başladı')).toBeVisible();
+  await app.timeIs('2026-12-29 08:20');
+  await expect(page.getByText('Gün Başladı')).toBeHidden();
+  await expect(page.getByRole('button', { name: 'Güne Başla' })).toBeEnabled();
+});
+
+test('a waiter finds the way into the new books after midnight on New Year', async ({ app }) => {
+  const { page, server } = app;
+  await loginAt(app, '2026-12-31 23:50', 'garson');
+  server.set({ books: 2027 });
+  await app.open('Rst1000');
+  const table = page.getByRole('button', { name: /^Masa 5,/ });
+  await expect(table).toBeVisible();
+  await app.timeIs('2027-01-01 00:20');
+  await expect(table).toBeVisible();
+  await app.open('Rst1000');
+  await app.press('Dönemi Değiştir', 'Bağlan');
+  await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
+  await app.open('Rst1000');
+  await expect(table).toBeVisible();
+});
+
+test('December’s timesheets are made in January’s books, and are seen there', async ({ app }) => {
+  const { page, server } = app;
+  await app.timeIs('2026-12-20 09:00');
+  server.set({ reset: true, books: 2027 });
+  await app.timeIs('2027-01-05 09:00');
+  await app.login('personel');
+  await app.open('Per2000Functional');
+  await expect(page.getByTestId('Ömer Tuzkavak').first()).toBeVisible();
+  await page.screenshot({ path: '/tmp/h8-sheets.png' });
+});
+
+test('an app that stays open for three days dates an invoice on the day that it is written', async ({
+  app,
+}) => {
+  await loginAt(app, '2026-12-27 09:00');
+  await newInvoice(app);
+  for (const day of ['28', '29', '30']) {
+    await expect(dayIn(app)).toContainText(`${Number(day) - 1}.12.2026`);
+    app.server.set({ logins: 'lost' });
+    await app.timeIs(`2026-12-${day} 08:05`);
+    // The login is renewed first, and the invoice built up again.
+    await expect(dayIn(app)).toContainText(`${day}.12.2026`, { timeout: 15_000 });
+  }
+});
+
+test('whoever fills in last night’s empty slip before the app has noticed the morning books it today', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await loginAt(app, '2026-12-28 18:10');
+  await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
+  await expect(dayIn(app)).toContainText('28.12.2026');
+  server.set({ fault: { method: 'sis_sistem_zamani_getir', kind: 'slow', ms: 3000, times: 0 } });
+  await app.timeIs('2026-12-29 08:10');
+  await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.046');
+  await page.keyboard.press('Enter');
+  await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250');
+  await app.press('Kaydet', 'Tamam');
+  await expect.poll(() => server.calls('scf_kasaislemleri_ekle').length).toBe(1);
+  const [{ kart }] = server.calls('scf_kasaislemleri_ekle').map(({ args }) => args as any);
+  expect([kart.tarih, kart.borc ?? kart.tutar]).toEqual(['2026-12-29', expect.anything()]);
+});
