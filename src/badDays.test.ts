@@ -228,12 +228,17 @@ describe.each(forms)('%s', (_, def) => {
     };
     const first = await newOf(def);
     first.form.touch();
-    const typed = bodyOf(first.form);
+    // Hours that nobody has typed are those of the moment.
+    const typedIn = ({ form }: typeof first) =>
+      Object.fromEntries(
+        Object.entries(bodyOf(form)).filter(([, value]) => !/^\d\d:\d\d/.test(String(value))),
+      );
+    const typed = typedIn(first);
     await kept();
 
     const second = await visit(def, first.props, killed(false));
     expect(second.asked).toEqual(['Uyarı!']);
-    expect(bodyOf(second.form)).toEqual(typed);
+    expect(typedIn(second)).toEqual(typed);
     void second.open.save();
     await kept();
 
