@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { pickDay } from './roads.ts';
+import { pickDay, untilKept } from './roads.ts';
 
 const pick = async ({ page }: App, field: string, ...names: string[]) => {
   await page.getByRole('combobox', { name: field }).click();
@@ -24,6 +24,17 @@ test('an appointment whose save had no answer is looked for on its own day', asy
   await app.press('Ay görünümü');
   await page.setViewportSize({ width: 844, height: 390 });
   await expect(entry).toBeInViewport();
+});
+
+test('an appointment that was being written is offered again, whatever was opened before it', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Scf2190');
+  await app.press('Geri', /^Takvim/, 'Yeni');
+  await untilKept(app, () => page.getByRole('textbox', { name: 'Açıklama' }).fill('Bakım sözleşmesi'));
+  await app.login();
+  await app.press(/^Takvim/, 'Yeni');
+  await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
 });
 
 test('an appointment just after midnight with two colleagues reminds the evening before', async ({ app }) => {

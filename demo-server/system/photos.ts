@@ -12,7 +12,7 @@ export const photos: Record<string, Method> = {
       .filter(photo => photo._key_kayit === keyOf(valuesOf(args)._key_kayit ?? args.key))
       .sort((a, b) => a.order_id - b.order_id),
   }),
-  [names.fotografEkle](args, { db, today }) {
+  [names.fotografEkle](args, { db, today, user }) {
     const { kayitturu, _key_kayit, order_id, icerik, ek_bilgi } = valuesOf(args);
     if (!icerik) throw fail('Fotoğraf boş.');
     const url = `data:image/jpeg;base64,${icerik}`;
@@ -24,6 +24,7 @@ export const photos: Record<string, Method> = {
       aws_url: url,
       aws_url_full: url,
       _date: today(),
+      _user: user._key,
     });
     return { key: _key, result: { _key }, msg: 'Fotoğraf eklendi.' };
   },

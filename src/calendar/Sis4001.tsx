@@ -280,15 +280,15 @@ interface Props {
 }
 
 /** An appointment, with its reminder, the colleagues who see it, and its repetitions. */
-export function Sis4001({ __mod: mod = 'New', data: entry, ...p }: Props) {
+export function Sis4001({ componentId, __mod: mod = 'New', title, data: entry, ...given }: Props) {
   return (
     <NuvDynamicView
       def={entryForm}
-      componentId={p.componentId}
+      componentId={componentId}
       mod={mod}
-      title={p.title}
+      title={title}
       data={entry}
-      parameters={p}
+      parameters={given}
     />
   );
 }

@@ -1,4 +1,4 @@
-import type { Key } from './keys';
+import { hasKey, type Key, keyOf, type Row, sameKey } from './keys';
 
 export interface ListFilterEntry {
   field: string;
@@ -172,6 +172,15 @@ export const data = {
     this.datalogin = { ...login(), uye_kodu: this.datalogin.uye_kodu, user_name: this.datalogin.user_name };
   },
 };
+
+/** Whether this user has stored a row; undefined where it doesn't say so. */
+export function isOwn(row: Row): boolean | undefined {
+  const by = keyOf(row._user);
+  if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
+  const name = row.ekleyenkullaniciadi;
+  const upper = (text: unknown) => String(text).trim().toLocaleUpperCase('tr');
+  return name ? upper(name) === upper(data.datalogin.user_name) : undefined;
+}
 
 /** Company and period, where the server wants them among a call's own parameters as well. */
 export const thisPeriod = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });

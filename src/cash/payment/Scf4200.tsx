@@ -53,6 +53,7 @@ export function Scf4200({
 
 function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
   const payments = useCell(payment.payments);
+  const taken = useCell(payment.taken);
   const rest = payment.left;
   const { currency } = payment;
 
@@ -80,7 +81,7 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
         <Text role="status" style={[styles.rest, rest.eq(0) && styles.settled]}>
           {`${money(rest)} ${currency}`}
         </Text>
-        {payment.taken ? <Text style={styles.taken}>{payment.taken}</Text> : null}
+        {taken ? <Text style={styles.taken}>{taken}</Text> : null}
       </View>
       <View style={styles.bar}>
         <Text role="heading" style={styles.barText}>

@@ -125,10 +125,21 @@ test('after a save that failed the amounts are as they were entered, and the dev
   await payment.save();
   const next = await open();
   expect([card, cash].map(next.amountOf)).toEqual(['200', '50.00']);
-  expect(next.taken).toContain('250,00');
+  expect(next.taken.get()).toContain('250,00');
   // Less is to be paid now: the invoice starts with its own plan again.
   document.net = '90.00';
   expect([card, cash].map((await open()).amountOf)).toEqual(['90.00', '0']);
+});
+
+test('money that was given back at the device isn’t named any more', async () => {
+  sell.mockResolvedValue(taken(249.99));
+  const answers = { 'Ödeme Cihazı': 'Tamam' };
+  const { payment } = await invoice({ answers });
+  await payment.save();
+  expect(payment.taken.get()).toContain('249,99');
+  answers['Ödeme Cihazı'] = 'Cihazda İptal Ettim';
+  await payment.save();
+  expect(payment.taken.get()).toBeUndefined();
 });
 
 test('the app was killed while the device took the money: the invoice that is built up again gets it', async () => {

@@ -40,7 +40,7 @@ export class Payment {
   /** Of the total, and of whatever isn't paid in cash. */
   currency = data.anadovizadi;
   /** Says that the payment device has this invoice's money already. */
-  taken?: string;
+  readonly taken = new Cell<string | undefined>(undefined);
   private withTerminal = false;
   private turn = 0;
   private readonly plans = new Map<string, Promise<Row | undefined>>();
@@ -153,7 +153,7 @@ export class Payment {
       this.currency = rates.find(row => sameKey(row._key, this.props.parameters.fisDovizi))?.adi ?? '';
     this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans)];
     this.total = String(session?.document?.net ?? 0);
-    this.taken = await moneyTaken(session?.document);
+    await this.readTaken();
     if (!this.isGoingOn()) {
       const own = this.boxes.find(box => box.plan && sameKey(box.plan, selectedOdemePlani));
       this.payments.set(
@@ -162,6 +162,8 @@ export class Payment {
     }
     this.stage.set('ready');
   }
+
+  private readTaken = async () => this.taken.set(await moneyTaken(this.props.session?.document));
 
   /** The user has entered amounts before, and they still fit the invoice. */
   private isGoingOn(): boolean {
@@ -250,7 +252,10 @@ export class Payment {
       // It takes lira only: what it took would never agree with the invoice.
       if (byDevice && this.isForeign)
         return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
-      if (byDevice) uuid = await takeMoney({ ...this.io, session }, () => this.message());
+      if (byDevice) {
+        uuid = await takeMoney({ ...this.io, session }, () => this.message());
+        await this.readTaken();
+      }
       if (uuid === undefined) return;
       const document = {
         currency: parameters.fisDovizi,

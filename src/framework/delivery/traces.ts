@@ -1,6 +1,6 @@
-import { data } from '@/core/data';
+import { data, isOwn } from '@/core/data';
 import { dayOf, secondOf } from '@/core/days';
-import { hasKey, keyOf, keyText, type Row, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, type Row } from '@/core/keys';
 import { type Call, type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from './deliver';
 import { isAlmost, isLike, isOther } from './same';
@@ -61,15 +61,6 @@ export async function onServer(call: Call, moments: number[], end?: number): Pro
     const then = new Date(time);
     return `${dayOf(then)} ${secondOf(then)}`;
   });
-}
-
-/** Whether this user has stored a row; undefined where it doesn't say so. */
-export function isOwn(row: Row): boolean | undefined {
-  const by = keyOf(row._user);
-  if (hasKey(by) && hasKey(data.kullaniciKey)) return sameKey(by, data.kullaniciKey);
-  const name = row.ekleyenkullaniciadi;
-  const upper = (text: unknown) => String(text).trim().toLocaleUpperCase('tr');
-  return name ? upper(name) === upper(data.datalogin.user_name) : undefined;
 }
 
 const outcomeOf = (result: Row | undefined): Outcome =>

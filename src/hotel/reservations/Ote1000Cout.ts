@@ -1,10 +1,10 @@
+import { isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { keyText, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
-import { isOwn } from '@/framework/delivery/traces';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';

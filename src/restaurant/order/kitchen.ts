@@ -1,9 +1,9 @@
-import { data } from '@/core/data';
+import { data, isOwn } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from '@/framework/delivery/deliver';
-import { foundByTime, isOwn, noneOf, onServer, rowsWithin } from '@/framework/delivery/traces';
+import { foundByTime, noneOf, onServer, rowsWithin } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE } from '../house/commands';
 import { prints } from '../house/house';

@@ -1,8 +1,8 @@
+import { isOwn } from '@/core/data';
 import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { amount, type Big } from '@/core/numbers';
 import type { Traces } from '@/framework/delivery/deliver';
-import { isOwn } from '@/framework/delivery/traces';
 import { countText, sumOf } from '../house/numbers';
 import type { Currency, Dish, Row } from '../house/types';
 

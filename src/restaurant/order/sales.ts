@@ -1,6 +1,7 @@
+import { isOwn } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import type { Sent, Traces } from '@/framework/delivery/deliver';
-import { isOwn, tracesOf } from '@/framework/delivery/traces';
+import { tracesOf } from '@/framework/delivery/traces';
 import type { Io } from '@/framework/io';
 import type { Row } from '../house/types';
 import type { SentOrder } from './kitchen';

@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
+import { isOwn } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
@@ -14,7 +15,7 @@ import { readCode } from '@/framework/barcode/modes';
 import { type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
-import { isOwn, type Table, tracesOf } from '@/framework/delivery/traces';
+import { type Table, tracesOf } from '@/framework/delivery/traces';
 import { isItThere } from '@/framework/form/doubts';
 import { outside } from '@/framework/io';
 import { type NumberSeries, nextNumber } from '@/ui/lookup/NuvKeyEdit';

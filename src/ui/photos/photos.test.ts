@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { takePhotos } from './choosePhoto';
 import { hasArrived, inOrder, nextPosition, type Photo, swapped } from './photos';
@@ -37,17 +38,20 @@ test.each([
   expect(inOrder(after).map(photo => photo._key)).toEqual(order);
 });
 
+const colleagues = [...album(1), { ...album(2)[0]!, _user: 8 }];
 test.each([
+  ['lost on the way there, while a colleague’s took its place', { state: 'unknown' }, colleagues, false],
   [
     'refused, while somebody else’s photo took the place',
     { state: 'refused', reasons: [], reply: {} },
-    [1, 2],
+    album(1, 2),
     false,
   ],
-  ['lost on the way back', { state: 'unknown' }, [1, 2], true],
-  ['lost on the way there', { state: 'unknown' }, [1], false],
-] as const)('a photo %s', (_, outcome, positions, arrived) => {
-  expect(hasArrived(outcome as any, album(...positions), 2)).toBe(arrived);
+  ['lost on the way back', { state: 'unknown' }, album(1, 2), true],
+  ['lost on the way there', { state: 'unknown' }, album(1), false],
+] as const)('a photo %s', (_, outcome, photos, arrived) => {
+  data.kullaniciKey = '7';
+  expect(hasArrived(outcome as any, photos, 2)).toBe(arrived);
 });
 
 test('a camera that may not be used, or a file that is no picture, is told', async () => {

@@ -1,3 +1,4 @@
+import { isOwn } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { type Outcome, SHORT_LIMIT, webservice } from '@/core/webservice';
@@ -8,6 +9,8 @@ export interface Photo {
   _key_kayit: Key;
   /** Photos are shown in ascending order of it. */
   order_id: number | string;
+  /** Who has added it. */
+  _user?: unknown;
   /** Address of the stored picture. */
   aws_url_full: string;
 }
@@ -25,12 +28,13 @@ export interface Owner {
 export const inOrder = (photos: readonly Photo[]): Photo[] =>
   [...photos].sort((a, b) => Number(a.order_id) - Number(b.order_id));
 
-export const isTaken = (photos: readonly Photo[], position: number): boolean =>
-  photos.some(photo => Number(photo.order_id) === position);
+/** Whether this user's photo has its place. A colleague's can have come to the same one. */
+export const isThere = (photos: readonly Photo[], position: number): boolean =>
+  photos.some(photo => Number(photo.order_id) === position && isOwn(photo) !== false);
 
 /** Whether a photo has arrived. Only when the answer was lost does the list, read again, decide. */
 export const hasArrived = (outcome: Outcome, after: readonly Photo[], position: number): boolean =>
-  outcome.state === 'done' || (outcome.state === 'unknown' && isTaken(after, position));
+  outcome.state === 'done' || (outcome.state === 'unknown' && isThere(after, position));
 
 /** Behind all others. Their number would not do: after a deletion it can be taken. */
 export const nextPosition = (photos: readonly Photo[]): number =>

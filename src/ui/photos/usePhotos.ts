@@ -4,7 +4,7 @@ import { type Key, keyText } from '@/core/keys';
 import { mayBeDone, reasonOf } from '@/core/webservice';
 import { shrinkImage } from '@/platform/images';
 import { ask } from '../dialogs/dialogs';
-import { hasArrived, isTaken, nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
+import { hasArrived, isThere, nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
 
 const SIDE = 550;
 const UNSURE =
@@ -56,7 +56,7 @@ export function usePhotos(owner: Owner) {
   async function send(content: string, tried?: number): Promise<true | { why: string; tried?: number }> {
     if (tried !== undefined) {
       if (!(await refresh())) return { why: UNSURE, tried };
-      if (isTaken(latest.current, tried)) return true;
+      if (isThere(latest.current, tried)) return true;
     }
     const position = nextPosition(latest.current);
     const outcome = await photoCalls.add(owner, position, content);
