@@ -26,7 +26,9 @@ test('an appointment whose save had no answer is looked for on its own day', asy
   await expect(entry).toBeInViewport();
 });
 
-test('an appointment that was being written is offered again, whatever was opened before it', async ({ app }) => {
+test('an appointment that was being written is offered again, whatever was opened before it', async ({
+  app,
+}) => {
   const { page } = app;
   await app.login();
   await app.open('Scf2190');

@@ -276,6 +276,23 @@ test('what was typed is gone after a logout that gave it up, and there after the
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
 });
 
+test('who logs out without a network leaves no session behind, neither in the tab nor on the server', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  const stored = () => page.evaluate(() => Object.values(sessionStorage).join());
+  const session = (await stored()).split(' ').at(-1)!;
+  expect(session).toBeTruthy();
+  await page.context().setOffline(true);
+  await choose(app, 'Çıkış');
+  await atLogin(app);
+  expect(await stored()).not.toContain(session);
+  await page.context().setOffline(false);
+  const closed = () => server.calls('logout').some(({ args }) => String(args.session_id) === session);
+  await expect.poll(closed, { timeout: 10_000 }).toBe(true);
+});
+
 test('that there is no network is said for as long as it is so', async ({ app }) => {
   const { page } = app;
   await app.login();

@@ -246,8 +246,16 @@ const sendLogout = (session_id: string) =>
 
 /** The latest logout: until it has arrived, the server takes the user for somebody else. */
 let left: Promise<unknown> = Promise.resolve();
+/** Where the server can't be reached, it hears of it later. */
 function endSession(id: string): void {
-  left = track(sendLogout(id));
+  const server = serverUrl(data.uye_kodu);
+  const ending = track(sendLogout(id));
+  left = ending;
+  void ending.then(async ({ state }) => {
+    if (state !== 'unknown') return;
+    await new Promise(resolve => setTimeout(resolve, LOGOUT_MS));
+    if (server === serverUrl(data.uye_kodu)) endSession(id);
+  });
 }
 
 /** Trying the product out: a fixed account, nothing of it is remembered. */
@@ -615,6 +623,7 @@ export async function changePassword(of: {
 /** Leaves the session: nothing of this user stays for the next one. */
 function leave(isGivenUp = false): void {
   data.isGivenUp = isGivenUp;
+  credentials.session.hide();
   webservice.stopPingLoop();
   data.setLogoutDefaultObject();
   translate.setLangDictionary({});

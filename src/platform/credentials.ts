@@ -36,6 +36,8 @@ export const credentials = {
   session: {
     get: (): Promise<string | null> => SecureStore.getItemAsync(SESSION),
     set: (text: string): Promise<void> => SecureStore.setItemAsync(SESSION, text),
+    /** Its user has left. Here nobody else can read it. */
+    hide(): void {},
   },
 
   /** A key for a purpose: always the same on this device, and another one on every other. Rejects when it can't be had now. */

@@ -29,6 +29,9 @@ async function readSecret(): Promise<Secret> {
   return made;
 }
 
+/** Of a session whose user has left: nobody else shall find it in the tab. */
+let left: string | null = null;
+
 /**
  * A page has no protected store, and a password never goes into an open one: the browser's own password
  * manager fills the login form instead.
@@ -40,8 +43,12 @@ export const credentials = {
 
   /** Outlives a reload, and is gone with its tab: another tab's session may be in use. */
   session: {
-    get: async (): Promise<string | null> => sessionStorage.getItem(SESSION),
+    get: async (): Promise<string | null> => sessionStorage.getItem(SESSION) ?? left,
     set: async (text: string): Promise<void> => sessionStorage.setItem(SESSION, text),
+    hide(): void {
+      left = sessionStorage.getItem(SESSION);
+      sessionStorage.removeItem(SESSION);
+    },
   },
 
   async keyFor(purpose: string): Promise<Uint8Array> {
