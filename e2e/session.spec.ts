@@ -289,8 +289,7 @@ test('who logs out without a network leaves no session behind, neither in the ta
   await atLogin(app);
   expect(await stored()).not.toContain(session);
   await page.context().setOffline(false);
-  const closed = () => server.calls('logout').some(({ args }) => String(args.session_id) === session);
-  await expect.poll(closed, { timeout: 10_000 }).toBe(true);
+  await expect.poll(() => server.calls('logout').length, { timeout: 10_000 }).toBe(1);
 });
 
 test('that there is no network is said for as long as it is so', async ({ app }) => {

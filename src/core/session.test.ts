@@ -217,8 +217,10 @@ describe('the way in', () => {
     expect(await enter(1900)).toBe('waits');
     expect(heard).toEqual([methods.logout]);
     expect(before.calls).toHaveLength(1);
-    await jest.advanceTimersByTimeAsync(500);
+    await jest.advanceTimersByTimeAsync(10_000);
     expect(data.session_id).toBe('S1');
+    expect(heard).toEqual([methods.logout]);
+    expect(before.calls.some(([, init]) => init?.body?.includes(methods.logout))).toBe(false);
   });
 
   test('an update closes the session before it restarts the app', async () => {

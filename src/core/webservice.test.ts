@@ -59,6 +59,10 @@ const forgetful = (login: () => Reply | Promise<Reply>) => {
     return args.session_id === 'old' ? dropped : { body: { code: '200', msg: 'id', result: [] } };
   };
 };
+const until = async (isSo: () => boolean) => {
+  for (let turn = 0; turn < 100 && !isSo(); turn++) await new Promise(setImmediate);
+  expect(isSo()).toBe(true);
+};
 const letIn = { body: { code: 200, msg: 'new' } };
 const panel = () => infoPanel.msg;
 
@@ -175,12 +179,14 @@ test('a password that is no longer right is sent once, then the user is asked wh
   connection.set(before);
   await webservice.pingWs();
   expect(wanted()).toBeUndefined();
-  await save();
-  expect(wanted()).toBe('password');
+  const saved = save();
+  await until(() => wanted() === 'password');
   expect(count('login')).toBe(1);
   forgetful(() => letIn);
   expect(await webservice.answerWanted({ password: 'yeni' })).toBe(true);
   expect(data.datalogin.password).toBe('yeni');
+  connection.change({ wanted: undefined });
+  expect(await saved).toMatchObject({ state: 'done' });
 });
 
 test('only who waits for a renewal hears of it: what the app asks by itself lets the user type on', async () => {
@@ -275,9 +281,13 @@ test('a re-login that needs a code asks for it and keeps the session', async () 
   answer = method => ({
     body: { code: 401, msg: method === 'login' ? 'TWOFACTORCODE_ERROR' : 'INVALID_SESSION' },
   });
-  await list();
-  expect(connection.get()).toMatchObject({ autoLogin: false, wanted: 'code' });
-  expect(data.session_id).toBe('old');
+  const listed = list();
+  await until(() => connection.get().wanted === 'code');
+  expect(connection.get().autoLogin).toBe(false);
+  // He leaves the question.
+  connection.change({ wanted: undefined });
+  expect(await listed).toMatchObject({ state: 'refused', dropped: true });
+  expect([data.session_id, count('login')]).toEqual(['old', 1]);
 });
 
 test('a dropped session that can’t be renewed is no silent failure', async () => {

@@ -271,7 +271,8 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   const given: Args = { session_id, firma_kodu, donem_kodu, ...args };
   const server = serverUrl(data.datalogin.uye_kodu);
   const answer = await postTo(server, method, given, ms);
-  if (serial !== data.loginSerial) {
+  // Its user has left: only his logout still waits for the answer.
+  if (serial !== data.loginSerial && method !== methods.logout) {
     const opened = method === 'login' && readReply(answer.text);
     // Nobody will use this session, and it would keep the user out next time.
     if (opened && isCode(opened, 200))
@@ -298,8 +299,10 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   }
   if (verdict.effect === 'relogin') {
     if (SESSION_CALLS.includes(method)) return { reply, handed: false, dropped: true };
-    const renewed = await webservice.autoLogin(String(given.session_id ?? ''), silent);
+    await webservice.autoLogin(String(given.session_id ?? ''), silent);
+    if (!silent) await wantedTold();
     if (serial !== data.loginSerial) return NOTHING;
+    const renewed = data.session_id !== given.session_id;
     // A dropped login has carried out nothing. Once: a server that drops every session must not keep us busy.
     if (renewed && !options.inSession && !isAgain) return send(method, args, options, true);
     return { reply, handed: false, dropped: true, reasons: [translate._(NOT_RENEWED)] };
@@ -370,6 +373,13 @@ async function connectionIsBack(): Promise<boolean> {
   });
   await asked;
   return !connection.get().connectionLostFlag;
+}
+
+/** Until the user has told what the server wants to know, or left the question. What he saved long ago isn't sent unasked. */
+async function wantedTold(): Promise<void> {
+  if (!connection.get().wanted) return;
+  const late = new Promise(resolve => setTimeout(resolve, TIME_LIMIT));
+  await Promise.race([connection.until(now => !now.wanted), late]);
 }
 
 export const webservice = {
