@@ -256,7 +256,7 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   };
   const serial = data.loginSerial;
   if (checkNetwork) {
-    if (connection.get().connectionLostFlag && (silent || !(await connectionIsBack()))) {
+    if (silent ? connection.get().connectionLostFlag : !(await connectionIsBack())) {
       if (!silent) complainOfNetwork('Bağlantı yok!', 'Warning');
       return UNSENT;
     }
@@ -366,8 +366,9 @@ function renewalOver(silent: boolean): Promise<void> {
 
 let asked: Promise<void> | undefined;
 
-/** The last ping failed, but somebody is trying now: the next one needn't be waited for. */
-async function connectionIsBack(): Promise<boolean> {
+/** If the last ping failed, but somebody is trying now, the next one needn't be waited for. */
+export async function connectionIsBack(): Promise<boolean> {
+  if (!connection.get().connectionLostFlag) return true;
   asked ??= webservice.pingWs().finally(() => {
     asked = undefined;
   });

@@ -1,7 +1,10 @@
+import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { deepCopy } from '@/core/json';
-import type { Outcome } from '@/core/webservice';
+import { type Outcome, webservice } from '@/core/webservice';
+import { testIo } from '@/framework/form/testing';
 import { EditingSession, type Row } from './editingSession';
+import { insist } from './road';
 import type { SessionNames } from './sessionNames';
 
 const names: SessionNames = {
@@ -92,7 +95,7 @@ function server(cards: number[]) {
 
 const started = async (cards: number[]) => {
   const there = server(cards);
-  const session = new EditingSession(names, there.call);
+  const session = new EditingSession(names, (...args) => there.call(...(args as [string, Row])));
   await session.open({ key: '0', sifType: 'FAT', sifTur: '3' });
   return { there, session, ids: session.state.ids };
 };
@@ -128,6 +131,34 @@ test('an answer that got lost is made up for before the next line is touched', a
   // The record can't be read again either, so its positions are unknown and nothing may be sent.
   expect((await session.changeLine(ids[2]!, 'miktar', '8')).state).toBe('unknown');
   expect(quantities(there.doc().m_kalemler)).toEqual({ 20: '1', 30: '7', 90: '1' });
+});
+
+test('whoever is back from a dead spot isn’t asked before somebody has looked whether he is', async () => {
+  const { there, session, ids } = await started([10, 20]);
+  const { call } = there;
+  const away = { connectionLostFlag: true };
+  // What nobody waits for isn't sent then.
+  there.call = async (...args) =>
+    connection.get().connectionLostFlag ? { state: 'unknown', unsent: true } : call(...args);
+  jest
+    .spyOn(webservice, 'pingWs')
+    .mockImplementation(async () => connection.change({ connectionLostFlag: false }));
+  const io = testIo({ answers: { 'Uyarı!': 'Vazgeç' } });
+  const road = { session, io, renewed: async () => true };
+  there.faults = ['off'];
+  await session.changeLine(ids[0]!, 'miktar', '2');
+  connection.change(away);
+  const changed = await insist(road, () => session.changeLine(ids[0]!, 'miktar', '3'));
+  there.faults = ['off'];
+  await session.changeLine(ids[1]!, 'miktar', '2');
+  connection.change(away);
+  const deleted = await insist(
+    road,
+    () => session.deleteLine(ids[1]!),
+    () => session.indexOf(ids[1]!) < 0,
+  );
+  expect([changed.state, deleted.state, io.asked]).toEqual(['done', 'done', []]);
+  expect(quantities(there.doc().m_kalemler)).toEqual({ 10: '3' });
 });
 
 test('a code that never got there isn’t taken for in since a discount has grown with the code before it', async () => {

@@ -1,6 +1,6 @@
 import type { AlertType } from '@/core/enums';
 import { hasKey } from '@/core/keys';
-import { type Outcome, textsOf } from '@/core/webservice';
+import { connectionIsBack, type Outcome, textsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import type { EditingSession, LineId, Row } from './editingSession';
 
@@ -80,13 +80,18 @@ export async function insist(
   isIn?: (outcome: Outcome) => boolean,
 ): Promise<Outcome<any>> {
   const { session, io } = road;
-  const again = () => confirm(io, 'Uyarı!', UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']);
+  const again = async (asks = true) => {
+    const goesOn = !asks || (await confirm(io, 'Uyarı!', UNSENT, 'Warning', ['Tekrar Dene', 'Vazgeç']));
+    // The record is read first, which doesn't look by itself whether there is a connection again.
+    if (goesOn) await connectionIsBack();
+    return goesOn;
+  };
   const sayIn = () => io.say('Son girdiğiniz belgeye geçti.', 'Success');
   for (let turn = 0; ; turn++) {
     const outcome = await steady(road, run);
     if (outcome.state === 'done' && turn) sayIn();
     if (outcome.state !== 'unknown' || session.state.ended) return outcome;
-    if (turn && !(await again())) return outcome;
+    if (!(await again(turn > 0))) return outcome;
     if (!isIn) continue;
     while (!(await session.refresh())) if (!(await again())) return outcome;
     if (!isIn(outcome)) continue;
