@@ -71,7 +71,7 @@ export function NuvListPageView({ model, state }: Props) {
         onRefresh={() => void model.reload()}
         refreshing={state.refreshing}
         focusedIndex={state.added}
-        footer={<Foot model={model} foot={state.foot} />}
+        footer={<Foot model={model} {...state} />}
         style={styles.list}
         contentContainerStyle={styles.content}
       />
@@ -318,7 +318,9 @@ function Notice({ icon, text, children }: { icon: string; text: string; children
   );
 }
 
-function Foot({ model, foot }: { model: ListModel; foot: ListState['foot'] }) {
+type FootProps = { model: ListModel } & Pick<ListState, 'foot' | 'hasOthers'>;
+
+function Foot({ model, foot, hasOthers }: FootProps) {
   const [isLong, again] = useRetry(foot === 'loading', model.moreAgain);
   if (foot === 'failed' || isLong)
     return (
@@ -329,7 +331,11 @@ function Foot({ model, foot }: { model: ListModel; foot: ListState['foot'] }) {
   return (
     <View style={styles.foot}>
       {foot === 'end' ? null : <ActivityIndicator color={colors.BUTTONDARK} />}
-      <Text style={styles.footText}>{translate._(foot === 'end' ? 'Yüklendi' : 'Yükleniyor...')}</Text>
+      {foot === 'end' && hasOthers ? (
+        <NuvButton text={translate._('Diğer alanlarda da ara')} icon="search" onPress={model.searchOthers} />
+      ) : (
+        <Text style={styles.footText}>{translate._(foot === 'end' ? 'Yüklendi' : 'Yükleniyor...')}</Text>
+      )}
     </View>
   );
 }

@@ -607,9 +607,38 @@ describe('a text that the usual fields don’t hold', () => {
     expect(lost.list.state.phase).toBe('failed');
   });
 
-  test('whoever has chosen the fields meant them', async () => {
-    const { calls } = await search('ahmet', { getSavedFilter: (async () => ({ kod: 2, unvan: 3 })) as any });
-    expect(calls).toHaveLength(2);
+  const chosen = { getSavedFilter: (async () => ({ kod: 2, unvan: 3 })) as any };
+  test('whoever has chosen the fields meant them, however the text is spelled there', async () => {
+    expect((await search('ahmet', chosen)).calls).toHaveLength(2);
+    const { calls } = await search('gokce', chosen);
+    const tree = JSON.stringify(calls[2]!.request.params.__where);
+    expect([tree.includes('"kod"'), tree.includes('"unvan"')]).toEqual([true, false]);
+  });
+
+  test('stands in other fields of more rows: they come when the user wants them, until he types another text', async () => {
+    const { list, calls } = await open(own, {}, { service });
+    await calls[0]!.answer(rowsFrom(0));
+    list.search('ahmet');
+    await settled();
+    await calls.at(-1)!.answer(rowsFrom(0, 1));
+    expect(list.state).toMatchObject({ foot: 'end', hasOthers: true, sought: ['kod'] });
+    list.searchOthers();
+    expect(list.state.rows).toEqual([]);
+    await settled();
+    expect(calls.at(-1)!.request.params.__where).toHaveLength(1);
+    await calls.at(-1)!.answer(rowsFrom(0, 3));
+    expect(list.state).toMatchObject({ hasOthers: false, sought: ['kod', 'unvan'] });
+    // Somebody has stored something.
+    void list.reload();
+    await settled();
+    expect(calls.at(-1)!.request.params.__where).toHaveLength(1);
+    await calls.at(-1)!.answer({ refused: 'Alan yok' });
+    expect(calls.at(-1)!.request.params.__where).toBeUndefined();
+    await calls.at(-1)!.answer(rowsFrom(0, 1));
+    list.searchOthers();
+    list.search('veli');
+    await settled();
+    expect(calls.at(-1)!.request.params.__where).toBeUndefined();
   });
 });
 

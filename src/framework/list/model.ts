@@ -77,6 +77,8 @@ export interface ListState {
   search: string;
   /** The fields in which it was looked for. */
   sought: string[];
+  /** It can stand in others, too. */
+  hasOthers: boolean;
   filters: UserFilter[];
   filterName: string;
   sorts: UserSort[];
@@ -157,8 +159,9 @@ export class ListModel {
   private queries = 0;
   /** Whether the server can put this list in order by time: that shows with its first answer. */
   private isTimed?: boolean;
-  /** The usual fields held nothing of what was typed: all that is shown is searched. */
+  /** All that is shown is searched: the usual fields held nothing of what was typed, or the user wants it. */
   private wide = false;
+  private wantsWide = false;
   /** Of the list that this one was opened from. */
   private period: number | undefined;
   /** What headers restrict the list to, by owner. */
@@ -191,6 +194,7 @@ export class ListModel {
       refreshing: false,
       search: shared.opening.search,
       sought: [],
+      hasOthers: false,
       filters: own.filters ?? [],
       filterName: own.filterName ?? '',
       sorts: own.sorts ?? [],
@@ -487,12 +491,14 @@ export class ListModel {
 
   /**
    * For a text that the usual fields don't hold: all that the rows show, as far as the server knows these fields.
-   * Nothing where that says no more. Whoever has chosen where to search finds there what the rows say in words.
+   * Nothing where that says no more. Whoever has chosen where to search finds there what the rows say in words, and other
+   * spellings.
    */
   private widerFields(): string[] | undefined {
     const { search, searched, design, fields, words } = this.state;
     if (!search.trim() || this.scanned || this.body.searchBy) return undefined;
-    if (searched.length) return searched.some(name => words[name]) ? searched : undefined;
+    if (searched.length)
+      return searched.some(name => words[name]) || hasOtherWays(search) ? searched : undefined;
     const known = plainFields(fields).map(nameOf);
     const usual = this.fieldsToSearch();
     const all = [...new Set([...usual, ...fieldsOf(design).filter(field => known.includes(field))])];
@@ -568,7 +574,7 @@ export class ListModel {
     this.made = this.seen === changes.count() ? undefined : changes.made();
     this.seen = changes.count();
     this.offset = 0;
-    this.wide = false;
+    this.wide = this.wantsWide;
     this.answered = '';
     const same = this.asked === this.signature();
     const keeps = same && this.state.rows.length;
@@ -643,6 +649,10 @@ export class ListModel {
     }
     // A server that doesn't let itself be searched so widely has answered already: there is nothing.
     const denied = answer.state === 'refused' && first && this.wide;
+    if (denied && this.wantsWide) {
+      this.wide = this.wantsWide = false;
+      return this.page(run, quietly);
+    }
     if (answer.state !== 'done' && quietly) return this.set({ refreshing: false });
     if (answer.state !== 'done' && !denied) {
       const reasons = answer.state === 'refused' ? answer.reasons : [];
@@ -675,6 +685,7 @@ export class ListModel {
       refreshing: false,
       rows: first ? next : [...this.state.rows, ...next],
       foot: ended ? 'end' : 'more',
+      hasOthers: !this.wide && !!this.widely(),
       sought: (this.wide && !denied && this.widerFields()) || (this.scanned ? [] : this.fieldsToSearch()),
       ...(first && {
         c: { ...this.state.c, reads: this.state.c.reads + 1 },
@@ -728,6 +739,7 @@ export class ListModel {
     const { scan } = this.body;
     if (!scan) return;
     const query = ++this.queries;
+    this.wantsWide = false;
     this.set({ search: code });
     if (this.shared.opening.props.isRowChange) this.scannedAs = scan.picks?.(code);
     const found = await scan.find(code, mode, this.context);
@@ -760,9 +772,18 @@ export class ListModel {
     if (scan && (CODE.test(value) || scan.codes?.test(value))) return void this.scan(value, undefined, true);
     this.queries++;
     this.scanned = undefined;
+    this.wantsWide = false;
     this.set({ search: text });
     void this.reload();
   }
+
+  /** Until another text is typed. */
+  searchOthers = (): void => {
+    this.wantsWide = true;
+    // These are other rows: the list begins anew.
+    this.asked = '';
+    void this.reload();
+  };
 
   filter(filters: UserFilter[], filterName = ''): void {
     if (this.shared.opening.mode === 'list') Object.assign(this.memory, { filters, filterName });
