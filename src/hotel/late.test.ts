@@ -1,4 +1,5 @@
 import { addDays } from '@/core/days';
+import { showNumber } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/model';
 import { done, OpenForm } from '@/framework/form/open';
@@ -192,6 +193,26 @@ test.each<[string, Values, Record<string, string>, number]>([
   const stay = result('ote_rezervasyonkarti_listele')[0];
   const { io } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server, answers }, edits);
   expect(io.calls.filter(call => call.method === 'ote_rezervasyonkarti_guncelle')).toHaveLength(times);
+});
+
+test.each<[string, Values, boolean]>([
+  ['stays what was agreed when only a note is typed', { coutnotu: 'Taksi 07:00' }, true],
+  ['is today’s for another stay, and the question names it', { kisisayisi: '2' }, false],
+])('prices have gone up: the total of a reservation %s', async (_, edits, isAgreed) => {
+  const server = (method: string, args: Values): Outcome => {
+    const outcome: any = send(method, args);
+    if (method === PRICE) for (const night of outcome.reply.result.__data) night.netodafiyati = '10000';
+    return outcome;
+  };
+  const data = result('ote_rezervasyonkarti_listele')[0];
+  const { body, open } = await saveInTest(Ote1001.def, { mod: 'Modify', data }, { server }, edits);
+  const total = isAgreed ? Number(data.toplamodafiyatiyerel) : 10_000 * Number(data.geceleme);
+  expect(Number(body!.toplamodafiyatiyerel)).toBe(total);
+  expect(Ote1001.def.facts!(open.form!)).toEqual([
+    'Nilay Ovakesen',
+    'Oda: 101',
+    expect.stringContaining(showNumber(total, 2)),
+  ]);
 });
 
 const contract = () => result(CONTRACTS).find((row: Values) => String(row._key_sis_doviz) !== TL);

@@ -1,8 +1,9 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
-import { hasKey, keyOf, keyText } from '@/core/keys';
-import { amount, cut, total } from '@/core/numbers';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { amount, cut, showNumber, total } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import {
@@ -15,7 +16,7 @@ import {
   SLIP_RATE,
   sharesCurrency,
 } from '@/framework/form/rates';
-import type { Form, Looks, Rule, Tie, Values } from '@/framework/form/types';
+import type { Form, Looks, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import {
   DATE_RIGHT,
   each,
@@ -110,6 +111,19 @@ const stay: Rule = {
     };
   },
 };
+
+/** A colleague may have taken the money since the slip was opened. Whoever wants an advance goes on. */
+async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<Stop> {
+  const key = keyOf(f.v._key_ote_rezervasyonkarti);
+  const { $balance } = f.v;
+  if (!isStay(f) || f.mode !== 'New' || $balance === undefined || !sameKey(key, f.row._key)) return;
+  const now = await balanceOf(key, io);
+  if (now === undefined || amount(now).eq(amount($balance))) return;
+  const text = `${translate._('Odanın hesabı bu arada değişmiş:')} ${showNumber($balance, 2)} → ${showNumber(now, 2)}`;
+  return (
+    (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et' || undefined
+  );
+}
 
 const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]?.length > 0;
 
@@ -242,6 +256,7 @@ export const Scf3101 = defineForm({
     },
     stay,
   ],
+  checks: ['must', stillOwed],
   after: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     wanted: 'mob.yazdirma.kasafisi',
     to: f => keyOf(f.v._key_scf_carikart),

@@ -3,10 +3,10 @@ import { ScrollView, StyleSheet, View } from 'react-native';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { type Key, keyText, sameKey } from '@/core/keys';
+import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { webservice } from '@/core/webservice';
+import { type Call, resultOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -27,6 +27,13 @@ const kinds = [
   ['A', 'Acente'],
   ['E', 'Ekstra'],
 ] as const;
+
+/** Why nothing goes to a folio: its guest may have paid and left since the targets were read. */
+export async function closedFolio(call: Call, key: unknown): Promise<string | undefined> {
+  const stay = resultOf<Row>(await call('ote_rezervasyonkarti_getir', { key }));
+  if (!stay) return 'Hedef folyo okunamadı, hiçbir şey aktarılmadı.';
+  return stay.durum === 'K' ? undefined : 'Hedef misafir ayrılmış, hiçbir şey aktarılmadı.';
+}
 
 /** Moves what one stay owes to another folio: the parents pay for the children's room. */
 export function Ote1200Transfer({ componentId, _key, odano, hedefFolyo, programtarihi }: Props) {
@@ -55,6 +62,11 @@ export function Ote1200Transfer({ componentId, _key, odano, hedefFolyo, programt
   async function transfer() {
     if (!(await agrees())) return;
     setBusy(true);
+    const closed = await closedFolio(webservice.call, kart.hedefrezkey);
+    if (closed) {
+      setBusy(false);
+      return void (await warn(closed));
+    }
     const answer = await webservice.call('ote_folyotransfer_islemi', { kart: { ...kart, rezkeys: [_key] } });
     setBusy(false);
     if (answer.state === 'refused') return;

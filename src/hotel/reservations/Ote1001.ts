@@ -1,7 +1,9 @@
 import { isSet } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, isSame } from '@/framework/form/template';
@@ -67,12 +69,17 @@ async function usedVoucher(f: Form, io: Io): Promise<Stop> {
     io.say('Voucher numarası daha önce bir rezervasyonda kullanılmıştır.');
 }
 
+/** Before a save the price is asked for where it is missing or no longer holds. */
+const DUE = 'press:eksikfiyat';
+
 /** The server prices the stay; without its answer the totals stay as they are. A stored one was priced when it was stored. */
 const price: Rule[] = [
   { on: 'open', run: f => (f.mode === 'New' ? undefined : { set: { $priced: pricedAs(f) } }) },
   {
-    on: 'press:fiyat',
-    async run(f, io) {
+    on: ['press:fiyat', DUE],
+    async run(f, io, { field }) {
+      // What was agreed stays as long as nothing has changed that it follows from, whatever the prices are today.
+      if (field === DUE && isPriced(f)) return undefined;
       for (;;) {
         const kart = priceRequest(f);
         const answer = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }));
@@ -203,7 +210,16 @@ export const Ote1001 = defineForm({
       skip: guest => hasKey(guest._key),
     },
   ],
-  checks: ['must', 'press:rezno', usedNumber, usedVoucher, 'press:fiyat', agreedPrice],
+  checks: ['must', 'press:rezno', usedNumber, usedVoucher, DUE, agreedPrice],
+  facts({ v, lines }) {
+    const [guest] = lines(GUESTS);
+    const total = v.toplamodafiyatidvz;
+    return [
+      guest && `${guest.adi ?? ''} ${guest.soyadi ?? ''}`.trim(),
+      v._key_ote_oda?.odano && `${translate._('Oda')}: ${v._key_ote_oda.odano}`,
+      amount(total).gt(0) && `${translate._('Toplam')}: ${zxcommon.zxNumericEdit(total, 'yerelpara')}`,
+    ].filter(Boolean);
+  },
   send(body, f) {
     const counts = 'ucretsizgun ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi'.split(' ');
     return {

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { type Outcome, webservice } from '@/core/webservice';
+import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -7,6 +7,7 @@ import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
+import { closedFolio } from '../folio/Ote1200Transfer';
 import { balancesOf, movementsOf, remaining } from './checkOut';
 import { tellUnbooked } from './leaving';
 import { Ote1000 } from './Ote1000';
@@ -433,4 +434,13 @@ test('another desk checks out a guest whose balances were closed here: the next 
   await tellUnbooked(io);
   await tellUnbooked(io);
   expect(io.asked).toEqual(['Check Out']);
+});
+
+test('nothing is posted to a guest who has left meanwhile', async () => {
+  const { _key } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const call: Call = async (method, args) => there.send(method, args);
+  expect(await closedFolio(call, _key)).toBeUndefined();
+  expect(there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo').state).toBe('done');
+  expect(await closedFolio(call, _key)).toMatch('ayrılmış');
+  expect(await closedFolio(async () => ({ state: 'unknown' }), _key)).toMatch('okunamadı');
 });
