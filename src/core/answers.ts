@@ -3,11 +3,16 @@ import type { Row } from './keys';
 const READS_ROWS = /_listele(_|$)/;
 /** Calls that answer a list, too. */
 const ALSO =
-  /_barkod_(okut|islem)$|^(scf_rafyeri_fisi_islem|shy_servisformu_tipi_sureci_getir)$|^sis_((parametreler|firma_yetki_listesi|doviz_kuru)_getir|takvim_girdi_hatirla)$/;
+  /_(barkod_(okut|islem)|rafyeri_fisi_islem|sureci_getir|bakiye_ozet|kayitliepostaadresleri|chatekran_guncelle)$|^sis_((parametreler|firma_yetki_listesi|doviz_kuru)_getir|takvim_girdi_hatirla)$/;
 
 /** Fields that hold a list: a record's lines, the rows behind a row, the parts of a template. */
-const LISTED =
-  /^(m_|__)\w*l[ae]r[iı]?$|keys$|^(m_ceksenet|m_malzemehizmet|alanlar|subpages|infofields|filter|subeler|depolar|donemler)$/;
+const LISTED = /^(m_|__)\w*l[ae]r[iı]?$|keys$/;
+const ALSO_LISTED = new Set([
+  ...['m_ceksenet', 'm_malzemehizmet', 'alanlar', 'subpages', 'infofields', 'filter'],
+  ...['subeler', 'depolar', 'donemler', 'hesaplar', 'yoneticiler', 'gblist', '_key_sis_kullanicilar'],
+  ...['birim_listesi', 'siparisnotulistesi', 'recetekalemleri'],
+]);
+const isListed = (name: string): boolean => LISTED.test(name) || ALSO_LISTED.has(name);
 
 const isObject = (value: unknown): value is Row => typeof value === 'object' && value !== null;
 const isNothing = (value: unknown): boolean =>
@@ -22,7 +27,7 @@ function mend(value: Row, names: readonly string[] = Object.keys(value)): void {
     const one = value[name];
     // Most values are short texts and numbers.
     if (one && typeof one !== 'object') continue;
-    if (LISTED.test(name)) value[name] = listOf(one);
+    if (isListed(name)) value[name] = listOf(one);
     if (one) mend(value[name]);
   }
 }
@@ -48,7 +53,7 @@ export function readAnswer(method: string, reply: { msg?: unknown; result?: any 
   }
   // A list can be long, and its rows are alike: most columns hold nothing but texts and numbers.
   const first = Object(result[0]);
-  const deep = Object.keys(first).filter(name => LISTED.test(name) || isObject(first[name]));
+  const deep = Object.keys(first).filter(name => isListed(name) || isObject(first[name]));
   if (deep.length) for (const row of result) if (isObject(row)) mend(row, deep);
   return true;
 }

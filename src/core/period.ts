@@ -4,8 +4,8 @@ import { isSet } from './flags';
 
 type Books = Pick<PeriodRecord, 'baslangictarihi' | 'bitistarihi'>;
 
-const first = ({ baslangictarihi }: Books): Day => baslangictarihi.slice(0, 10);
-const last = ({ bitistarihi }: Books): Day => bitistarihi.slice(0, 10);
+const first = ({ baslangictarihi }: Books): Day => baslangictarihi;
+const last = ({ bitistarihi }: Books): Day => bitistarihi;
 
 /** The books that are open, or others of the company. */
 export const booksOf = (period: unknown = data.donem_kodu): Books =>

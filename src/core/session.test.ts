@@ -68,7 +68,7 @@ describe('the way in', () => {
       firmakodu: 3,
       firmaadi: 'Ege',
       ontanimlifirmakodu: 3,
-      donemler: [period, null],
+      donemler: [{ ...period, bitistarihi: '2026-12-31 00:00:00.00' }, null],
       subeler: [null, { _key: 1, subeadi: 'Merkez', depolar: [null] }],
       ontanimliyetkikodlari: [null],
     },
@@ -119,7 +119,7 @@ describe('the way in', () => {
     answering({});
     // The client proof has a few seconds.
     expect(await enter(5000)).toBe('menu');
-    expect(data.firma_adi).toBe('Ege');
+    expect([data.firma_adi, data.donem_bitis_tarihi]).toEqual(['Ege', '2026-12-31']);
   });
 
   test('whoever chooses the same company again goes on with its currencies', async () => {

@@ -395,8 +395,17 @@ export async function loadCompanies(silent = false): Promise<CompanyRow[] | unde
   const rows = resultOf(outcome);
   if (outcome.state !== 'done' || !Array.isArray(rows)) return undefined;
   void webservice.getFirmaDonem(outcome.reply.msg);
-  return rows.filter(Boolean).map(row => ({ ...row, donemler: (row.donemler ?? []).filter(Boolean) }));
+  return rows
+    .filter(Boolean)
+    .map(row => ({ ...row, donemler: (row.donemler ?? []).filter(Boolean).map(withDays) }));
 }
+
+/** Its first and its last day, without a time that may stand behind them. */
+const withDays = (period: PeriodRecord): PeriodRecord => ({
+  ...period,
+  baslangictarihi: String(period.baslangictarihi ?? '').slice(0, 10),
+  bitistarihi: String(period.bitistarihi ?? '').slice(0, 10),
+});
 
 /** The rights on a warehouse, and which lists of branches and warehouses follow from each. */
 const RIGHTS = [
@@ -406,7 +415,7 @@ const RIGHTS = [
 ] as const;
 
 /** A right can come as a flag letter. */
-const held = (value: unknown): boolean => Boolean(value) && !['f', 'H', '0', 'false'].includes(String(value));
+const held = (value: unknown): boolean => isSet(value, Boolean(value));
 
 const branchFilter = (subeler: Sube[]): Company['yetkiliSubelerJson'] => ({
   field: '_key_sis_sube',

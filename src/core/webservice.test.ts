@@ -107,19 +107,26 @@ test.each<[comes: unknown, read: unknown]>([
   [{}, []],
   [{ _key: 5, kod: 'A' }, [{ _key: 5, kod: 'A' }]],
   [[{ _key: 5, m_kalemler: '' }], [{ _key: 5, m_kalemler: [] }]],
+  [
+    [{ _key: 5, hesaplar: { _key: 7 }, bakiyeler: { TL: 1 } }],
+    [{ _key: 5, hesaplar: [{ _key: 7 }], bakiyeler: { TL: 1 } }],
+  ],
   [{ code: 'yok' }, undefined],
 ])('a list that comes as %j is read', async (result, rows) => {
   answer = () => ({ body: { code: 200, result } });
   expect(rowsOf(await list())).toEqual(rows);
 });
 
-test.each(['sis_takvim_girdi_hatirla', 'sis_parametreler_getir', 'tsifm_barkod_islem'])(
-  'an empty list is one, too, where %s brings it',
-  async method => {
-    answer = () => ({ body: { code: 200, result: '' } });
-    expect(resultOf(await webservice.call(method))).toEqual([]);
-  },
-);
+test.each([
+  'sis_takvim_girdi_hatirla',
+  'sis_parametreler_getir',
+  'tsifm_barkod_islem',
+  'ote_rezervasyonkarti_bakiye_ozet',
+  'sis_chatekran_guncelle',
+])('an empty list is one, too, where %s brings it', async method => {
+  answer = () => ({ body: { code: 200, result: '' } });
+  expect(resultOf(await webservice.call(method))).toEqual([]);
+});
 
 test('a record’s lists are lists, however they come, and its other fields stay as they are', async () => {
   const page = {
@@ -127,10 +134,14 @@ test('a record’s lists are lists, however they come, and its other fields stay
     subpages: {},
     alanlar: { fieldname: 'kod', infofields: '', value: '' },
   };
-  answer = () => ({ body: { code: 200, result: { notlar: '', m_kalemler: { m_seriler: null }, page } } });
+  const siparisnotulistesi = { _key: 5 };
+  answer = () => ({
+    body: { code: 200, result: { notlar: '', m_kalemler: { m_seriler: null }, siparisnotulistesi, page } },
+  });
   expect(resultOf(await webservice.call('scf_fatura_getir'))).toEqual({
     notlar: '',
     m_kalemler: [{ m_seriler: [] }],
+    siparisnotulistesi: [{ _key: 5 }],
     page: { ...page, subpages: [], alanlar: [{ fieldname: 'kod', infofields: [], value: '' }] },
   });
 });

@@ -31,7 +31,7 @@ const LINES = 'm_kalemler';
 /** A closing voucher stands at the period's last moment. */
 function fixedMoment(f: Form): Values | undefined {
   if (kindOf(f) === OPENING) return openingMoment(f);
-  if (kindOf(f) === CLOSING) return { tarih: data.donem_bitis_tarihi.slice(0, 10), saat: '23:59:59' };
+  if (kindOf(f) === CLOSING) return { tarih: data.donem_bitis_tarihi, saat: '23:59:59' };
   return undefined;
 }
 

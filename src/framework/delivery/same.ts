@@ -1,13 +1,18 @@
+import { sameFlag } from '@/core/flags';
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 
-/** A value without its dress: a reference as its key, 2.50 as 2.5, 08:30:00 as 08:30, nothing as ''. */
+/** A value without its dress: a reference as its key, 2.50 as 2.5, 08:30:00 as 08:30, a day without a time, nothing as ''. */
 function bare(value: unknown): string {
   if (Array.isArray(value)) return value.map(bare).sort().join();
   const text = String(keyOf(value) ?? '').trim();
   if (/^\{.*\}$/.test(text)) return bare(text.slice(1, -1).split(','));
   const plain = /^-?\d+\.\d+$/.test(text) ? amount(text).toFixed() : text;
-  return plain === '0' ? '' : plain.replace(/^(\d\d:\d\d):00$/, '$1').toLocaleUpperCase('tr');
+  if (plain === '0') return '';
+  return plain
+    .replace(/^(\d\d:\d\d):00$/, '$1')
+    .replace(/^(\d{4}-\d\d-\d\d)[ T]00:00:00(\.0+)?$/, '$1')
+    .toLocaleUpperCase('tr');
 }
 
 /** Whether two values mean the same, however the server or a field writes them. */
@@ -26,7 +31,7 @@ const fieldsOf = (row: Row): string[] =>
 /** In how many fields and lines a stored record agrees with what was sent, and in how many it says something else. */
 function compare(sent: Row, stored: Row, free: readonly string[]): [agree: number, differ: number] {
   const said = fieldsOf(sent).filter(name => !free.includes(name) && bare(sent[name]) && bare(stored[name]));
-  const fields = said.map(name => same(sent[name], stored[name]));
+  const fields = said.map(name => same(sent[name], stored[name]) || sameFlag(sent[name], stored[name]));
   const lines = listsOf(sent).flatMap(([tag, own]) => {
     const left: unknown[] = Array.isArray(stored[tag]) ? [...stored[tag]] : [...own];
     return own.filter(isRow).map(line => {

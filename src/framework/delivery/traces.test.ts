@@ -10,6 +10,8 @@ const body = {
   tutar: '250',
   _key_cari: 8,
   aciklama: 'Kahve',
+  tarih: '2026-03-05',
+  tumgun: true,
   m_satirlar: [{ _key: 0, miktar: '2' }],
 };
 const stored = { ...body, _key_cari: { _key: 8, unvan: 'Ovakent' }, tutar: '250.0000000000', toplam: '300' };
@@ -54,6 +56,7 @@ beforeEach(() => {
 test.each<[string, Row, 'own' | 'like' | 'none']>([
   ['the same, by me, since then', {}, 'own'],
   ['with its time in another dress', { _cdate: '2026-03-05T10:04:10' }, 'own'],
+  ['with its day and its flags in another dress', { tarih: '2026-03-05 00:00:00', tumgun: 't' }, 'own'],
   ['by a name only', { _user: undefined, ekleyenkullaniciadi: 'AYŞE' }, 'own'],
   ['with another number: the first was taken', { fisno: 'F8' }, 'own'],
   ['a colleague’s, who drew the same number', { _user: 6 }, 'none'],
