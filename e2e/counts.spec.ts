@@ -101,6 +101,32 @@ test('quantities typed after each scan are counted on a slow line as they were t
   ).toEqual([12, 34, 56, 789]);
 });
 
+test('the keys stay under the thumb that types a quantity while a code is refused and the connection goes', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openCount(app);
+  await app.scan(barcode(11));
+  await expect(page.getByText('Fotokopi Kağıdı A3')).toBeVisible();
+  const keys = await Promise.all(['3', '4', '5'].map(key => page.getByTestId(key).boundingBox()));
+  const press = (at: number) => page.mouse.click(keys[at]!.x + 20, keys[at]!.y + 20);
+
+  server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 500, times: 0 } });
+  await app.scan('8690000000017');
+  await app.scan(barcode(12));
+  await press(0);
+  await expect(page.getByRole('alert')).toContainText('bulunamadı');
+  await press(1);
+  await page.context().setOffline(true);
+  await app.scan(barcode(13));
+  await press(0);
+  await expect(page.getByText(/^Bağlantı yok/)).toBeVisible();
+  await press(2);
+  await expect(page.getByRole('status').getByText('35')).toBeVisible();
+  await page.context().setOffline(false);
+  await expect(page.getByRole('button', { name: /A5.*34/ })).toBeVisible({ timeout: 20_000 });
+});
+
 test('lines taken over from another count are seen at once, and come twice only if somebody wants that', async ({
   app,
 }) => {

@@ -15,7 +15,7 @@ import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { chooseEntry } from '../list/menu';
 import { CodeEntry, type EntryHandle } from './CodeEntry';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';
-import { Pending } from './Pending';
+import { FailedCodes, OnTheirWay } from './Pending';
 import type { Scan, ScanQueue } from './queue';
 import { RangeEntry } from './RangeEntry';
 import { ReadLog } from './ReadLog';
@@ -53,6 +53,8 @@ interface BarcodeBarProps {
   buttons?: readonly BarButton[];
   /** The document holds its greatest number of lines. */
   isFull?: () => boolean;
+  /** false: what has failed stands elsewhere. */
+  failures?: boolean;
   /** Finds out whether a code is in that got no answer. */
   onLook?: (scan: Scan) => void;
   /** Why codes wait, where it isn't the server that they wait for. */
@@ -111,6 +113,7 @@ export function BarcodeBar({
   modes,
   start,
   buttons = [],
+  failures = true,
   isFull = () => false,
   ...p
 }: BarcodeBarProps) {
@@ -263,7 +266,8 @@ export function BarcodeBar({
         )}
       </View>
       {p.log ? <ReadLog queue={queue} older={false} /> : null}
-      <Pending queue={queue} onLook={p.onLook} waitsFor={p.waitsFor} />
+      <OnTheirWay queue={queue} waitsFor={p.waitsFor} isAbove={failures} />
+      {failures ? <FailedCodes queue={queue} onLook={p.onLook} /> : null}
     </View>
   );
 }

@@ -1,11 +1,11 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
-import { Pending } from './Pending';
+import { FailedCodes } from './Pending';
 import { ScanQueue } from './queue';
 
 test('two taps on one failed code take away this one, and not the next, which moves under the finger', async () => {
   jest.useFakeTimers();
   const queue = new ScanQueue(async () => 'Barkod bulunamadı.');
-  await render(<Pending queue={queue} />);
+  await render(<FailedCodes queue={queue} />);
   await act(async () => {
     for (const no of ['777', '778']) queue.add('multi_barcode', { no });
     await queue.settled();

@@ -9,14 +9,6 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
 import { codeOf, type Scan, type ScanQueue } from './queue';
 
-interface Props {
-  queue: ScanQueue<any>;
-  /** Finds out whether a code is in that got no answer. */
-  onLook?: (scan: Scan) => void;
-  /** Why codes wait, where it isn't the server that they wait for. */
-  waitsFor?: string;
-}
-
 const textOf = (scan: Scan) =>
   (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
@@ -28,24 +20,45 @@ const whyOf = ({ asks, reason, unsent }: Scan) =>
 /** More than these would push out of view what was read. */
 const shownOn = (height: number) => (height < 700 ? 1 : 2);
 
-/** What is on its way, and what didn't get there: the newest first, the others on demand. */
-export function Pending({ queue, onLook, waitsFor }: Props) {
+interface OnTheirWayProps {
+  queue: ScanQueue<any>;
+  /** Why they wait, where it isn't the server that they wait for. */
+  waitsFor?: string;
+  /** What has failed stands between it and what was read. */
+  isAbove?: boolean;
+}
+
+/** How many codes are on their way. */
+export function OnTheirWay({ queue, waitsFor, isAbove }: OnTheirWayProps) {
+  const scans = useCell(queue.scans);
+  const [next, ...waiting] = scans.filter(({ state }) => state === 'waiting' || state === 'sending');
+  if (!next) return null;
+  const place = isAbove && queue.failed.length ? waitsFor && styles.still : styles.between;
+  return (
+    <Text style={[styles.waiting, place]}>
+      {waitsFor ? `${translate._(waitsFor)}: ${codeOf(next)}` : translate._('Gönderiliyor')}
+      {waiting.length ? `  +${waiting.length}` : ''}
+    </Text>
+  );
+}
+
+interface FailedProps {
+  queue: ScanQueue<any>;
+  /** Finds out whether a code is in that got no answer. */
+  onLook?: (scan: Scan) => void;
+}
+
+/** What didn't get there: the newest first, the others on demand. */
+export function FailedCodes({ queue, onLook }: FailedProps) {
   const [isOpen, setOpen] = useState(false);
   const few = shownOn(useWindowDimensions().height);
-  const scans = useCell(queue.scans);
+  useCell(queue.scans);
   const failed = queue.failed.toReversed();
-  const [next, ...waiting] = scans.filter(({ state }) => state === 'waiting' || state === 'sending');
   const listed = isOpen ? failed : failed.slice(0, few);
   // One that goes leaves its place to the next one.
   const isFirstMoment = useFirstMoment(listed.map(scan => scan.id).join());
   return (
     <>
-      {next ? (
-        <Text style={[styles.waiting, !failed.length && styles.between, waitsFor && styles.still]}>
-          {waitsFor ? `${translate._(waitsFor)}: ${codeOf(next)}` : translate._('Gönderiliyor')}
-          {waiting.length ? `  +${waiting.length}` : ''}
-        </Text>
-      ) : null}
       {failed.length > 1 ? (
         <View style={styles.line}>
           {failed.length > few ? (
@@ -68,6 +81,7 @@ export function Pending({ queue, onLook, waitsFor }: Props) {
         </View>
       ) : null}
       <ScrollView
+        nestedScrollEnabled
         keyboardShouldPersistTaps="handled"
         pointerEvents={isFirstMoment ? 'none' : 'auto'}
         style={styles.failures}

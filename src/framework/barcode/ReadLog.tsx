@@ -44,7 +44,7 @@ export function ReadLog({ queue, keys, older = true, between }: Props) {
   useCell(queue.scans);
   useCell(queue.typed);
   const { last } = queue;
-  if (!last) return null;
+  if (!last) return between;
   const before = reads.filter(({ id }) => id !== last.id);
 
   async function askFor(read: LoggedRead) {

@@ -13,6 +13,7 @@ import { type BarButton, BarcodeBar, TooLate } from '@/framework/barcode/Barcode
 import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
 import { behind } from '@/framework/barcode/NextCodes';
 import { Offline } from '@/framework/barcode/Offline';
+import { FailedCodes } from '@/framework/barcode/Pending';
 import type { Scan } from '@/framework/barcode/queue';
 import { ReadLog } from '@/framework/barcode/ReadLog';
 import { outside } from '@/framework/io';
@@ -248,6 +249,15 @@ function Entry({
       </View>
     ) : null;
 
+  // Below the keys: they would move under a thumb that is typing.
+  const notices = (
+    <View style={styles.notices}>
+      <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
+      <FailedCodes queue={count.scans} onLook={scan => void look(count, scan)} />
+      {isRoomy ? null : quickly}
+    </View>
+  );
+
   const buttons: BarButton[] = [
     {
       text: isLot ? 'Lot' : 'Seri',
@@ -267,21 +277,19 @@ function Entry({
         modes={[{ ...BARCODE, quantity: 'typed', more: { quick } }, numbers(isLot), RANGE]}
         buttons={buttons}
         onKind={setKind}
-        onLook={scan => void look(count, scan)}
+        failures={false}
         waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
         {...bar}
       />
       {isRoomy ? quickly : null}
-      <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
       <ScrollView ref={list} keyboardShouldPersistTaps="handled" style={styles.fill}>
         <View pointerEvents={isFirstMoment ? 'none' : 'auto'}>
           {shown.map(one => (
             <ShownStock key={one.id} count={count} shown={one} />
           ))}
         </View>
-        <ReadLog queue={count.scans} keys={keys} between={isRoomy ? null : quickly} />
         {!last && !shown.length ? <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text> : null}
-        {!last && !isRoomy ? quickly : null}
+        <ReadLog queue={count.scans} keys={keys} between={notices} />
       </ScrollView>
     </View>
   );
@@ -355,5 +363,6 @@ const styles = StyleSheet.create({
   closed: { color: colors.TEXTERROR, fontWeight: 'bold' },
   // At the left: what is being sent stands at the right.
   quick: { alignSelf: 'flex-start', paddingHorizontal: 12, paddingTop: 8 },
+  notices: { gap: 8, paddingHorizontal: 8 },
   text: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
 });
