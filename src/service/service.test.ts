@@ -5,6 +5,7 @@ import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import type { Call, Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
+import { wire } from '@/framework/barcode/scanCalls';
 import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
@@ -27,7 +28,7 @@ jest.mock('expo-audio', () => ({}));
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 /** 'cut': done, but the answer is lost. 'silent': nothing has arrived. 'twice': the network has sent it again. */
-type Fault = 'cut' | 'silent' | 'refused' | 'twice' | null;
+type Fault = 'cut' | 'silent' | 'offline' | 'refused' | 'twice' | null;
 const PNG = 'iVBORw0KGgo=';
 // Nobody waits here for what comes late.
 const { setTimeout: later } = globalThis;
@@ -50,6 +51,7 @@ function workshop(faults: Record<string, Fault[]> = {}) {
     const fault = faults[args.islem_tipi]?.shift() ?? faults[method]?.shift();
     calls.push(args.islem_tipi ?? method);
     if (fault === 'silent') return { state: 'unknown' };
+    if (fault === 'offline') return { state: 'unknown', unsent: true };
     if (fault === 'refused') return { state: 'refused', reply: { code: 202 }, reasons: ['Olmaz'] };
     const sent = parseJson(writeJson({ ...args, session_id, firma_kodu: 1, donem_kodu: 2 })) as Values;
     if (fault === 'twice') server.answer(method, sent);
@@ -253,6 +255,37 @@ test('a save names the goods that it would leave out, and leaves them out only w
   expect(navigation.pop).toHaveBeenCalled();
   expect(shop.calls).toContain('shy_save');
 });
+
+test.each(['offline', 'refused'] as const)(
+  'goods that a form is saved without (%s) stay out until the user sends them: with the network, at the next save, and after a restart',
+  async fault => {
+    const answers: Surroundings['answers'] = { 'Uyarı!': 'Onlarsız Kaydet' };
+    const { service, shop, row } = await handedBack({ barkod: Array(9).fill(fault) }, answers);
+    let isBack = () => {};
+    const pause = jest.spyOn(wire, 'pause').mockReturnValue(new Promise(resolve => (isBack = resolve)));
+    shop.faults.shy_save = ['refused', 'refused'];
+    service.scans.add('barkod', { no: '2000042000011', miktar: '1' });
+    await service.save();
+    shop.faults.barkod = [];
+    shop.calls.length = 0;
+    isBack();
+    await new Promise(resolve => setTimeout(resolve, 20));
+    await service.save();
+    expect([service.problem.get(), shop.calls.includes('barkod')]).toEqual(['Olmaz', false]);
+    await (service as any).draft.settled();
+    data.session_id = '';
+    service.vanish();
+    data.session_id = 'in';
+    answers['Uyarı!'] = 'Tamam';
+    const again = await open(shop, { mod: 'Modify', data: row }, answers);
+    await again.service.scans.settled();
+    expect(shop.calls).not.toContain('barkod');
+    again.service.scans.retryAll();
+    await again.service.scans.settled();
+    expect(shop.calls).toContain('barkod');
+    pause.mockRestore();
+  },
+);
 
 test('a colleague’s change is not taken for a save that never arrived', async () => {
   const answers = { 'Uyarı!': 'Vazgeç' };

@@ -12,10 +12,12 @@ import { codeOf, type Scan, type ScanQueue } from './queue';
 const textOf = (scan: Scan) =>
   (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
-const whyOf = ({ asks, reason, unsent }: Scan) =>
-  asks
-    ? 'Bu miktar doğru mu?'
-    : (reason ?? (unsent && 'Bağlantı gelince kendiliğinden gönderilir.')) || undefined;
+function whyOf({ asks, reason, leftOut, unsent }: Scan): string | undefined {
+  if (asks) return 'Bu miktar doğru mu?';
+  if (reason) return reason;
+  if (leftOut) return 'Siz göndermedikçe eklenmez.';
+  return unsent ? 'Bağlantı gelince kendiliğinden gönderilir.' : undefined;
+}
 
 /** More than these would push out of view what was read. */
 const shownOn = (height: number) => (height < 700 ? 1 : 2);

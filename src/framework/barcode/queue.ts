@@ -30,6 +30,8 @@ export interface Scan<Kind extends string = string> {
   readonly unsure?: boolean;
   /** Only a connection was missing: it goes by itself once there is one. */
   readonly unsent?: boolean;
+  /** The user goes on without it: only he sends it. */
+  readonly leftOut?: boolean;
   /** Its quantity is far beyond the usual: it isn't sent before the user says that it is right. */
   readonly asks?: boolean;
   /** What was to be added, where the code alone doesn't say it. */
@@ -168,10 +170,16 @@ export class ScanQueue<Kind extends string = string> {
       reason: undefined,
       unsure: undefined,
       unsent: undefined,
+      leftOut: undefined,
       asks: undefined,
       text: undefined,
     });
     this.run();
+  }
+
+  /** The user goes on without these. */
+  leaveOut(scans: readonly Scan<Kind>[]): void {
+    for (const { id } of scans) this.change(id, { state: 'failed', leftOut: true });
   }
 
   /** Failed codes that can be sent again without the user looking at each one. */
@@ -375,7 +383,7 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   private get unsent(): readonly Scan<Kind>[] {
-    return this.failed.filter(scan => scan.unsent);
+    return this.failed.filter(scan => scan.unsent && !scan.leftOut);
   }
 
   /** Sends the codes again that failed only for want of a connection, as soon as there is one. */
@@ -391,7 +399,7 @@ export class ScanQueue<Kind extends string = string> {
     const look = () => {
       if (data.sessionSerial === serial && !this.isStopped) return;
       stop();
-      this.retry(id);
+      if (!this.scanOf(id)?.leftOut) this.retry(id);
     };
     const stop = connection.watch(look);
     look();

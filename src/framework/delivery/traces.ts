@@ -1,6 +1,6 @@
 import { data, isOwn } from '@/core/data';
 import { dayOf, secondOf } from '@/core/days';
-import { hasKey, keyOf, keyText, type Row } from '@/core/keys';
+import { hasKey, keyText, type Row } from '@/core/keys';
 import { type Call, type CallOptions, type Outcome, resultOf, rowsOf } from '@/core/webservice';
 import type { Sent, Traces } from './deliver';
 import { isAlmost, isLike, isOther } from './same';

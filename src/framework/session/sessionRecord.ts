@@ -358,7 +358,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (!holds && !(before ? before.isTouched : this.isTouched)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
-      const codes = waiting.map(({ kind, entry, meant }) => ({ kind, entry, meant, state: 'waiting' }));
+      const codes = waiting.map(({ kind, entry, meant, leftOut }) => {
+        const state = leftOut ? 'failed' : 'waiting';
+        return { kind, entry, meant, leftOut, state };
+      });
       const half = { ...(isHalf && { halfTyped }), halfLine };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
       const place = { period: this.period, ...(!this.storedKey && { begun: this.begunOn }) };
@@ -556,11 +559,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.scans.settled();
     // With the connection they would go by themselves, into a record of which the user has read another total.
     this.scans.stop();
-    const { failed } = this.scans;
-    if (!failed.length) return true;
-    const goods = await Promise.all(failed.map(this.goodsOf));
+    const missing = this.scans.scans.get();
+    if (!missing.length) return true;
+    const goods = await Promise.all(missing.map(this.goodsOf));
     const text = [translate._(this.withoutCodes), ...goods, translate._('Bunlar olmadan kaydedilsin mi?')];
-    return (await this.io.ask('Uyarı!', text.join('\n'), ['Geri Dön', WITHOUT], 'Warning')) === WITHOUT;
+    const answer = await this.io.ask('Uyarı!', text.join('\n'), ['Geri Dön', WITHOUT], 'Warning');
+    if (answer === WITHOUT) this.scans.leaveOut(missing);
+    return answer === WITHOUT;
   }
 
   /** The user knows the goods by their name, not by the code that he has scanned. */
