@@ -2,7 +2,7 @@
 import { infoPanel } from '@/core/info';
 import type { Row } from '@/core/keys';
 import { webservice } from '@/core/webservice';
-import { showMenu, withScreen } from '@/framework/list/actions';
+import { pressRow, showMenu, withScreen } from '@/framework/list/actions';
 import { layers } from '@/ui/dialogs/layers';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { enter, openList, settled } from '../demo-server/opened.ts';
@@ -37,7 +37,9 @@ jest.spyOn(layers, 'add').mockImplementation(({ title, draw }) => {
       return props.onChoose(props.entries.find(({ text }: Row) => text === chosen));
     }
     asked.push([title, props.text].filter(Boolean).join(': '));
-    return (props.onChoice ?? props.onChoose ?? props.close)(answers[title] ?? props.choices?.[0]);
+    return (props.onChoice ?? props.onChoose ?? props.close)(
+      answers[title.split(' · ')[0]!] ?? props.choices?.[0],
+    );
   });
   return 0;
 });
@@ -74,22 +76,22 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
   [
     'an offer isn’t accepted at a price that nobody has seen',
     [...offer, 'Onay Durumu Değiştir', changed('scf_teklif', { net: '5.5' })],
-    { 'Onay durumları': 'KABUL' },
+    { TK000030: 'KABUL' },
     ['14,00 TL → 5,50 TL'],
     '',
   ],
   [
     'who has read the new price accepts it',
     [...offer, 'Onay Durumu Değiştir', changed('scf_teklif', { net: '5.5' })],
-    { ...GO, 'Onay durumları': 'KABUL' },
-    ['14,00 TL → 5,50 TL', 'Onay durumları'],
+    { ...GO, TK000030: 'KABUL' },
+    ['14,00 TL → 5,50 TL', 'TK000030 · Söğütpınarı Tekstil San. Tic. A.Ş. · 5,50 TL'],
     'scf_teklif_onayla',
   ],
   [
     'where nothing has changed nothing more is asked',
     [...offer, 'Onay Durumu Değiştir'],
-    { 'Onay durumları': 'KABUL' },
-    ['Onay durumları'],
+    { TK000030: 'KABUL' },
+    ['TK000030 · Söğütpınarı Tekstil San. Tic. A.Ş. · 14,00 TL'],
     'scf_teklif_onayla',
   ],
   [
@@ -139,7 +141,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     'approved',
     [...offer, 'Onay Durumu Değiştir'],
     'scf_teklif_onayla',
-    { 'Onay durumları': 'KABUL' },
+    { TK000030: 'KABUL' },
     'Kayıt güncellendi.',
   ],
   ['deleted', [...offer, 'Sil'], 'scf_teklif_sil', {}, 'Kayıt silindi.'],
@@ -167,4 +169,39 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     expect(infoPanel.msg).toBe(told);
     expect(calls.filter(one => one === method)).toHaveLength(1);
   }
+});
+
+test.each<[what: string, list: string, table: string, is: (row: Row) => unknown, said: string]>([
+  ['a cancelled dispatch note', 'Scf2210', 'scf_irsaliye', row => row.iptal === 'X', 'scf02334'],
+  ['an order with delivery slips', 'Scf2200', 'scf_siparis', row => row.bagliteslimatfisleri, 'scf03647'],
+])('%s can’t be ticked where a document takes its lines from it', async (_, name, table, is, said) => {
+  const [row] = there.result(`${table}_listele`, { limit: 1000 }).filter(is);
+  const props = {
+    isMultiLookup: true,
+    widgetData: [],
+    listFilter: { field: '_key', operator: '=', value: row._key },
+  };
+  for (const isTransfer of [true, false]) {
+    const [list] = await openList(name, screens.get(name)!().def, { ...props, isTransfer });
+    infoPanel.updatePanel('');
+    pressRow(list!, list!.state.rows[0]!);
+    expect([list!.state.selected.length, infoPanel.msg]).toEqual(isTransfer ? [0, said] : [1, '']);
+  }
+});
+
+test.each([
+  ['Scf2350', 'Sayılan satır: 4'],
+  ['Scf7100', 'Yapılan işlem: 100+'],
+  ['Shy1000', 'Yapılan işlem: 1'],
+])('who deletes a record reads how much work is in it: %s', async (name, held) => {
+  const [list] = await openList(name, screens.get(name)!().def, {});
+  const [row] = list!.state.rows;
+  answers = { Sil: 'Vazgeç' };
+  chosen = 'Sil';
+  meanwhile = () => {
+    const m_yapilanislemler = [{ _key: 0, harcananzaman: '3', harcananzamanturu: 'S', aciklama: 'Onarım' }];
+    if (name === 'Shy1000') changed('shy_servisformu', { m_yapilanislemler })(row!);
+  };
+  await showMenu(withScreen(list!), row!);
+  expect(asked.at(-1)).toContain(held);
 });

@@ -26,7 +26,8 @@ const turn = (key: string, text: string, { title, question, iptal, refusal, more
   async run(row, c) {
     if (row.iptal === iptal) return infoPanel.updatePanel(refusal, 'Error');
     const named = translate._(question, { r: [String(row.fisno ?? '')], d: ['<b>', '</b>'] });
-    const answer = await ask({ type: 'Warning', title, text: named, choices: ['Evet', 'Hayır'] });
+    const text = `${named}\n${c.about(row)}`;
+    const answer = await ask({ type: 'Warning', title, text, choices: ['Evet', 'Hayır'] });
     if (answer === 'Evet')
       await c.send(row, 'muh_muhasebefisi_guncelle', { kart: { _key: row._key, iptal, ...more } });
   },

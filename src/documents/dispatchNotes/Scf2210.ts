@@ -7,7 +7,7 @@ import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { cancelledWords } from '@/framework/rows/fields';
 import { cancelEntry, cancelling } from '../lists/cancelling';
-import { invoiceOfNote } from '../lists/conversions';
+import { invoiceOfNote, takenOver, wasCancelled } from '../lists/conversions';
 import { printNote } from '../lists/printing';
 
 export const Scf2210 = defineList({
@@ -45,6 +45,7 @@ export const Scf2210 = defineList({
       linkedTasks,
       newShelfSlip('IRS'),
     ),
+  pick: takenOver(wasCancelled),
   remove: { method: 'scf_irsaliye_sil', entity: 'İrsaliye' },
   reports: [{ key: 'irsaliyefisi', text: 'İrsaliye', right: 'scf.scf2210.00', run: printNote }],
 });

@@ -11,6 +11,6 @@ test.each<[notes: string, invoice: string, sent: object[]]>([
     answers: { 'Bağlı İrsaliyeler Silinecek!': notes, 'Fatura Silinecek!': invoice },
   });
   const send = jest.fn();
-  await deleteInvoice({ _key: 7, belgeno2: 'YLD1' }, { send }, io);
+  await deleteInvoice({ _key: 7, belgeno2: 'YLD1' }, { send, about: () => '' }, io);
   expect(send.mock.calls.map(([, , args]) => args)).toEqual(sent);
 });

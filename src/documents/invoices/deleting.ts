@@ -3,7 +3,11 @@ import type { Io } from '@/framework/io';
 import type { Ctx, Row } from '@/framework/list/types';
 
 /** Deletes an invoice, with or without its dispatch notes. Left questions delete nothing. */
-export async function deleteInvoice(row: Row, c: Pick<Ctx, 'send'>, io: Pick<Io, 'ask'>): Promise<void> {
+export async function deleteInvoice(
+  row: Row,
+  c: Pick<Ctx, 'send' | 'about'>,
+  io: Pick<Io, 'ask'>,
+): Promise<void> {
   const number = row.belgeno2 ?? '';
   if (row.kasa === 'K') {
     const text = translate._('scf02178').replace('<b>%s</b>', number).replace('%s', number);
@@ -11,7 +15,7 @@ export async function deleteInvoice(row: Row, c: Pick<Ctx, 'send'>, io: Pick<Io,
     return;
   }
   const ask = (title: string, text: string, ...more: string[]) =>
-    io.ask(title, `${number} ${translate._(text)}`, ['Sil', ...more, 'Vazgeç'], 'Warning');
+    io.ask(title, `${number} ${translate._(text)}\n${c.about(row)}`, ['Sil', ...more, 'Vazgeç'], 'Warning');
   const withNotes = await ask('Bağlı İrsaliyeler Silinecek!', 'scf02782', 'İrsaliyeler Kalsın');
   if (!withNotes || withNotes === 'Vazgeç') return;
   if ((await ask('Fatura Silinecek!', 'scf02781')) !== 'Sil') return;

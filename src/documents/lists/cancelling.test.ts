@@ -8,7 +8,10 @@ async function run(how: keyof typeof cancelling, row: Row, answers: (string | un
   const sent: unknown[] = [];
   const told: string[] = [];
   const next = async () => answers.shift();
-  const c = { send: async (_row: Row, _method: string, args: Row) => sent.push(args.kart) > 0 };
+  const c = {
+    send: async (_row: Row, _method: string, args: Row) => sent.push(args.kart) > 0,
+    about: () => '',
+  };
   const io = {
     ask: next,
     enter: next,

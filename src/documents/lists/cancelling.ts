@@ -39,12 +39,17 @@ const dispatchNote: Cancelling = {
 export const cancelling = { invoice, dispatchNote };
 
 /** Cancels a document, with a reason where the company wants one. Whatever is left on the way cancels nothing. */
-export async function cancel(how: Cancelling, row: Row, c: Pick<Ctx, 'send'>, io: Io): Promise<void> {
+export async function cancel(
+  how: Cancelling,
+  row: Row,
+  c: Pick<Ctx, 'send' | 'about'>,
+  io: Io,
+): Promise<void> {
   const refusal = how.refusals.find(([field, value]) => row[field] === value);
   if (refusal) return io.say(refusal[2], 'Error');
   const ask = (title: string, text: string) => io.ask(title, text, ['Evet', 'Hayır'], 'Warning');
   const text = translate._(how.question, { r: [row.fisno ?? ''], d: ['<u>', '</u>', '<b>', '</b>'] });
-  if ((await ask(how.title, text)) !== 'Evet') return;
+  if ((await ask(how.title, `${text}\n${c.about(row)}`)) !== 'Evet') return;
   const kart: Row = { _key: row._key, iptal: 'X' };
   if (how.notes) {
     const notes = await ask('İrsaliye İptal Edilecek!', translate._('scf02355'));

@@ -2,7 +2,7 @@ import { acceptedApproval, type SifType } from '@/core/documentKinds';
 import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import type { Row } from '@/framework/list/types';
+import type { Ctx, Row } from '@/framework/list/types';
 import { type Conversion, type KindQuestion, saleKinds } from '@/framework/records/conversion';
 
 const GIVEN = '1';
@@ -28,12 +28,20 @@ function notReady(row: Row): string | undefined {
 
 const hasSlips = (row: Row) => hasKey(row.bagliteslimatfisleri);
 
+/** In lists that a document takes its lines from: why nothing of this one can be taken over. */
+export const takenOver = (refuse: (row: Row) => string | undefined) => ({
+  refuse: (row: Row, c: Ctx) => (c.opening.props.isTransfer ? refuse(row) : undefined),
+});
+export const goesOnBySlips = (row: Row) => (hasSlips(row) ? 'scf03647' : undefined);
+const CANCELLED = 'scf02334';
+export const wasCancelled = (row: Row) => (row.iptal === 'X' ? CANCELLED : undefined);
+
 const fromOrder = (into: SifType, kind: Conversion['kind'], more: Partial<Conversion> = {}): Conversion => ({
   from: 'SIP',
   into,
   by: 'siparisfisi',
   // Goods that delivery slips announce go on from those, or they would leave twice.
-  refuse: row => (hasSlips(row) ? 'scf03647' : notReady(row)),
+  refuse: row => goesOnBySlips(row) ?? notReady(row),
   kind,
   ...more,
 });
@@ -85,7 +93,7 @@ export const invoiceOfNote: Conversion = {
   refuse(row, par) {
     const turu = String(row.turu);
     if (row.__fatura === 'F') return 'scf02157';
-    if (row.iptal === 'X') return 'scf02334';
+    if (row.iptal === 'X') return CANCELLED;
     if (row.muhasebelesme === 'M') return 'scf02158';
     if (turu === '13') return 'Teknik servisten faturalandırmayı deneyin.';
     if (row.eirsaliye_cevap === 'RED') return 'Reddedilen e-irsaliyeler faturalandırılamaz!';

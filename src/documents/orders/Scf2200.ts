@@ -20,7 +20,7 @@ import {
 import { isPending, shippedLocks } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { order } from '../lists/conversions';
+import { goesOnBySlips, order, takenOver } from '../lists/conversions';
 
 const APPROVE = 'scf.scf2200.05';
 const approval = (rest: (row: Row) => string) =>
@@ -114,6 +114,7 @@ export const Scf2200 = defineList({
   },
   record: records.order,
   menu,
+  pick: takenOver(goesOnBySlips),
   remove: { method: 'scf_siparis_sil', entity: 'Sipariş' },
   reports: [slip, contract],
   functional: {

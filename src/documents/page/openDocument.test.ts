@@ -48,6 +48,8 @@ async function open(props: Partial<DocumentProps>) {
 }
 afterEach(() => jest.restoreAllMocks());
 
+const ASKED = 'Bu Arada Değişmiş';
+
 describe('an order that becomes an invoice', () => {
   const order = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
@@ -76,6 +78,37 @@ describe('an order that becomes an invoice', () => {
     expect(changes.count()).toBeGreaterThan(read);
     await document.leave();
   });
+});
+
+test.each([
+  ['Vazgeç', 1],
+  ['Yine de Kaydet', 2],
+])('two people make an order of one offer at the same moment: %s', async (answer, orders) => {
+  there.reset();
+  const data = there
+    .result('scf_teklif_listele', { limit: 100 })
+    .find((row: Row) => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1');
+  const parameters = { sifType: 'SIP', sifTur: '2', aktarType: 'TEK', fisTur: 'tekliffisi' };
+  const made = () => there.result('scf_siparis_listele', { limit: 1000 }).length;
+  const before = made();
+  const asked: string[] = [];
+  const both: OpenDocument[] = [];
+  for (const fisno of ['A-1', 'A-2']) {
+    const { document, ask } = await open({ mod: 'New', data, parameters });
+    ask.mockImplementation(async title => {
+      asked.push(title);
+      return title === ASKED ? answer : title === 'Kaydet' ? 'Tamam' : 'Vazgeç';
+    });
+    await document.session.change('fisno', fisno);
+    both.push(document);
+  }
+  await both[0]!.save();
+  expect([made() - before, asked.includes(ASKED)]).toEqual([1, false]);
+  await both[1]!.save();
+  expect([made() - before, asked.includes(ASKED)]).toEqual([orders, true]);
+  jest.mocked(outside.ask).mockResolvedValue('Tamam');
+  await both[1]!.leave();
+  await kept(false);
 });
 
 test('what is made from another document is offered again where it was begun, and nowhere else', async () => {

@@ -1,11 +1,11 @@
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
-import type { SifType } from '@/core/documentKinds';
-import { hasKey, type Key, keyOf } from '@/core/keys';
+import { documentKinds, type SifType } from '@/core/documentKinds';
+import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { isInBooks } from '@/core/period';
 import { translate } from '@/core/translate';
-import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
+import { listArgs, type Outcome, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import { BARCODE, entryOf } from '@/framework/barcode/modes';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { ioOf } from '@/framework/form/formSteps';
@@ -64,6 +64,9 @@ const LISTS: Partial<Record<SifType, string>> = {
   MAL: 'Scf2700',
 };
 
+/** By these a listed document says how much of it has become others. */
+const CARRIED_ON = ['siparisdurum', 'faturadurum', '__fatura'];
+
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
   mainCurrency: data.firmsInfo.anadovizkey ?? data.anadovizkey,
@@ -99,6 +102,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { may, par } = io.session();
     const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
     this.of = readEntry(props, { may, par: text });
+    if (this.of.parameters.aktarType) this.origin = this.of.row;
     const { title = this.of.kind.title } = props;
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
@@ -447,6 +451,25 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     );
 
   // ---- save and leave -----------------------------------------------------------------------------
+
+  /** The document that this one is made from, as the user knows it. */
+  private origin?: Row;
+  protected override async sourceStands(): Promise<boolean> {
+    const { origin, io } = this;
+    if (!hasKey(refText(origin))) return true;
+    const filters = [{ field: '_key', operator: '=', value: refText(origin) }];
+    const list = `${documentKinds[this.of.parameters.aktarType as SifType].tag}_listele`;
+    const read = io.call<Row[]>(list, listArgs({ filters, limit: 1 }), { silent: true, ms: 5000 });
+    const now = withKey(rowsOf(await read), refText(origin));
+    if (!now || CARRIED_ON.every(name => !(name in origin!) || now[name] === origin![name])) return true;
+    const text = `${now.fisno}\n${translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')}`;
+    if (
+      (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Yine de Kaydet'], 'Warning')) !== 'Yine de Kaydet'
+    )
+      return false;
+    this.origin = now;
+    return true;
+  }
 
   protected prepare = async (): Promise<Row | undefined> => {
     await this.returning;

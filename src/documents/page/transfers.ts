@@ -172,6 +172,7 @@ export async function transferFrom(road: Road, key: ActionKey): Promise<void> {
     screenName: screen,
     templateType: screen.charAt(0).toLowerCase() + screen.slice(1),
     isMultiLookup: true,
+    isTransfer: true,
     widgetData: [],
     filterScreenParameter: filters,
     defaultParam,

@@ -46,7 +46,8 @@ async function removeRow(model: ListModel, row: Row): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
   const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
-  const about = [...namesOf(model, row), amountOfRow(model, row)].filter(Boolean).join('\n');
+  const held = how.holds && (await during('Sil', how.holds(row)));
+  const about = [...namesOf(model, row), amountOfRow(model, row), held].filter(Boolean).join('\n');
   if (!(await mayRemove(outside, [translate._(entity), about].filter(Boolean).join(': ')))) return;
   const params = how.ask ? await how.ask(row, model.context) : '';
   if (params !== undefined) await model.delete(row, params);
@@ -71,6 +72,7 @@ async function designRows(model: ListModel, row: Row | undefined): Promise<void>
 export function withScreen(model: ListModel): ListModel {
   const c = model.context;
   c.remove = row => removeRow(model, row);
+  c.about = row => [whoIn(row, undefined), amountOfRow(model, row)].filter(Boolean).join(' · ');
   c.designRows = row => void designRows(model, row);
   c.menu = row => void showMenu(model, row);
   c.opens = row => hasForm(model.body, row, model.context);

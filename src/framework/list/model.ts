@@ -220,6 +220,7 @@ export class ListModel {
         reload: () => void this.reload(),
         send: (row, method, args, is) => this.send(row, method, args, is),
         // The screen puts its own in place of these.
+        about: () => '',
         remove: async () => {},
         designRows: () => {},
         open: () => {},

@@ -82,6 +82,15 @@ export const readRows = async <R extends Row = Row>(
   return rowsOf(await webservice.call<R[]>(method, listArgs(query)));
 };
 
+/** So many are counted one by one. */
+const MOST = 100;
+/** How much somebody has done in a record, for the question before it goes; nothing where that can't be read. */
+export async function howMany(what: string, method: string, query: Args): Promise<string | undefined> {
+  const rows = rowsOf(await webservice.call<Row[]>(method, listArgs({ ...query, limit: MOST }), silent));
+  if (!rows?.length) return undefined;
+  return `${translate._(what)}: ${rows.length}${rows.length < MOST ? '' : '+'}`;
+}
+
 /** The record that a list belongs to. Without it the list would show everybody's rows, so `load` gives up. */
 export async function readRecord<R = Row>(method: string, key: unknown): Promise<R> {
   const record = resultOf(await webservice.call<R>(method, { key }));

@@ -86,6 +86,8 @@ export interface Ctx<L = any> {
    * was no record, it is gone.
    */
   send(row: Row, method: string, args: Params, is?: (now: Row | null) => boolean): Promise<boolean>;
+  /** Whose a row is and what it comes to, for questions that name its number. */
+  about(row: Row): string;
   /** Asks, deletes and loads again. */
   remove(row: Row): Promise<void>;
   designRows(row: Row): void;
@@ -290,6 +292,8 @@ export interface ListBody<R extends Row = Row, L = any> {
     entity: string | ((row: R) => string);
     /** Whose key is sent, where a listed row is not the record itself. */
     key?(row: R): unknown;
+    /** What people have done in it, which goes with it. */
+    holds?(row: R): Promise<string | undefined>;
     /** A second question; `undefined` as answer gives up. */
     ask?(row: R, c: Ctx<L>): Promise<Params | '' | undefined>;
   };

@@ -23,11 +23,12 @@ export const approve = (
   change('onaydurumu', 'Onay Durumu Değiştir', method, {
     right,
     is: ({ onay }, { params }) => onay === (params as Row).durum,
-    async args(row) {
+    async args(row, c) {
       const refusal = refuse(row);
       if (refusal) infoPanel.updatePanel(refusal, 'Warning');
       const state =
-        !refusal && (await choose({ title: 'Onay durumları', options: approvals, value: row.onay }));
+        !refusal &&
+        (await choose({ title: `${row.fisno} · ${c.about(row)}`, options: approvals, value: row.onay }));
       return state ? { params: { durum: state }, key: [row._key] } : undefined;
     },
   });

@@ -25,6 +25,13 @@ test.each<[record: RecordForm, row: object, who: () => boolean, access: string, 
   [records.invoice, { kilitli: 't' }, chief, FREE, ''],
   [records.delivery, { irsaliyefisno: '' }, clerk, FREE, ''],
   [records.delivery, { irsaliyefisno: 'IR000024' }, chief, 'look', 'scf03653'],
+  [
+    records.delivery,
+    { durumack: 'Faturalandı' },
+    chief,
+    'look',
+    'Faturalandırılmış teslimat fişleri değiştirilemez!',
+  ],
   [records.accountSlip, { kilitli: 't' }, clerk, 'look', 'Hata: Belge kilitlenmiştir. Değiştirilemez!'],
   // Whatever the form is called where it is opened.
   [{ ...records.invoice, title: 'Fatura Bilgileri' }, { iptal: 'X' }, chief, 'look lines', 'scf02124'],

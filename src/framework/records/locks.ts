@@ -31,6 +31,12 @@ export const delivered = closed(
   'scf03653',
 );
 
+/** Its invoice would keep what the slip said before. */
+export const invoicedSlip = closed(
+  row => row.durumack === 'Faturalandı',
+  'Faturalandırılmış teslimat fişleri değiştirilemez!',
+);
+
 /** Of a line's document its row may say no more than this; the rest says the document itself once it is open. */
 export const acceptedLine = looked(row => row.onay === 'KABUL');
 

@@ -10,6 +10,7 @@ import {
   closed,
   delivered,
   invoiced,
+  invoicedSlip,
   linkedToService,
   lockedSlip,
   offerLocks,
@@ -80,7 +81,7 @@ export const records = {
   order: document('SIP', 'scf.scf2200', orderLocks),
   offer: document('TEK', 'scf.scf2500', offerLocks),
   request: document('TLP', 'scf.scf2250'),
-  delivery: document('TSL', 'scf.scf2520', [delivered]),
+  delivery: document('TSL', 'scf.scf2520', [delivered, invoicedSlip]),
   materialSlip: document('MAL', 'scf.scf2700', [accounted, linkedToService]),
   accountSlip: {
     ...slip('Scf1301', 'Cari Hesap Fişi', 'scf.scf1300'),

@@ -669,8 +669,12 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       // A colleague can change it again while the user reads that, so we look once more.
       if (!(await this.restore(true))) return false;
     }
-    return true;
+    return this.sourceStands();
   };
+  /** What a new record was made from may have been carried on by somebody else: the user decides then. */
+  protected async sourceStands(): Promise<boolean> {
+    return true;
+  }
 
   private find = async (sent: SentRecord): Promise<Traces | undefined> => {
     const { session } = this;

@@ -3,6 +3,7 @@ import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
+import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
@@ -19,7 +20,7 @@ import { processesOf } from '../process';
 import { rowNow, type ServiceRow } from '../row';
 import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
-import { changeProcess, follow, isClosed, recordWork, updateForm } from './changeProcess';
+import { changeProcess, follow, isClosed, recordWork, updateForm, workIn } from './changeProcess';
 import { showSignatures } from './showSignatures';
 import { Unsaved } from './Unsaved';
 
@@ -294,5 +295,12 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
       numarasi: { _key: row._key_scf_serilot, numarasi: row.serinumarasi },
     })),
   ],
-  remove: { method: 'shy_servisformu_sil', entity: 'Servis Formu' },
+  remove: {
+    method: 'shy_servisformu_sil',
+    entity: 'Servis Formu',
+    holds: async row => {
+      const work = await workIn(outside, row);
+      return work?.length ? `${translate._('Yapılan işlem')}: ${work.length}` : undefined;
+    },
+  },
 });

@@ -180,15 +180,17 @@ export async function changeProcess(
   return false;
 }
 
+/** The work that stands in a form, which no list shows; undefined when it can't be read. */
+export async function workIn(io: Pick<Io, 'call'>, { _key }: ServiceRow): Promise<Row[] | undefined> {
+  const session = new EditingSession(serviceSession, io.call);
+  return resultOf(await session.peek(_key))?.m_yapilanislemler;
+}
+
 /** Records what was done without moving the form on. */
 export async function recordWork(io: Io, row: ServiceRow, work: Work & { text: string }): Promise<boolean> {
   const line = workLine(work, row._key_shy_servisformu_tipi_sureci, row._key_sis_departman);
-  // The list doesn't show it. The same work can have been done before.
-  const session = new EditingSession(serviceSession, io.call);
-  const count = async () => {
-    const lines: Row[] | undefined = resultOf(await session.peek(row._key))?.m_yapilanislemler;
-    return lines?.filter(one => isLike(line, one)).length;
-  };
+  // The same work can have been done before.
+  const count = async () => (await workIn(io, row))?.filter(one => isLike(line, one)).length;
   const before = await whileSending(count());
   const times = async () => {
     const now = before === undefined ? undefined : await count();

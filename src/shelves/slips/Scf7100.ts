@@ -1,7 +1,9 @@
+import { thisPeriod } from '@/core/data';
 import { methods, shelfSlips, shelfStates } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { five, form, remove, rowDesign, view } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
+import { howMany } from '@/framework/list/service';
 import type { Action } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 
@@ -40,5 +42,12 @@ export const Scf7100 = defineList({
     add(shelfSlips.transfer, 'Raf Transfer Fişi', 'swap'),
   ],
   menu: [remove, view, rowDesign],
-  remove: { method: 'scf_rafyeri_fisi_sil', entity: 'Raf Yeri Fişi' },
+  remove: {
+    method: 'scf_rafyeri_fisi_sil',
+    entity: 'Raf Yeri Fişi',
+    holds: ({ _key }) =>
+      howMany('Yapılan işlem', 'scf_rafyeri_fisi_islemler_listele', {
+        params: { ...thisPeriod(), __where: [['_key_scf_rafyeri_fisi', '=', _key]] },
+      }),
+  },
 });

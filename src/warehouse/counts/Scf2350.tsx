@@ -8,7 +8,7 @@ import { defineList } from '@/framework/list/define';
 import { five, form, ofSlip, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { branches } from '@/framework/list/options';
-import { readRows } from '@/framework/list/service';
+import { howMany, readRows } from '@/framework/list/service';
 import type { Action, Choice, ListDef, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { ask, DialogBox, openSheet } from '@/ui/dialogs/dialogs';
@@ -99,6 +99,11 @@ const slips = to<Row>(
   { key: 'malzemeFisleri', right: 'scf.scf2700.00' },
 );
 
+const counted = ({ _key }: Row) =>
+  howMany('Sayılan satır', 'scf_sayimfisi_kalemi_listele', {
+    filters: [{ field: '_key_scf_sayimfisi', operator: '=', value: _key }],
+  });
+
 const counts: Omit<ListDef<Row, Loaded>, 'code'> = {
   title: 'Depo Sayım Listesi',
   method: 'scf_sayimfisi_listele',
@@ -128,7 +133,7 @@ const counts: Omit<ListDef<Row, Loaded>, 'code'> = {
   ],
   menu: row => [remove, view, ...(isOpen(row) ? [closeCount] : []), slips, rowDesign],
   reports: [report('scf2361a', 'Depo Sayım Analizi', ofSlip, 'scf.scf2350.01')],
-  remove: { method: 'scf_sayimfisi_sil', entity: 'Sayım Fişi' },
+  remove: { method: 'scf_sayimfisi_sil', entity: 'Sayım Fişi', holds: counted },
 };
 
 /** The counts, and the same list where a count picks others to take over their lines. */
