@@ -106,8 +106,8 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
     });
   const close = () =>
     once(async () => {
-      if (work?.isBusy) return void (await warn('Okutulan ürünleri önce işleme ekleyin ya da kaldırın.'));
-      if (await finish(open)) navigation.pop(componentId);
+      // What was read while it was closed stands there until somebody has seen it.
+      if ((await finish(open)) && !work?.scans.scans.get().length) navigation.pop(componentId);
     });
 
   // What is read while the slip is on its way are goods for it.
@@ -146,6 +146,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
                 inBar
                 customIcon="ok"
                 label="Fişi Kapat"
+                busy={busy}
                 color={colors.ACTIONPOSITIVE}
                 onPress={() => void close()}
               />

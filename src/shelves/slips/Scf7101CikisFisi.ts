@@ -4,7 +4,7 @@ import { rowsOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
-import { now } from './slip';
+import { now, orderAmounts } from './slip';
 
 type Choices = [key: string, label: string][];
 
@@ -123,9 +123,14 @@ export const Scf7101CikisFisi = defineForm({
       // One for each customer is no mistake of the network.
       return made && { own: made.filter(isNew).slice(0, 1) };
     },
-    add: (_, f, send) => {
+    add: async (_, f, send) => {
       const { v, opener } = f;
       const isNotes = opener.belgeTuru === shelfSources.IRS;
+      // A colleague may have fetched more since: it has left its shelf.
+      const asked = { islem: 'sipariskalemisevk', rafyerifisi: opener.fisKey };
+      const worked = isNotes ? undefined : await send(methods.rafYeriFisiIslem, asked);
+      if (worked?.state === 'unknown') return { state: 'unknown', unsent: true };
+      if (worked?.state === 'refused') return worked;
       const kart = {
         islem: opener.islem,
         tarih: v.tarih,
@@ -143,7 +148,7 @@ export const Scf7101CikisFisi = defineForm({
         faturaNoSecim: v.faturaNoSecim,
         gruplama: 'FATURALANDIRMA_GRUP_CARI',
         _key_scf_rafyeri_fisi: opener.fisKey,
-        sipKalDetay: opener.sipKalDetay,
+        sipKalDetay: worked ? orderAmounts(worked.reply.result ?? []) : {},
         [isNotes ? 'aktarilanIrsaliye' : 'aktarilanSiparis']: opener.belgeKeys.map(keyOf),
       };
       return send(isNotes ? methods.irsaliyeFaturalandir : methods.siparisDonustur, { kart });

@@ -2,7 +2,7 @@ import { changes } from '@/core/changes';
 import { thisPeriod } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { keyText, withKey } from '@/core/keys';
-import { shelfPrinting, shelfSources, shelfStates } from '@/core/methods';
+import { shelfPrinting, shelfSources } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { reasonOf, rowsOf, webservice } from '@/core/webservice';
@@ -12,7 +12,7 @@ import { mayRead } from '@/framework/records/amounts';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
 import { saidOf } from './picking';
-import { batchOf, closing, hasDocuments, orderAmounts, type Row, sourceOf } from './slip';
+import { batchOf, closing, hasDocuments, type Row, sourceOf } from './slip';
 
 type Into = 'FAT' | 'IRS';
 const NAMES = { FAT: 'Fatura', IRS: 'İrsaliye' };
@@ -51,10 +51,17 @@ async function made(open: OpenSlip): Promise<Row[] | null> {
   return null;
 }
 
+/** Whoever has left isn't followed, and goods that were read meanwhile are booked first. */
+async function mayClose(open: OpenSlip): Promise<boolean> {
+  const { isBusy } = open.work.get()!;
+  if (isBusy && !open.isLeft) await warn('Okutulan ürünleri önce işleme ekleyin ya da kaldırın.');
+  return !isBusy && !open.isLeft;
+}
+
 /** Turns the slip's documents into others, once. False: not done, the slip stays open. */
-async function convert(open: OpenSlip, rows: Row[], into: Into): Promise<boolean> {
+async function convert(open: OpenSlip, into: Into): Promise<boolean> {
   const before = await made(open);
-  if (!before) return false;
+  if (!before || !(await mayClose(open))) return false;
   if (before.length) {
     const again = await ask({
       type: 'Warning',
@@ -77,7 +84,6 @@ async function convert(open: OpenSlip, rows: Row[], into: Into): Promise<boolean
       fisTuru: slip.turu,
       belgeKeys: open.work.get()!.documents,
       made: before.map(({ _key }) => _key),
-      sipKalDetay: slip.belgeturu === shelfSources.SIP ? orderAmounts(rows) : {},
     },
   });
   return !!saved;
@@ -130,8 +136,7 @@ async function missing(open: OpenSlip): Promise<string | undefined> {
 }
 
 /** Nothing is left behind without a word: it would be missing on the customer's document. */
-async function mayLack(open: OpenSlip): Promise<boolean> {
-  const lines = await missing(open);
+async function mayLack(lines: string | undefined): Promise<boolean> {
   if (lines === undefined) infoPanel.updatePanel('Sunucuya erişilemiyor!', 'Error');
   if (!lines) return lines === '';
   const text = `${lines}\n${translate._('Bunlar olmadan kapatılsın mı?')}`;
@@ -142,37 +147,47 @@ async function mayLack(open: OpenSlip): Promise<boolean> {
 /** Closes the slip, with all that its documents become by it. True when it is closed. */
 export async function finish(open: OpenSlip): Promise<boolean> {
   let into = open.made;
+  if (!(await mayClose(open))) return false;
   if (!into) {
+    // Asked for together: on a slow line each answer takes seconds.
+    const wanted = missing(open);
+    const [isDone, rows] = await Promise.all([open.isDone(), worked(open)]);
     // A colleague has closed it, and its documents exist.
-    if (await open.isDone()) {
+    if (isDone && !open.isLeft) {
       await warn('scf03197');
-      open.change({ surec: shelfStates.done });
+      open.end();
       return true;
     }
-    const rows = await worked(open);
     if (rows === null) return false;
     const next = closing(open.slip.get(), rows);
+    const lines = next === 'close' ? '' : await wanted;
+    if (!(await mayClose(open))) return false;
     if (next !== 'close') {
       if ('refuse' in next) {
-        await warn([translate._(next.refuse), await missing(open)].filter(Boolean).join('\n'));
+        await warn([translate._(next.refuse), lines].filter(Boolean).join('\n'));
         return false;
       }
       if ('ask' in next) {
-        const text = [translate._(next.ask), await missing(open)].filter(Boolean).join('\n');
+        const text = [translate._(next.ask), lines].filter(Boolean).join('\n');
         const choices = ['Evet', 'Hayır'] as const;
-        if ((await ask({ type: 'Info', title: 'Fişi Kapat', text, choices })) !== 'Evet') return false;
+        const answer = await ask({ type: 'Info', title: 'Fişi Kapat', text, choices });
+        if (answer !== 'Evet' || !(await mayClose(open))) return false;
       } else {
-        if (!(await mayLack(open))) return false;
+        if (!(await mayLack(lines))) return false;
         into = next.convert === 'choose' ? await choose() : next.convert;
-        if (!into || !(await convert(open, rows!, into))) return false;
+        if (!into || !(await convert(open, into))) return false;
         open.made = into;
       }
     }
   }
   const { _key, fisno } = open.slip.get();
+  // What is read from now on waits for the answer.
+  const { scans } = open.work.get()!;
+  scans.stop();
   const answer = await operate('fisikapat', { ...thisPeriod(), _key }, { tells: true });
   // The answer can be lost after the slip was closed; a second try is refused then.
   if (answer.state !== 'done' && !(await open.isDone())) {
+    scans.start();
     const done = into && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');
     infoPanel.updatePanel(
       [done, reasonOf(answer)].filter(text => text !== undefined),
@@ -182,7 +197,7 @@ export async function finish(open: OpenSlip): Promise<boolean> {
   }
   changes.note();
   infoPanel.updatePanel(translate._('scf03220').replace('%s', fisno), 'Success');
-  open.change({ surec: shelfStates.done });
+  open.end();
   if (into) await print(open, into);
   return true;
 }

@@ -140,8 +140,18 @@ export class OpenSlip {
     this.change({ fisno });
   }
 
+  get isLeft(): boolean {
+    return !!this.work.get()?.isLeft;
+  }
+
   close(): void {
     this.work.get()?.close();
+  }
+
+  /** It is closed. */
+  end(): void {
+    this.change({ surec: shelfStates.done });
+    this.work.get()!.end();
   }
 
   /** Answers why the slip can't be made at all. */

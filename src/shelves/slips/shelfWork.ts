@@ -79,7 +79,7 @@ export class ShelfWork {
   }, true);
   private draft?: Draft<KeptWork>;
   private booking?: Promise<void>;
-  private left = false;
+  isLeft = false;
   /** Goods that were to move weren't found: the shelves that are read after them are theirs, and not the next ones'. */
   private isLost = false;
   private waiting?: () => void;
@@ -119,7 +119,7 @@ export class ShelfWork {
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
   async resume(): Promise<void> {
     const { draft, head: left } = await Draft.goOn<KeptWork>(`shelf ${keyText(this.slip._key)}`);
-    if (this.left) return draft.release();
+    if (this.isLeft) return draft.release();
     this.draft = draft;
     this.sums.isShared ||= !!left?.isShared;
     const scans = left?.scans ?? [];
@@ -148,7 +148,13 @@ export class ShelfWork {
     return !!this.draft?.isKept;
   }
 
-  /** By a colleague, while something was left here. */
+  /** The slip is closed. What is still read for it is told so. */
+  end(): void {
+    this.slip.surec = shelfStates.done;
+    this.scans.start();
+  }
+
+  /** Perhaps by a colleague, while something was left here. */
   private get isClosed(): boolean {
     return this.slip.surec !== shelfStates.open;
   }
@@ -158,7 +164,7 @@ export class ShelfWork {
   }
 
   close(): void {
-    this.left = true;
+    this.isLeft = true;
     this.calls.close();
     this.scans.stop();
     this.waiting?.();
@@ -171,7 +177,7 @@ export class ShelfWork {
   }
 
   private async until(isSo: () => boolean): Promise<void> {
-    while (!isSo() && !this.left)
+    while (!isSo() && !this.isLeft)
       await new Promise<void>(resolve => {
         this.waiting = resolve;
       });
@@ -185,7 +191,7 @@ export class ShelfWork {
     for (;;) {
       await this.booking;
       await this.until(() => !this.movement.get()?.sent);
-      if (this.left) return '';
+      if (this.isLeft) return '';
       const now = this.movement.get();
       const read = await this.recognise(kind, code, now);
       if (typeof read === 'string') return read;
@@ -245,7 +251,7 @@ export class ShelfWork {
     for (;;) {
       await this.until(() => !this.movement.get() || !!this.itsShelf());
       const again = this.itsShelf();
-      if (!again || this.left) return;
+      if (!again || this.isLeft) return;
       this.scans.drop(again.id);
       await this.add();
       // It can have been read as the shelf that the next goods leave: the one before is none of theirs.
@@ -537,7 +543,7 @@ export class ShelfWork {
   private async rebook(entry: ScanEntry): Promise<true | string> {
     await this.booking;
     if (this.movement.get()) await this.free();
-    if (this.left) return '';
+    if (this.isLeft) return '';
     const { miktar: amount = '', corrects } = entry;
     const { id, of, detail, amount: before } = corrects!;
     const { movement, place, target, operation } = of as Booked;
@@ -583,7 +589,7 @@ export class ShelfWork {
     const { was, amount } = this.movement.get()!;
     const known = await this.sums.has(this.sumName, toBig(was), amountOf(amount));
     const isIn = known ?? ((await this.look()) === '' ? false : undefined);
-    if (this.left || this.movement.get()?.sent !== 'unheard') return isIn;
+    if (this.isLeft || this.movement.get()?.sent !== 'unheard') return isIn;
     if (isIn) this.booked();
     else if (isIn === false) this.stop(translate._(NOT_BOOKED), { sent: undefined });
     return isIn;

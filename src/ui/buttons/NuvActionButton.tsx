@@ -1,5 +1,13 @@
 import { useContext, useState } from 'react';
-import { Pressable, type ScaledSize, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import {
+  ActivityIndicator,
+  Pressable,
+  type ScaledSize,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+} from 'react-native';
 import { type EdgeInsets, SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -31,6 +39,8 @@ interface Props<K> {
   position?: 'left' | 'right';
   /** It stands in the bar below the screens, see InBar. */
   inBar?: boolean;
+  /** What it was pressed for goes on: it turns. */
+  busy?: boolean;
 }
 
 /** The floating button at the lower right; its actions open above it, near the thumb. */
@@ -45,6 +55,7 @@ export function NuvActionButton<K = string>({
   testID = 'action-button',
   position = 'right',
   inBar = false,
+  busy = false,
 }: Props<K>) {
   async function press() {
     finishEditing();
@@ -61,6 +72,7 @@ export function NuvActionButton<K = string>({
     <Pressable
       role="button"
       accessibilityLabel={translate._(label)}
+      aria-busy={busy}
       testID={testID}
       onPress={() => void press()}
       style={({ pressed }) => [
@@ -70,7 +82,9 @@ export function NuvActionButton<K = string>({
         pressed && styles.pressed,
       ]}
     >
-      {customText && !customIcon ? (
+      {busy ? (
+        <ActivityIndicator color={colors.TEXTLIGHT} />
+      ) : customText && !customIcon ? (
         <Text style={styles.text}>{customText}</Text>
       ) : (
         <Icon name={customIcon ?? 'add-outline'} size={26} color={colors.TEXTLIGHT} />
