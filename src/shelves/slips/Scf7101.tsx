@@ -29,7 +29,7 @@ import { Info } from './Info';
 import { Lines } from './Lines';
 import { companyOrder } from './levels';
 import { OpenSlip, type SlipProps } from './openSlip';
-import { hasDocuments, KINDS, type Slip } from './slip';
+import { hasDocuments, KINDS, type Row, type Slip } from './slip';
 import { steps } from './steps';
 
 type Tab = 'info' | 'documents' | 'lines' | 'steps';
@@ -127,7 +127,14 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
           {work && !viewed ? (
             <Lines work={work} levels={levels} isBehind={tab !== 'lines'} onScan={() => setTab('lines')} />
           ) : null}
-          {tab === 'steps' ? <Steps componentId={componentId} slip={slip} isClosed={viewed} /> : null}
+          {tab === 'steps' ? (
+            <Steps
+              componentId={componentId}
+              slip={slip}
+              isClosed={viewed}
+              removed={operation => work?.removed(operation)}
+            />
+          ) : null}
           {!work && tab !== 'info' ? (
             <View style={styles.bottom}>
               <NuvButton
@@ -175,10 +182,21 @@ function Head({ slip, isClosed }: { slip: Slip; isClosed: boolean }) {
 }
 
 /** All that has been done on the slip. */
-function Steps({ componentId, slip, isClosed }: { componentId: string; slip: Slip; isClosed: boolean }) {
+function Steps({
+  componentId,
+  slip,
+  isClosed,
+  removed,
+}: {
+  componentId: string;
+  slip: Slip;
+  isClosed: boolean;
+  removed: (operation?: Row) => void;
+}) {
   const { model, state } = useList(steps, 'class', {
     componentId,
     surec: isClosed ? shelfStates.done : shelfStates.open,
+    removed,
     paramsDefault: { __where: [['_key_scf_rafyeri_fisi', '=', slip._key]] },
   });
   if (!model || !state) return null;

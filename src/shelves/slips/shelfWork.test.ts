@@ -481,3 +481,18 @@ test('a quantity that is rather a code is booked only by hand, after a question'
   await work.add(true);
   expect(booked).toMatchObject([{ miktar: '240115' }]);
 });
+
+test('goods whose operation was deleted are booked once more, and once, also without an answer', async () => {
+  let isLost = false;
+  const { work, read, booked, taken } = hall(shelfSlips.entry, async () =>
+    isLost ? { state: 'unknown' } : done(),
+  );
+  await read('u1', 'A', 'A', 'u1', 'A');
+  taken.push(0);
+  work.removed({ _key: 0, miktar: booked[0]!.miktar, rafyerikodu: 'A' });
+  expect(work.scans.reads.get()).toEqual([]);
+  isLost = true;
+  await read('A');
+  expect(booked).toHaveLength(2);
+  expect(work.scans.reads.get()).toHaveLength(1);
+});

@@ -5,7 +5,7 @@ import { methods, shelfSlips, shelfStates } from '@/core/methods';
 import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf } from '@/core/webservice';
-import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
+import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
 import { Tally } from '@/framework/delivery/tally';
@@ -47,6 +47,14 @@ interface Booked {
   target?: Place;
   /** Its key, where the server has told it. */
   operation?: unknown;
+}
+
+/** Whether this operation came from it. Where the server hasn't told its key, it is as much on the same shelf. */
+function isFrom({ of, detail, amount }: LoggedRead, row: Row): boolean {
+  const booked = of as Booked | undefined;
+  if (booked?.operation) return sameKey(row._key, booked.operation);
+  const isAlike = row.rafyerikodu === detail && amountOf(row.miktar).eq(amountOf(amount));
+  return !!booked && isAlike && isOf(row, booked.movement.line._key_scf_stokkart);
 }
 
 /** What isn't booked yet. */
@@ -545,18 +553,14 @@ export class ShelfWork {
     if (this.movement.get()) await this.free();
     if (this.isLeft) return '';
     const { miktar: amount = '', corrects } = entry;
-    const { id, of, detail, amount: before } = corrects!;
-    const { movement, place, target, operation } = of as Booked;
-    const isIt = (row: Row) =>
-      operation
-        ? sameKey(row._key, operation)
-        : row.rafyerikodu === detail && amountOf(row.miktar).eq(amountOf(before));
+    const { id, of, amount: before } = corrects!;
+    const { movement, place, target } = of as Booked;
     // What was doubled before couldn't be told any more.
     await this.sums.check();
     const rows = await this.goods.operations();
     // Goods were picked from the list meanwhile.
     if (this.movement.get()) return this.rebook(entry);
-    const [own, another] = rows?.filter(isIt) ?? [];
+    const [own, another] = rows?.filter(row => isFrom(corrects!, row)) ?? [];
     if (!own || another)
       return translate._(
         rows ? 'İşlem bulunamadı. İşlemler sekmesinden silin, sonra yeniden okutun.' : UNHEARD,
@@ -566,6 +570,15 @@ export class ShelfWork {
     this.movement.set({ ...movement, amount, corrects: id, replaces: { _key: own._key, amount: before } });
     void this.add(true);
     return true;
+  }
+
+  /** An operation was deleted, or one of its numbers: the goods can be read anew. */
+  removed(operation?: Row): void {
+    this.sums.restart();
+    void this.picking?.load();
+    const reads = this.scans.reads.get();
+    const gone = operation && reads.find(read => isFrom(read, operation));
+    this.scans.reads.set(reads.filter(read => read !== gone));
   }
 
   /** Removes the operation that was wrong; answers why it is still there. */

@@ -10,7 +10,7 @@ import { design } from '@/framework/rows/design';
 /** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
 export const known = (code: string) => ({ template: code, designs: code, state: code });
 
-/** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. */
+/** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it. */
 const isOpen = (c: Ctx): boolean => c.opening.props.surec === shelfStates.open;
 
 const serials: Action = {
@@ -24,6 +24,7 @@ const serials: Action = {
         listFilter: [{ field: '_key_scf_rafyeri_fisi_kalemi', operator: '=', value: row._key }],
         fisKalemiKey: row._key,
         surec: c.opening.props.surec,
+        removed: c.opening.props.removed,
       },
       c,
     ),
@@ -33,8 +34,9 @@ const remove: Action = {
   key: 'sil',
   text: 'Sil',
   async run(row, c) {
-    if (await mayRemove(outside, row.stokkartkodu))
-      await c.send(row, methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
+    if (!(await mayRemove(outside, row.stokkartkodu))) return;
+    await c.send(row, methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
+    c.opening.props.removed?.(row);
   },
 };
 
@@ -43,11 +45,12 @@ const removeSerial: Action = {
   async run(row, c) {
     const { miktar, numarasi } = row;
     const _key_scf_rafyeri_fisi_kalemi = c.opening.props.fisKalemiKey;
-    if (await mayRemove(outside, numarasi))
-      await c.send(row, methods.rafYeriFisiIslem, {
-        islem: 'serilotislemsil',
-        rows: [[row._key, { miktar, _key_scf_rafyeri_fisi_kalemi }]],
-      });
+    if (!(await mayRemove(outside, numarasi))) return;
+    await c.send(row, methods.rafYeriFisiIslem, {
+      islem: 'serilotislemsil',
+      rows: [[row._key, { miktar, _key_scf_rafyeri_fisi_kalemi }]],
+    });
+    c.opening.props.removed?.();
   },
 };
 
