@@ -152,9 +152,12 @@ export class Tally {
    * arrive.
    */
   private async compare(sent: [string, Sending][]): Promise<void> {
-    const sums = await this.read(sent.map(([name]) => name));
-    for (const [name, { amounts, should }] of sums ? sent : []) {
-      const due = await should;
+    const dues = await Promise.all(sent.map(([, { should }]) => should));
+    // One that couldn't be read before may never be: it keeps nobody from comparing the others.
+    const names = sent.flatMap(([name], at) => (dues[at] ? name : []));
+    const sums = names.length ? await this.read(names) : new Map<string, Big>();
+    for (const [at, [name, { amounts }]] of sums ? sent.entries() : []) {
+      const due = dues[at];
       const more = due ? (sums!.get(name) ?? ZERO).minus(due) : ZERO;
       this.isShared ||= more.gt(0);
       // Amounts can be negative: a doubled correction takes away too much.

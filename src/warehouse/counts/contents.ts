@@ -16,12 +16,16 @@ interface Sum {
 
 /** In place of a unit: what was counted of a stock together, in its main unit. */
 const ALL_UNITS = '*';
+/** Before a serial or a lot whose stock nobody could tell: it is a sum of its own. */
+const NUMBER = '#';
+const STOCK = '_key_scf_stokkart';
 const PAGE = 50;
 /** Of all lines of a count, which can be many. */
 const WHOLE = 500;
 
-/** Numbers count in their stock's line, too. */
-export const isOfAllUnits = ({ name }: Sum): boolean => name.endsWith(ALL_UNITS);
+/** What is added to one of these is in those of the other kinds, too. */
+export const sumKind = ({ name }: Sum): string =>
+  name.startsWith(NUMBER) ? NUMBER : name.endsWith(ALL_UNITS) ? ALL_UNITS : '';
 
 /** What a count has by now, whoever has counted it. */
 export class Contents {
@@ -55,22 +59,21 @@ export class Contents {
     if (islemturu !== 'SERI' && islemturu !== 'LOT') return sumOf(step);
     const found = await this.numberOf(serino1, islemturu === 'LOT');
     const stock = found?.numarasi === serino1 && keyText(keyOf(found?._key_kalemturu));
-    return stock
-      ? { name: `${stock}/${ALL_UNITS}`, amount: amountOf(sayimmiktari), title: found!.stokaciklama }
-      : undefined;
+    const name = stock ? `${stock}/${ALL_UNITS}` : NUMBER + serino1;
+    return { name, amount: amountOf(sayimmiktari), title: found?.stokaciklama };
   }
 
   private async lines(
-    stocks?: readonly unknown[],
+    of?: [field: string, keys: readonly unknown[]],
     count = this.key,
     send: Wire['send'] = (method, args) => this.calls.io.send(method, args),
   ): Promise<Row[] | undefined> {
     const rows: Row[] = [];
-    const limit = stocks ? PAGE : WHOLE;
+    const limit = of ? PAGE : WHOLE;
     for (let offset = 0; ; offset += limit) {
       const filters = [
         { field: '_key_scf_sayimfisi', operator: '=', value: count },
-        ...(stocks ? [{ field: '_key_scf_stokkart', operator: 'IN', value: stocks.join() }] : []),
+        ...(of ? [{ field: of[0], operator: 'IN', value: of[1].join() }] : []),
       ];
       const args = { filters, sorts: [], params: {}, limit, offset };
       const answer = await send('scf_sayimfisi_kalemi_listele', args);
@@ -83,9 +86,18 @@ export class Contents {
 
   /** The sums that steps have added to, by their names. */
   async sums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
-    const stocks = new Set(names.map(name => name.split('/')[0]!));
+    const isNumber = (name: string) => name.startsWith(NUMBER);
+    const sums = new Map<string, Big>();
+    for (const name of names.filter(isNumber)) {
+      const sum = await this.ofNumber(name.slice(NUMBER.length));
+      if (!sum) return undefined;
+      sums.set(name, sum);
+    }
+    const lines = names.filter(name => !isNumber(name));
+    if (!lines.length) return sums;
+    const stocks = new Set(lines.map(name => name.split('/')[0]!));
     // Where an answer was lost the connection often is, too: what became of it is asked once that is back.
-    const rows = await this.lines([...stocks], this.key, (method, args) =>
+    const rows = await this.lines([STOCK, [...stocks]], this.key, (method, args) =>
       this.calls.ask(method, args, { reads: true }),
     );
     if (!rows) return undefined;
@@ -101,24 +113,27 @@ export class Contents {
             'sayimmiktari',
           );
     };
-    return new Map(names.map(name => [name, sumAt(name)]));
+    for (const name of lines) sums.set(name, sumAt(name));
+    return sums;
   }
 
   /** So much of a stock is in the count, in its main unit. */
   async ofStock(stock: unknown): Promise<Big | undefined> {
-    const rows = await this.lines([stock]);
+    const rows = await this.lines([STOCK, [stock]]);
     return rows && total(rows, 'anamiktar');
   }
 
   /** So much of a serial or a lot is in the count. */
   async ofNumber(number: string): Promise<Big | undefined> {
-    const lines = await this.lines();
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: PAGE, offset: 0 };
     const parts: Row[] | undefined = rowsOf(
       await this.calls.io.send('scf_sayimfisi_kalemi_serilot_listele', args),
     );
-    const own = parts?.filter(row => lines?.some(one => sameKey(one._key, row._key_scf_sayimfisi_kalemi)));
+    const lineOf = (row: Row) => keyText(row._key_scf_sayimfisi_kalemi);
+    // Other counts have it, too.
+    const lines = parts?.length ? await this.lines(['_key', parts.map(lineOf)]) : parts;
+    const own = parts?.filter(row => lines?.some(one => sameKey(one._key, lineOf(row))));
     return lines && own && total(own, 'miktar');
   }
 

@@ -2,6 +2,7 @@ import { total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import type { ScanEntry } from '@/framework/barcode/queue';
+import * as network from '@/platform/network';
 import { OpenCount } from './openCount';
 
 jest.mock('expo-audio', () => ({}));
@@ -62,7 +63,7 @@ function open(answers: Outcome[] = [], ms = 0, silent = 0) {
           const found = readings[code] ?? (other && { ...readings.piece, stokkart: other });
           return found ? done([found]) : done([], 'Bilinmeyen kod.');
         }
-        if (method === 'scf_sayimfisi_kalemi_listele') return ms ? done([]) : lost;
+        if (/_kalemi(_serilot)?_listele$/.test(method)) return ms ? done([]) : lost;
         if (method === 'scf_lot_listele') return done([{ stokaciklama: 'Peynir' }]);
         if (method === 'scf_seri_listele') return done([]);
         sent.push([method.replace('scf_sayimfisi_kalemi_', ''), args.kart]);
@@ -362,6 +363,36 @@ test('a lot whose answer was lost in a dead spot is found in its stock’s line,
   expect(count.scans.failed).toEqual([]);
   expect(count.scans.reads.get()).toMatchObject([{ name: 'Peynir', detail: '240115', amount: '5' }]);
   expect(added).toEqual(['240115']);
+});
+
+test('a lot that the network has counted twice is told, also where nobody could tell its stock', async () => {
+  // A browser.
+  jest.replaceProperty(network, 'sendsAgain', true);
+  let there = 5;
+  const count = new OpenCount(
+    { _key: 7n },
+    {
+      pause: async () => {},
+      async send(method, { kart }) {
+        if (method === 'scf_lot_listele') return refused;
+        if (method === 'scf_sayimfisi_kalemi_listele') return done([{ _key: 3n }]);
+        if (method === 'scf_sayimfisi_kalemi_serilot_listele')
+          return done([
+            { _key_scf_sayimfisi_kalemi: 3n, miktar: String(there) },
+            // Of another count.
+            { _key_scf_sayimfisi_kalemi: 4n, miktar: '9' },
+          ]);
+        there += 2 * Number(kart.sayimmiktari);
+        return done();
+      },
+    },
+  );
+  count.scans.add('multi_serial', { no: '240115', miktar: '5', turu: 'L' });
+  await count.scans.settled();
+  await jest.advanceTimersByTimeAsync(1000);
+  const remark = { name: '240115', detail: expect.stringContaining('5 okuttunuz, 10 eklendi.') };
+  expect(count.scans.reads.get()).toMatchObject([{ amount: '5' }, remark]);
+  jest.restoreAllMocks();
 });
 
 test('a code that may be in is asked about once, and not told as one that came twice', async () => {

@@ -113,7 +113,8 @@ async function walk(seed: number): Promise<void> {
       .mockImplementation(async (method, args = {}, options = {}): Promise<any> => {
         const answer = await call(method, args, options.ms);
         // Where what is counted can't be read, nobody can tell whether it came twice.
-        const isRefused = method === `${LINES}_listele` && answer.state === 'refused';
+        const isRead = method.startsWith(LINES) && method.endsWith('_listele');
+        const isRefused = isRead && answer.state === 'refused';
         return isRefused ? webservice.call(method, args, options) : answer;
       });
     const open = () => {
@@ -121,9 +122,9 @@ async function walk(seed: number): Promise<void> {
       const { reads } = count.scans;
       reads.watch(() => {
         for (const { name, detail, isRemark } of isOn() ? reads.get() : []) {
-          if (!isRemark || told.has(name)) continue;
+          if (!isRemark || told.has(stockOf(name))) continue;
           phone.tell(`  ${name}: ${detail}`);
-          told.add(name);
+          told.add(stockOf(name));
         }
       });
       return count;
@@ -142,6 +143,8 @@ async function walk(seed: number): Promise<void> {
       .map(card => ({ no: card.barkodu, stock: card.aciklama, kind: 'multi_barcode', turu: '' })),
     ...['240115', '240116'].map(no => ({ no, stock: cheese, kind: 'multi_serial', turu: 'L' })),
   ];
+  /** Where the server hasn't told it, a lot goes by its number. */
+  const stockOf = (name: unknown): string => goods.find(({ no }) => no === name)?.stock ?? String(name);
   let count: OpenCount | undefined;
   let serial = 0;
 
@@ -165,7 +168,7 @@ async function walk(seed: number): Promise<void> {
 
   /** A quantity that was typed has no number of its own: it is that of its code. */
   function givenOf({ entry: { tag, corrects } }: Scan): Given {
-    const name = goods.find(({ no }) => no === corrects?.name)?.stock ?? corrects?.name;
+    const name = stockOf(corrects?.name);
     return given.get(Number(tag)) ?? [...given.values()].findLast(({ stock }) => stock === name)!;
   }
 
@@ -258,7 +261,7 @@ async function walk(seed: number): Promise<void> {
       const amount = below(12);
       const tag = ++serial;
       phone.tell(`  mends ${read.amount} ${read.name} to ${amount}`);
-      given.set(tag, { stock: read.name, amount: amount - Number(read.amount), at: Date.now() });
+      given.set(tag, { stock: stockOf(read.name), amount: amount - Number(read.amount), at: Date.now() });
       const { scans } = count!;
       scans.correct(read, String(amount));
       // The correction has the number, too.

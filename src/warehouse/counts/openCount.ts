@@ -8,7 +8,7 @@ import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue'
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { Tally } from '@/framework/delivery/tally';
 import { Draft } from '@/framework/kept/draft';
-import { Contents, isOfAllUnits } from './contents';
+import { Contents, sumKind } from './contents';
 import {
   addsOf,
   again,
@@ -66,7 +66,8 @@ export class OpenCount {
     names => this.contents.sums(names),
     (name, sent, more) => this.tellMore(name, sent, more),
   );
-  private wasNumber = false;
+  /** Of the sum that was added to last. */
+  private lastKind?: string;
   private draft?: Draft<KeptScans>;
   private isClosed = false;
   private lastShown = 0;
@@ -239,10 +240,9 @@ export class OpenCount {
       this.readAhead(entry);
       return answer;
     };
-    // Numbers count in their stock's line, too.
-    const isNumber = !sum || isOfAllUnits(sum);
-    if (!sum || isNumber !== this.wasNumber) void this.sums.check();
-    this.wasNumber = isNumber;
+    const kind = sum && sumKind(sum);
+    if (!sum || kind !== this.lastKind) void this.sums.check();
+    this.lastKind = kind;
     if (!sum) {
       await mark();
       return next(job, await send());
