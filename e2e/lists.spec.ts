@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { slideRow } from './roads.ts';
 
 const row = (app: App, text: string) => app.page.getByTestId('list-page').getByText(text, { exact: true });
 const search = (app: App) => app.page.getByTestId('list-page-search');
@@ -282,4 +283,21 @@ test('what stands in a row is found, however it is typed; what isn’t there nam
   await search(app).press('Enter');
   await expect(page.getByRole('status').filter({ hasText: '“Böyle Biri Yok” bulunamadı.' })).toBeVisible();
   await expect(page.getByText(/^Aranan alanlar: .*Fiş No/)).toBeVisible();
+});
+
+test('after a row was pushed aside, long pickers are as whole as before', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await page.getByText('Cari Hesaplar', { exact: true }).click();
+  await page.getByText('Cari Kartlar', { exact: true }).click();
+  await slideRow(app, '120.003', 'right');
+  // An open row is closed by a tap.
+  await page.getByTestId('120.003').click();
+  await page.getByTestId('120.003').click({ button: 'right' });
+  await app.press('Liste Tasarımı');
+  for (let times = 0; times < 5; times++) {
+    await page.getByLabel('Boyut').click();
+    await expect(page.getByText('8', { exact: true })).toBeVisible();
+    await page.keyboard.press('Escape');
+  }
 });

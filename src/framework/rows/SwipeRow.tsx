@@ -32,8 +32,11 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
   /** Where the row rests, and when it was dragged last: a browser reports the end of a drag as a click too. */
   const rest = useRef(0);
   const dragged = useRef(0);
-  const min = -WIDTH * buttons.length;
-  const max = left ? WIDTH : 0;
+  /** How far it goes to either side. */
+  const ends = useRef({ min: 0, max: 0 });
+  useEffect(() => {
+    ends.current = { min: -WIDTH * buttons.length, max: left ? WIDTH : 0 };
+  });
 
   useEffect(() => {
     rest.current = 0;
@@ -45,19 +48,24 @@ export function SwipeRow({ id, left, right = [], children }: Props) {
     rest.current = to;
     Animated.timing(x, { toValue: to, duration: 120, useNativeDriver: false }).start(() => setOpen(to !== 0));
   }
-  const at = (dx: number) => Math.max(min, Math.min(max, rest.current + dx));
-  const pan = PanResponder.create({
-    onMoveShouldSetPanResponderCapture: (_, { dx, dy }) =>
-      Math.abs(dx) > 12 && Math.abs(dx) > 2 * Math.abs(dy) && at(dx) !== rest.current,
-    onPanResponderGrant: () => setOpen(true),
-    onPanResponderMove: (_, { dx }) => x.setValue(at(dx)),
-    onPanResponderRelease: (_, { dx }) => {
-      dragged.current = Date.now();
-      const place = at(dx);
-      slideTo(place < min / 2 ? min : place > max / 2 ? max : 0);
-    },
-    onPanResponderTerminate: () => slideTo(0),
-    onPanResponderTerminationRequest: () => false,
+  // One for as long as the row is there: whoever has begun a drag has to hear of its end. Long lists wait for that before
+  // they draw the rest.
+  const [pan] = useState(() => {
+    const at = (dx: number) => Math.max(ends.current.min, Math.min(ends.current.max, rest.current + dx));
+    return PanResponder.create({
+      onMoveShouldSetPanResponderCapture: (_, { dx, dy }) =>
+        Math.abs(dx) > 12 && Math.abs(dx) > 2 * Math.abs(dy) && at(dx) !== rest.current,
+      onPanResponderGrant: () => setOpen(true),
+      onPanResponderMove: (_, { dx }) => x.setValue(at(dx)),
+      onPanResponderRelease: (_, { dx }) => {
+        dragged.current = Date.now();
+        const { min, max } = ends.current;
+        const place = at(dx);
+        slideTo(place < min / 2 ? min : place > max / 2 ? max : 0);
+      },
+      onPanResponderTerminate: () => slideTo(0),
+      onPanResponderTerminationRequest: () => false,
+    });
   });
 
   function press(run: () => void) {
