@@ -15,6 +15,8 @@ import { useBarContent } from '@/ui/buttons/InBar';
 import { NewRelease } from './newRelease';
 import { openSettings } from './settings';
 
+/** So many letters fit beside the buttons. */
+const MUCH = 40;
 const LOGIN_ROUTES = ['', 'erp', 'Sis2102', 'Sis2101'];
 
 /** The latest message, the way to the settings and the log, and the way to the chat. */
@@ -31,8 +33,8 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
     (zxcommon.getAuth('gen.sis.sis5500.01') || zxcommon.getAuth('gen.sis.sis5500.00')) &&
     navigation.isRegistered('Sis5500');
   const content = useBarContent();
-  // On the smallest phones the number of what was saved would be cut.
-  const isNarrow = useWindowDimensions().width < 360;
+  // The number of what was saved, and the verb at a sentence's end, would be cut.
+  const isSmall = useWindowDimensions().width < 360 || msg.length > MUCH;
   const atLogin = LOGIN_ROUTES.includes(currentRoute);
   const inChat = isChatRoute(currentRoute);
 
@@ -63,8 +65,8 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
           <Text
             role="status"
             aria-live="polite"
-            numberOfLines={2}
-            style={[styles.text, isNarrow && styles.small, atLogin && styles.centered]}
+            numberOfLines={3}
+            style={[styles.text, isSmall && styles.small, atLogin && styles.centered]}
           >
             {msg.trim()}
           </Text>
@@ -137,7 +139,8 @@ const styles = StyleSheet.create({
   way: { height: 4, borderRadius: 2, overflow: 'hidden', backgroundColor: 'rgba(255, 255, 255, 0.35)' },
   gone: { height: 4, backgroundColor: colors.TEXTLIGHT },
   text: { color: colors.TEXTLIGHT, fontSize: fonts.FONTSIZETEXT },
-  small: { fontSize: 14 },
+  // Three lines are as high as the bar.
+  small: { fontSize: 14, lineHeight: 16 },
   centered: { textAlign: 'center' },
   lost: {
     width: 38,

@@ -6,7 +6,6 @@ import type { OptionName } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { navigation, route } from '@/core/navigation';
-import { logout } from '@/core/session';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
@@ -14,14 +13,12 @@ import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { TabBar } from '@/ui/page/TabBar';
 import { leaving } from './leave';
 import { toggleOption, useOption } from './options';
+import { own } from './settings';
 
 type Row = { text: string; icon: string } & ({ option: OptionName } | { run: () => unknown });
 
 const rows = {
-  cikis: { text: 'Çıkış', icon: 'exit-outline', run: leaving(logout) },
   anaMenuyeDon: { text: 'Ana Menüye Dön', icon: 'home', run: leaving(() => navigation.setRoot('Sis2100')) },
-  sifreDegistir: { text: 'Şifre Değiştir', icon: 'key', run: () => navigation.push('Sis4201') },
-  firmaDonem: { text: 'Firma-Dönem Değiştir', icon: 'business', run: () => navigation.push('Sis2101') },
   favoriler: { text: 'Favoriler Menüsü Açık Gelsin', icon: 'star', option: 'isFavMenuDefaultEnabled' },
   listeGorunumu: { text: 'Liste Görünümü', icon: 'list', option: 'isListMenuDesignDefaultEnabled' },
   detayGorunumu: {
@@ -38,20 +35,13 @@ const rows = {
   upcModu: { text: 'UPC Barkod Modu', icon: 'barcode', option: 'isUpcBarcodeMode' },
 } satisfies Record<string, Row>;
 
-const counting = [rows.upcModu, rows.cikis, rows.anaMenuyeDon];
+const counting = [rows.upcModu, own.logout, rows.anaMenuyeDon];
 /** What can be set on a screen; every other one offers the way out and the way to the menu. */
 const rowsOfScreen: Record<string, Row[]> = {
   '': [],
   Sis2102: [],
-  Sis2101: [rows.cikis],
-  Sis2100: [
-    rows.favoriler,
-    rows.listeGorunumu,
-    rows.detayGorunumu,
-    rows.sifreDegistir,
-    rows.firmaDonem,
-    rows.cikis,
-  ],
+  Sis2101: [own.logout],
+  Sis2100: [rows.favoriler, rows.listeGorunumu, rows.detayGorunumu, own.password, own.company, own.logout],
   Scf2201: [rows.barkodDepoMiktar, rows.stokBilgiModu, ...counting],
   Scf2300: counting,
   Scf7000: counting,
@@ -72,7 +62,7 @@ const TABS = (['Ayarlar', 'Log Kayıtları'] as const).map(name => ({ key: name,
 function Settings({ close }: { close: (run?: () => unknown) => void }) {
   const currentRoute = useCell(route);
   const { logList } = useCell(infoPanel.state);
-  const offered = rowsOfScreen[currentRoute] ?? [rows.cikis, rows.anaMenuyeDon];
+  const offered = rowsOfScreen[currentRoute] ?? [own.logout, rows.anaMenuyeDon];
   const [tab, setTab] = useState<(typeof TABS)[number]['key']>(offered.length ? 'Ayarlar' : 'Log Kayıtları');
   const { height } = useWindowDimensions();
   return (

@@ -10,7 +10,8 @@ interface Props {
   entry: Entry;
   onPress: (entry: Entry) => void;
   favourite: boolean;
-  onStar: (entry: Entry) => void;
+  /** It can be a favourite. */
+  onStar?: (entry: Entry) => void;
 }
 
 function Star({ favourite, caption, onPress }: { favourite: boolean; caption: string; onPress: () => void }) {
@@ -41,7 +42,7 @@ export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Pr
         role="button"
         accessibilityLabel={caption}
         onPress={() => onPress(entry)}
-        onLongPress={isGroup ? undefined : () => onStar(entry)}
+        onLongPress={isGroup ? undefined : () => onStar?.(entry)}
         style={({ pressed }) => [styles.cardButton, pressed && styles.pressed]}
       >
         <Icon
@@ -53,7 +54,7 @@ export function MenuSectionItem({ entry, onPress, favourite, onStar, width }: Pr
           {caption}
         </Text>
       </Pressable>
-      {isGroup ? (
+      {isGroup || !onStar ? (
         <View style={[styles.star, styles.corner]} pointerEvents="none">
           <Icon name="ico_next_light" size={18} color={colors.LISTGRAYDARK} />
         </View>
@@ -80,12 +81,16 @@ export const MenuRow = memo(function MenuRow({
   const caption = translate._(entry.caption);
   return (
     <View style={styles.row}>
-      <Star favourite={favourite} caption={caption} onPress={() => onStar(entry)} />
+      {onStar ? (
+        <Star favourite={favourite} caption={caption} onPress={() => onStar(entry)} />
+      ) : (
+        <View style={styles.star} />
+      )}
       <Pressable
         role="button"
         accessibilityLabel={caption}
         onPress={() => onPress(entry)}
-        onLongPress={() => onStar(entry)}
+        onLongPress={() => onStar?.(entry)}
         style={({ pressed }) => [styles.rowButton, pressed && styles.pressed]}
       >
         <Icon name={entry.icon || 'ico_menu_default_dark'} color={colors.ACTIONBUTTONCOLOR} />

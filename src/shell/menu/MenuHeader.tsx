@@ -6,6 +6,7 @@ import { fonts } from '@/core/fonts';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
+import { openSettings } from '../settings';
 
 interface HeaderProps {
   /** Below the top level, or while entries that were found are shown. */
@@ -20,24 +21,31 @@ export function MenuHeader({ onBack, todays, onCalendar, onSearch }: HeaderProps
   const [member] = data.uye_kodu.split(':');
   return (
     <View style={styles.header}>
-      {onBack ? (
-        <BarButton icon="ico_back_dark" label="Geri" onPress={onBack} />
-      ) : (
-        <View style={styles.logo}>
-          <Icon name="ico_nuv_logo" size={48} />
+      {onBack ? <BarButton icon="ico_back_dark" label="Geri" onPress={onBack} /> : null}
+      <Pressable
+        role="button"
+        accessibilityHint={translate._('Ayarlar')}
+        testID="who-am-i"
+        onPress={openSettings}
+        style={({ pressed }) => [styles.own, pressed && styles.pressed]}
+      >
+        {onBack ? null : (
+          <View style={styles.logo}>
+            <Icon name="ico_nuv_logo" size={48} />
+          </View>
+        )}
+        <View style={styles.texts}>
+          <Text numberOfLines={1} style={styles.company}>
+            {data.firma_adi}
+          </Text>
+          <Text numberOfLines={1} style={styles.session}>
+            {`${data.user_name} @ ${member}  ·  ${appinfo.VERSION}`}
+          </Text>
+          <Text numberOfLines={1} style={styles.session}>
+            {data.donem_adi}
+          </Text>
         </View>
-      )}
-      <View style={styles.texts}>
-        <Text numberOfLines={1} style={styles.company}>
-          {data.firma_adi}
-        </Text>
-        <Text numberOfLines={1} style={styles.session}>
-          {`${data.user_name} @ ${member}  ·  ${appinfo.VERSION}`}
-        </Text>
-        <Text numberOfLines={1} style={styles.session}>
-          {data.donem_adi}
-        </Text>
-      </View>
+      </Pressable>
       <BarButton icon="date" label="Takvim" onPress={onCalendar} badge={todays} />
       <BarButton icon="search-outline" label="Ara" testID="homepage-search" onPress={onSearch} />
     </View>
@@ -101,6 +109,7 @@ const styles = StyleSheet.create({
     borderBottomWidth: 1,
     borderColor: colors.BORDERCOLOR,
   },
+  own: { flex: 1, minHeight: 56, flexDirection: 'row', alignItems: 'center', borderRadius: 12 },
   logo: { width: 64, alignItems: 'center' },
   texts: { flex: 1, paddingHorizontal: 4, paddingVertical: 6 },
   company: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.BUTTONDARK },

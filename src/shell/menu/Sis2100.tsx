@@ -41,7 +41,9 @@ export function Sis2100({ componentId }: { componentId: string }) {
       if (wanted !== top) list.current?.scrollTo({ y: wanted });
     });
 
+  const toTop = () => list.current?.scrollTo({ y: 0, animated: false });
   function up() {
+    toTop();
     setText('');
     setSearchOpen(false);
     setOpenSection(undefined);
@@ -68,6 +70,7 @@ export function Sis2100({ componentId }: { componentId: string }) {
 
   function open(entry: Entry) {
     if (entry.submenu?.length) {
+      toTop();
       setOpenSection(undefined);
       setText('');
       setSearchOpen(false);
@@ -78,7 +81,7 @@ export function Sis2100({ componentId }: { componentId: string }) {
     entry,
     onPress: open,
     favourite: menu.isFavourite(entry),
-    onStar: menu.toggle,
+    onStar: entry.run ? undefined : menu.toggle,
   });
   const found = wanted ? searchMenu(menu.searched, wanted) : undefined;
 

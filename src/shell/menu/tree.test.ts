@@ -56,7 +56,12 @@ test('own entries of a section come before those of its groups', () => {
 });
 
 test('below the top level only the entries on screen are searched, groups among them', () => {
-  expect(searchMenu(entriesBelow(top, false), 'fatura').map(entry => entry.caption)).toEqual(['Fatura']);
+  const found = (sections: Entry[]) =>
+    searchMenu(entriesBelow(sections, false), 'fatura').map(entry => entry.caption);
+  expect(found(top)).toEqual(['Fatura']);
+  const [sales] = top as [Entry];
+  const [invoices] = entriesOf(sales.submenu, sales) as [Entry];
+  expect(found(entriesOf(invoices.submenu, invoices))).toEqual(['Satış Faturası']);
 });
 
 test('the session language is searched, by words of either language', () => {

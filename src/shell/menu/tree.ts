@@ -14,6 +14,8 @@ export interface MenuItem {
 /** A menu entry with the captions that lead to it, its own last. */
 export interface Entry extends MenuItem {
   path: string[];
+  /** Neither a group nor a screen of the server's menu: it can't be a favourite. */
+  run?: () => unknown;
 }
 
 const isGroup = (item: MenuItem) => Boolean(item.submenu?.length);
@@ -43,9 +45,12 @@ function leavesBelow(group: Entry): Entry[] {
   ];
 }
 
-/** What the search looks through: at the top level the whole menu, below it the sections on screen. */
+/** What the search looks through: at the top level the whole menu, below it what is on screen. */
 export const entriesBelow = (sections: Entry[], wholeTree: boolean): Entry[] =>
-  sections.flatMap(section => (wholeTree ? leavesBelow(section) : entriesOf(section.submenu, section)));
+  sections.flatMap(section => {
+    if (!isGroup(section)) return section;
+    return wholeTree ? leavesBelow(section) : entriesOf(section.submenu, section);
+  });
 
 /** Finds entries by words of their caption, in any order, or by the screen's code as the first word. */
 export function searchMenu(entries: Entry[], text: string): Entry[] {

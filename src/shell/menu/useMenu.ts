@@ -13,7 +13,7 @@ import { askForBooks } from '../books';
 import { todaysEntries } from '../calendar';
 import { countUnread } from '../chat';
 import { loadOptions } from '../options';
-import { fetchSettings } from '../settings';
+import { fetchSettings, openSettings, own } from '../settings';
 import { workBeside } from './beside';
 import {
   type Entry,
@@ -29,6 +29,11 @@ import {
 } from './tree';
 
 const FAVOURITES = 'Favoriler';
+const SETTINGS = 'Ayarlar';
+const settings: Entry[] = [
+  { text: SETTINGS, icon: 'options-outline', run: openSettings },
+  ...Object.values(own),
+].map(({ text, ...entry }) => ({ ...entry, caption: text, path: [SETTINGS, text] }));
 const favouritesKey = () => `@erp:favorites${data.user_name}`;
 
 /** It has come with the company's rights, or is asked for once more. */
@@ -98,7 +103,7 @@ export function useMenu(componentId: string) {
     load,
     sections,
     /** Without the favourites, which would be found twice. */
-    searched: entriesBelow(group ? sections : sections.slice(1), !group),
+    searched: [...entriesBelow(group ? sections : sections.slice(1), !group), ...settings],
     atTop: !group,
     title: group?.caption,
     todays,
@@ -111,7 +116,8 @@ export function useMenu(componentId: string) {
       infoPanel.updatePanel(`${translate._(entry.caption)} ${translate._(said)}`, 'Info');
     },
     open(entry: Entry) {
-      if (entry.submenu?.length) setGroups([...groups, entry]);
+      if (entry.run) entry.run();
+      else if (entry.submenu?.length) setGroups([...groups, entry]);
       else if (entry.prms) navigation.push(screenToOpen(entry.prms), launchProps(entry.prms));
     },
     up: () => setGroups(groups.slice(0, -1)),
