@@ -280,6 +280,7 @@ function Instead({ model, state }: Props) {
     model.shared.opening.mode !== 'pickMany' &&
     !model.body.addButton &&
     addEntries(model, state.c).length > 0;
+  const { presets } = model;
   const titles = sought.map(name => plainFields(fields).find(field => nameOf(field) === name)?.title ?? '');
   const places = [...new Set(titles.filter(Boolean).map(title => translate._(title)))].join(', ');
   return (
@@ -291,6 +292,12 @@ function Instead({ model, state }: Props) {
         <Text style={styles.places}>
           {translate._('Aranan alanlar')}: {places}
         </Text>
+      ) : null}
+      {search && presets.text ? (
+        <>
+          <Text style={styles.text}>{`${translate._('Yalnız şunlarda arandı')}: ${presets.text}`}</Text>
+          <NuvButton text={translate._('Hepsinde ara')} onPress={() => model.choose(presets.all)} />
+        </>
       ) : null}
       {search && model.isNarrowed ? (
         <Text style={styles.text}>{translate._('Yalnız seçili grupta arandı.')}</Text>

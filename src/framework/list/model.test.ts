@@ -10,7 +10,7 @@ import { ListModel, type Shared } from './model';
 import { movementBranches, movementWarehouses, period, status } from './options';
 import { amounts, days, typed } from './request';
 import type { ListService } from './service';
-import type { Dialect, ListDef, Opening, Row } from './types';
+import { ALL, type Choice, type Dialect, type ListDef, type Opening, type Row } from './types';
 import { bodyOf } from './useList';
 
 jest.mock('react-native-maps', () => ({}));
@@ -839,3 +839,23 @@ test('letters that only the record’s form explains are said in its words', asy
   );
   expect(list.state.words.tur).toEqual({ Y: 'Yerli' });
 });
+
+test.each([
+  ['all of them', ALL],
+  ['both states', 'A,P'],
+])(
+  'what isn’t found because the list leaves it out from its start is named, and %s can be searched',
+  async (_, all) => {
+    const choices: Choice[] = [
+      ['A', 'Çalışıyor'],
+      ['P', 'Çalışmıyor'],
+      [all, 'Tümü'],
+    ];
+    const { list } = await open({
+      options: [{ key: 'durum', title: 'Çalışma Durumu', choices, start: 'A' }],
+    });
+    expect(list.presets).toEqual({ text: 'Çalışma Durumu: Çalışıyor', all: { durum: all } });
+    await list.choose(list.presets.all);
+    expect(list.presets.text).toBe('');
+  },
+);

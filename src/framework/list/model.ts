@@ -5,6 +5,7 @@ import { infoPanel, whileSending } from '@/core/info';
 import { toJson } from '@/core/json';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { lettersOf } from '@/framework/list/types';
@@ -28,6 +29,7 @@ import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory'
 import { type ListRequest, optionPart, PAGE, searchPart, sum, typed } from './request';
 import { type ListService, listService } from './service';
 import {
+  ALL,
   type Choice,
   type Ctx,
   type Dialect,
@@ -473,6 +475,32 @@ export class ListModel {
       return [{ key: option.key, text, clear: () => this.choose(values) }];
     });
     return [...period, ...chosen];
+  }
+
+  /** What the list leaves out from its start, though it has a choice for all: in words, and the choices that let it in. */
+  get presets(): { text: string; all: Record<string, unknown> } {
+    const c = this.context;
+    const hiding = this.options.flatMap(option => {
+      const value = String(c.chosen[option.key] ?? '');
+      if (option.scope || !value || value !== String(resolve(option.start, c) ?? '')) return [];
+      const choices = this.choicesOf(option);
+      const all = choices.find(
+        ([key]) => key !== value && (key === ALL || String(key).split(',').includes(value)),
+      );
+      return all
+        ? [
+            {
+              text: `${translate._(option.title)}: ${translate._(saidAs(value, choices))}`,
+              key: option.key,
+              all: all[0],
+            },
+          ]
+        : [];
+    });
+    return {
+      text: hiding.map(({ text }) => text).join(', '),
+      all: Object.fromEntries(hiding.map(({ key, all }) => [key, all])),
+    };
   }
 
   choicesOf = (option: Option): Choice[] =>
