@@ -21,7 +21,7 @@ export const Rst1010 = defineList({
     name: 'fisno',
     words: {
       siparisturu: { M: 'Masa', P: 'Paket', S: 'Satış', O: 'Ödenmez' },
-      durum: { A: 'Açık', P: 'Ödendi', İ: 'İptal' },
+      durum: { A: 'Açık', K: 'Kapalı', P: 'Ödendi', İ: 'İptal' },
     },
     design: design(
       ['fisno #FF6D00 14 left 1', 'salonadi+"/"+masano black 14 left 1', 'siparisturu #00994C 14 right 1'],

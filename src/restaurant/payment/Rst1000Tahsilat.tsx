@@ -169,6 +169,9 @@ function Amounts({ collection }: { collection: Collection }) {
         <Text role="status" style={[styles.left, amount(bill.left).eq(0) && styles.settled]}>
           {`${money(bill.left)}\u00a0TL`}
         </Text>
+        {!opening.advance && amount(bill.paid).gt(0) && amount(bill.left).gt(0) ? (
+          <Text style={styles.text}>{translate._('Başka ödeme türü seçin')}</Text>
+        ) : null}
       </View>
     </View>
   );
