@@ -1,8 +1,10 @@
+import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { isRegistered } from '@/core/registry';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
@@ -139,7 +141,8 @@ export const redate = (
     ]);
     // A newer date asks for itself.
     if (f.v.tarih !== value) return undefined;
-    const dues = 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?';
+    const question = translate._('Satırlardaki tutarların vade tarihleri değiştirilsin mi?');
+    const dues = `${question}\n${translate._('Yeni vade')}: ${showDay(value)}`;
     const isDue =
       due && lines.length && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
     return {

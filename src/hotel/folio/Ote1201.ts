@@ -190,9 +190,11 @@ export const Ote1201 = defineForm({
     },
     {
       on: '_key_ote_poskarti',
-      run(_, __, { value, row }) {
+      run(f, _, { value, row }) {
         const card = row ?? value;
         const stay = keyOf(card?._key_ote_rezervasyonkarti);
+        // The guest goes with the card that has brought him.
+        if (!hasKey(keyOf(card))) return { set: { _key_ote_rezervasyonkarti: null, ...openedStay(f) } };
         if (!hasKey(stay)) return undefined;
         const { rezno, misafiradisoyadi } = card;
         return { set: { _key_ote_rezervasyonkarti: { _key: keyText(stay), rezno, misafiradisoyadi } } };

@@ -1,7 +1,9 @@
+import { openSlowly } from '@/framework/form/testing';
 import type { Form } from '@/framework/form/types';
+import { company } from '../../../demo-server/testing.ts';
 import { isFixed } from './money';
 import { departure } from './nights';
-import { describeStay, taxWithin } from './Ote1201';
+import { describeStay, Ote1201, taxWithin } from './Ote1201';
 
 test('a day without a start, or nights that are no number, give no departure', () => {
   expect(departure('2024-02-27', '5')).toBe('2024-03-03');
@@ -28,4 +30,22 @@ test.each([
   [null, false],
 ])('a rate of %s can’t be typed over: %s', ($dovizkuru, fixed) =>
   expect(isFixed({ v: { $dovizkuru }, my: {} } as unknown as Form)).toBe(fixed),
+);
+
+test.each([
+  ['105', { keyNo: '5', rezNo: '10005' }, '5'],
+  ['no room', {}, undefined],
+])(
+  'a POS card that was picked by mistake takes its guest along: opened from %s',
+  async (_, parameters, stay) => {
+    const { form, does } = await openSlowly(
+      Ote1201.def,
+      { mod: 'New', parameters },
+      { server: company().send },
+    );
+    await does(['_key_ote_poskarti', { _key: 9, _key_ote_rezervasyonkarti: '7', rezno: '10007' }]);
+    expect(form.v._key_ote_rezervasyonkarti._key).toBe('7');
+    await does(['_key_ote_poskarti', null]);
+    expect(form.v._key_ote_rezervasyonkarti?._key).toBe(stay);
+  },
 );

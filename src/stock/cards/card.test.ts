@@ -193,3 +193,19 @@ test('barcodes and their removal stay with their unit until the card is saved', 
   expect(m_birimler[0]).toMatchObject({ anabirim: '1', m_silinecek_barkodlar: [box[0].m_barkodlar[0]._key] });
   expect(codes(stored('KRT-001').m_birimler[0])).toEqual(['A1', 'A2']);
 });
+
+test('another main category empties those below the one before', async () => {
+  const { line, form } = await openCard({ mod: 'New' });
+  const level = (n: number) => `_key_scf_malzeme_kategori_${n}`;
+  await line('m_kategoriler', undefined, async category => {
+    category.choose(level(1), { _key: 5 });
+    category.choose(level(2), { _key: 6 });
+    await category.settle();
+    expect(category.v[level(2)]).toEqual({ _key: 6 });
+    category.choose(level(1), { _key: 7 });
+    await category.settle();
+    return true;
+  });
+  const [category] = form.lines('m_kategoriler');
+  expect([category![level(1)], category![level(2)]]).toEqual([{ _key: 7 }, null]);
+});

@@ -1,7 +1,7 @@
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { unitLine } from '@/framework/form/cards';
 import { defineLineForm } from '@/framework/form/define';
-import type { Look } from '@/framework/form/types';
+import type { Look, Rule } from '@/framework/form/types';
 
 export const Scf2101Birimler = defineLineForm({
   ...unitLine,
@@ -28,6 +28,17 @@ export const Scf2101Kategoriler = defineLineForm({
         return hasKey(above) ? [[level(n), { filter: [['_key_ustler', '=', keyText(above)]] }]] : [];
       }),
     ),
+  // What stands below belongs to what stood above.
+  rules: LEVELS.slice(0, -1).map(
+    (n): Rule => ({
+      on: level(n),
+      run: ({ v }) => ({
+        set: Object.fromEntries(
+          LEVELS.slice(n).flatMap(below => (v[level(below)] ? [[level(below), null]] : [])),
+        ),
+      }),
+    }),
+  ),
   checks: [
     'must',
     f => {
