@@ -1,5 +1,7 @@
 /** Their spelling was put right: the dictionaries of other languages know them by the old one. */
 export const FORMERLY: Record<string, string> = {
+  Yeşil: 'Yesil',
+  'İptal Edildi': 'Iptal Edildi',
   'Filtreyi Temizle': 'Filitreyi Temizle',
   'Fiş Toplamı ile Ödemeler Toplamı arasında fark var!': 'Fiş Toplamı ile Ödemler Toplamı arasında fark var!',
   'Bir ödeme sonucu oluşan cari hesap fişleri değiştirilemez!':

@@ -15,7 +15,7 @@ export const Sis4800 = defineList<Row>({
   search: ['aciklama', 'ekleyenkullaniciadi', '_date'],
   row: {
     name: 'adsoyad',
-    words: { kayitturu: { R: 'Rehber' } },
+    words: { kayitturu: { R: 'Rehber', Y: 'Rehber' } },
     design: design(
       ['kayitturu black 13 left 1', 'adsoyad black 13 right 1'],
       ['istelnobosluksuz black 13 left 1', 'eposta black 13 right 1'],

@@ -65,7 +65,7 @@ const STYLES: [key: keyof RowDesignCell['style'], title: string, choices: Choice
       ['#FF6D00', 'Turuncu'],
       ['#F9B43A', 'Sarı'],
       ['#6361A7', 'Mor'],
-      ['#00994C', 'Yesil'],
+      ['#00994C', 'Yeşil'],
     ],
   ],
   ['fontSize', 'Boyut', numbers(6, 18)],

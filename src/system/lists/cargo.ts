@@ -6,7 +6,7 @@ const STATES: [string, string][] = [
   ['H', 'Hazırlanıyor'],
   ['G', 'Gönderildi'],
   ['U', 'Ulaştı'],
-  ['X', 'Iptal Edildi'],
+  ['X', 'İptal Edildi'],
 ];
 
 export const Krg1000 = defineList({
