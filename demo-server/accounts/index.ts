@@ -366,11 +366,13 @@ export const area: Area = {
     scf_carihesap_fisi.turu  Fiş Türü            ${Object.entries(slipKinds)
       .map(([kind, title]) => `${kind}=${title}`)
       .join('|')}
-    carikayitturu        Kayıt Türü              SHS=Şahıs|KRLS=Kuruluş
+    scf_carikart.carikayitturu  Kayıt Türü       SHS=Şahıs|KRLS=Kuruluş
+    scf_carikart.potansiyel     Potansiyel       H=Hayır|E=Evet
+    scf_carikart.efatura        E-Fatura         f=Hayır|t=Evet
+    scf_carikart.durum          Durum            A=Aktif|P=Pasif
     param._key           Cari Kart               lookup:scf_carikart
     tckimlikno           TC Kimlik No            tckimliknotnb
     verginumarasi        Vergi Numarası          verginumarasitnb
-    potansiyel           Potansiyel              H=Hayır|E=Evet
     vadekontrolu         Vade Kontrolü           H=Yapma|U=Uyar|E=Engelle
     kisaaciklama         Kısa Açıklama
     uyarinotu            Uyarı Notu              note

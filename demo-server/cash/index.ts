@@ -45,8 +45,8 @@ function seedMoney(db: Db) {
       elt: 't',
       elt_txt: 'Evet',
       fiyatgrupaciklamalari: '',
-      // The restaurant has an open account of its own.
-      restorandagoster: kodu === '04' ? 'f' : 't',
+      // The restaurant has cash and an open account of its own.
+      restorandagoster: odemetipi === 'K' || odemetipi === 'Y' ? 't' : 'f',
       durum: 'A',
       m_kalemler: [
         {
