@@ -81,7 +81,7 @@ test.each<[string, Case, string[], unknown[]]>([
   [
     'no lines, before missing fields',
     { doc: { m_kalemler: [] }, missing: ['Tarih'] },
-    [approve, 'Kalemler: Fatura - Toptan Satış boş olarak kaydedilemez!'],
+    ['Kalemler: Fatura - Toptan Satış boş olarak kaydedilemez!'],
     [],
   ],
   ['missing fields', { missing: ['Fiş No', 'Tarih'] }, [approve, 'Fiş No,Tarih alanlarını doldurunuz!'], []],

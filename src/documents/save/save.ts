@@ -36,10 +36,13 @@ const notice = async (
   return false;
 };
 
+/** Nobody is asked whether to save what can't be saved. */
+const hasLines = async ({ session, io, title }: Road): Promise<boolean> =>
+  session.lines.length > 0 || notice(io, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
+
 /** What keeps a document from being saved, the first thing first. */
-async function isComplete({ of, session, io, title }: Road, { isFilled }: Asking): Promise<boolean> {
+async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Promise<boolean> {
   const { document: doc = {} as Row, lines } = session;
-  if (!lines.length) return notice(io, 'Kalemler', `${title}${translate._(' boş olarak kaydedilemez!')}`);
   const uneven = lines.findIndex(line => {
     if (!line.m_varyantlar?.length || String(line.varyantlistok) !== '1') return false;
     return !total(line.m_varyantlar as Row[], 'miktar').eq(amount(line.anamiktar));
@@ -119,7 +122,8 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
 
 /** Asks until everything is known that goes with the save. Undefined: the user left it, or something is missing. */
 export async function prepareSave(road: Road, asking: Asking): Promise<Row | undefined> {
-  if (!(await asking.isApproved()) || !(await isComplete(road, asking))) return undefined;
+  if (!(await hasLines(road)) || !(await asking.isApproved()) || !(await isComplete(road, asking)))
+    return undefined;
   return saveParameters(road, asking);
 }
 
