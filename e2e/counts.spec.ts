@@ -267,6 +267,9 @@ test('two taps count the stock that is shown, and not the next one, which moves 
   await expect(page.getByText('KRT-012', { exact: true })).toBeVisible();
   await expect(page.getByText('KRT-011 - Fotokopi Kağıdı A3')).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_ekle')).toHaveLength(1);
+  // However many goods stand there, a code that is none is seen.
+  await page.keyboard.type(`${barcode(13)}\n8690000000017\n`);
+  await expect(page.getByRole('alert')).toBeInViewport({ ratio: 1 });
 });
 
 test('a line that is mended keeps what a colleague counts there meanwhile, unless somebody wants that', async ({

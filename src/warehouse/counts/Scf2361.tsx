@@ -249,13 +249,21 @@ function Entry({
       </View>
     ) : null;
 
-  // Below the keys: they would move under a thumb that is typing.
-  const notices = (
-    <View style={styles.notices}>
-      <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
-      <FailedCodes queue={count.scans} onLook={scan => void look(count, scan)} />
+  const onLook = (scan: Scan) => void look(count, scan);
+  const offline = (
+    <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
+  );
+  const between = (
+    <>
+      {/* Above the keys they would move them under a thumb that is typing. */}
+      {keys ? (
+        <View style={styles.notices}>
+          {offline}
+          <FailedCodes queue={count.scans} onLook={onLook} />
+        </View>
+      ) : null}
       {isRoomy ? null : quickly}
-    </View>
+    </>
   );
 
   const buttons: BarButton[] = [
@@ -277,11 +285,13 @@ function Entry({
         modes={[{ ...BARCODE, quantity: 'typed', more: { quick } }, numbers(isLot), RANGE]}
         buttons={buttons}
         onKind={setKind}
-        failures={false}
+        failures={!keys}
+        onLook={onLook}
         waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
         {...bar}
       />
       {isRoomy ? quickly : null}
+      {keys ? null : offline}
       <ScrollView ref={list} keyboardShouldPersistTaps="handled" style={styles.fill}>
         <View pointerEvents={isFirstMoment ? 'none' : 'auto'}>
           {shown.map(one => (
@@ -289,7 +299,7 @@ function Entry({
           ))}
         </View>
         {!last && !shown.length ? <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text> : null}
-        <ReadLog queue={count.scans} keys={keys} between={notices} />
+        <ReadLog queue={count.scans} keys={keys} between={between} />
       </ScrollView>
     </View>
   );
