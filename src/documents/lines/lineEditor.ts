@@ -4,6 +4,7 @@ import type { Looks, Sheet } from '@/framework/form/types';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { unitsOf } from '@/framework/session/lineCard';
 import { OpenItem } from '@/framework/session/openItem';
+import { readAnew } from '@/framework/session/reads';
 import { type Entry, isPlain, unitField } from '../entry';
 import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
@@ -72,6 +73,7 @@ export function lineEditor(
         else road.io.say(text, 'Warning');
     },
     refusalOf: document.refusalOf,
+    onKept: () => readAnew(document, id),
     parts,
   });
   document.edits(id, componentId, item.form);

@@ -10,6 +10,7 @@ import { storage } from '@/platform/storage';
 import { track } from '@/ui/lookup/lookup';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
+import { lineEditor } from '../lines/lineEditor';
 import { type DocumentProps, OpenDocument } from './openDocument';
 
 // As in a browser: only there the network doubles anything.
@@ -336,6 +337,23 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   scans.add('multi_barcode', code('2')[0]!);
   expect(await quantity()).toEqual([10]);
   ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('a quantity that was typed into its line is corrected from there: 36 and once more 36 are 36', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scans } = document;
+  for (let times = 0; times < 2; times++) scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await scans.settled();
+  const item = lineEditor('line', document, session.state.ids[0]!, {});
+  await item.begin();
+  item.form.choose('miktar', '36');
+  await item.accept();
+  for (const amount of ['36', '40', '36']) {
+    scans.correct(scans.last!, amount);
+    await scans.settled();
+    expect(Number(session.lines[0]!.miktar)).toBe(Number(amount));
+  }
   await document.leave();
 });
 

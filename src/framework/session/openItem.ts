@@ -29,6 +29,8 @@ interface ItemWorld {
   beforeChange?: (field: string, value: unknown, item: Row) => Promise<void>;
   /** Why the item can't stay as it is now. */
   refusalOf?: (item: Row) => string | undefined;
+  /** The user has kept it as it stands. */
+  onKept?: () => void;
 }
 
 const keysOf = (value: unknown) => (Array.isArray(value) ? value.map(keyOf) : keyOf(value));
@@ -135,7 +137,9 @@ export class OpenItem {
     await duringSave(outside, this, async () => {
       const stop = await firstStop(form, form.def, ioOf(outside, form));
       if (stop) return showStop(outside, this, stop);
-      this.end(await steady(of.document.road, of.edit.keep));
+      const outcome = await steady(of.document.road, of.edit.keep);
+      if (outcome.state === 'done') of.onKept?.();
+      this.end(outcome);
     });
   }
 

@@ -17,9 +17,21 @@ export function readOf({ id, line, added }: Touched): Read {
   };
 }
 
+type Scanned = OpenRecord & { scans: ScanQueue<any> };
+
+/** A line was changed in its editor: what its codes have brought is what stands there now. */
+export function readAnew({ session, scans }: Scanned, id: LineId): void {
+  const reads = scans.reads.get();
+  const newest = reads.find(({ of }) => of === id);
+  const line = session.lineOf(id);
+  if (!newest || !line) return;
+  scans.reads.set(reads.filter(one => one === newest || one.of !== id));
+  scans.tell(readOf({ id, line, added: amount(line.miktar) }), newest.id);
+}
+
 /** So much was meant of what a code has brought. What else stands in its line stays. */
 export async function correctRead(
-  record: OpenRecord & { scans: ScanQueue<any> },
+  record: Scanned,
   corrects: LoggedRead,
   meant: string,
 ): Promise<true | NotTaken> {

@@ -9,6 +9,7 @@ import { VariantLines } from '@/framework/session/DetailLines';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
 import { OpenItem } from '@/framework/session/openItem';
+import { readAnew } from '@/framework/session/reads';
 import type { OpenService } from './openService';
 import { serviceSession } from './serviceSession';
 
@@ -86,6 +87,7 @@ export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
         field === 'serikeys'
           ? ['serikeysnumaralar', ((value as Row[]) ?? []).map(one => one.numarasi ?? '').join(';')]
           : undefined,
+      onKept: () => readAnew(service, id),
       parts: { [VARIANTS]: () => <VariantLines document={service} id={id} open={item} /> },
     });
     service.edits(id, componentId, item.form);
