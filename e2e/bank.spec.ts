@@ -19,7 +19,8 @@ test('a transfer that came in is booked, and stands in the movements of its acco
   await field('Cari Kart Kodu').fill('120.003');
   await field('Cari Kart Kodu').press('Enter');
   await field('Borç').fill('250');
-  await field('Borç').press('Enter');
+  // At once with the return key it would be a scanner's.
+  await field('Borç').blur();
   await expect(field('Tutar (Cari)')).toHaveValue('10 000,00');
   await app.press('Kaydet');
   await expect(page.getByText('Dolar Hesabı / Çarşı Şubesi')).toBeVisible();
