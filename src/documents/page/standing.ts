@@ -2,6 +2,7 @@ import { Cell } from '@/core/cell';
 import { methods } from '@/core/methods';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { beforeBooking, NO_ACCOUNT } from '@/framework/form/said';
 import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
 import { isOff, maySeeAmounts } from '../entry';
@@ -39,18 +40,18 @@ const isUntold = (road: Road): boolean =>
 /** Nobody stands at the counter for a total that doesn't come. */
 const PATIENCE_MS = 3000;
 
-/** Whose document it is, and what it comes to. */
-export async function factsOf(road: Road): Promise<string[]> {
+/** Of what kind the document is, whose, and what it comes to. `hasAccount`: it can have a customer. */
+export async function factsOf(road: Road, hasAccount: boolean): Promise<string[]> {
   const { session } = road;
   if (!session.isSummed)
     await inTime(session.settled().then(() => (isUntold(road) ? session.sum() : undefined)));
-  const account = session.document?._key_scf_carikart;
+  const { _key_scf_carikart: account, tarih } = session.document ?? ({} as Row);
   const total = totalOf(road);
   const facts = [
-    account?.unvan ?? account?.carikartkodu,
+    account?.unvan ?? account?.carikartkodu ?? (hasAccount && translate._(NO_ACCOUNT)),
     total && `${translate._('Genel Toplam')}: ${showNumber(total.net, 2)} ${total.currency}`.trim(),
   ];
-  return facts.filter(Boolean).map(String);
+  return beforeBooking(road.title, facts.filter(Boolean).map(String), tarih);
 }
 
 async function inTime(work: Promise<unknown>): Promise<void> {

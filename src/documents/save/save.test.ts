@@ -7,7 +7,9 @@ import { type Answers, testRoad } from '../testing';
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
-const approve = 'Kaydet: Kaydetme işlemini onaylıyor musunuz?';
+const approve = expect.stringMatching(
+  /^Kaydet: Kaydetme işlemini onaylıyor musunuz\?\n(Fatura|İrsaliye|Malzeme Fişi) - /,
+);
 const line = (more: Row = {}): Row => ({ _key_kalemturu: { _key: 1 }, ...more });
 const account = { _key_scf_carikart: { _key: 8 } };
 const stored = { msg: 'Kaydedildi.', result: { _key: 500 } };

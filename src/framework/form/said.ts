@@ -1,9 +1,9 @@
-import { showDay } from '@/core/days';
+import { showDay, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { amount, decimalsOf, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { currencyBeside } from '../records/currencies';
+import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
 import { choicesOf, type FieldDefinition, valueName } from './template';
 
@@ -42,10 +42,24 @@ export function said(field: FieldDefinition, value: any): string {
 const MOST = 3;
 const LETTERS = 80;
 
+export const NO_ACCOUNT = 'Cari hesap seçilmedi';
+const ACCOUNT = '_key_scf_carikart';
+const DAY = 'tarih';
+
+/**
+ * What somebody checks before a slip or a document is booked: of what kind it is, whose, what it comes to, and its day if that
+ * isn't today.
+ */
+export const beforeBooking = (kind: string, facts: readonly string[], day: unknown): string[] => {
+  const date = String(day ?? '').slice(0, 10);
+  const isOther = date && date !== today();
+  return [translate._(kind), ...facts, ...(isOther ? [`${translate._('Tarih')}: ${showDay(date)}`] : [])];
+};
+
 /** What the question before a save names: whose record it is and what it comes to, else what was typed, and its lines. */
-export function factsOf(form: FormModel): string[] {
-  const leads = leadsOf(form);
-  if (leads.length) return leads;
+export function factsOf(form: FormModel, kind: string, leads = leadsOf(form)): string[] {
+  const isBooked = form.shownFields.some(({ fieldname }) => valueName(fieldname) === DAY);
+  if (leads.length) return isBooked ? beforeBooking(kind, leads, form.v[DAY]) : leads;
   const typed = form.shownFields
     .filter(({ fieldname }) => form.typedNames.includes(valueName(fieldname)))
     .map(field => [field.title ?? '', said(field, form.v[valueName(field.fieldname)]).slice(0, LETTERS)]);
@@ -60,8 +74,9 @@ function leadsOf({ def, v, shownFields }: FormModel): string[] {
   return (def.lead ?? []).flatMap(lead => {
     const field = shownFields.find(one => valueName(one.fieldname) === lead);
     const text = field && said(field, v[lead]);
+    if (field && !text && lead === ACCOUNT) return translate._(NO_ACCOUNT);
     if (!text || field.widgettype !== 'numeric') return text || [];
     if (amount(v[lead]).eq(0)) return [];
-    return `${translate._(field.title ?? '')}: ${text} ${currencyBeside(field.fieldname, v)}`.trim();
+    return `${translate._(field.title ?? '')}: ${text} ${currencyOf(field.fieldname, v)}`.trim();
   });
 }

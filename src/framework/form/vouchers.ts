@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
-import { currencyBeside } from '../records/currencies';
+import { currencyOf } from '../records/currencies';
 import { isGiven } from './lineList';
 import { printQuickly } from './quickPrint';
 import { atRates, dayRate, twoSides } from './rates';
@@ -64,7 +64,7 @@ export const moves =
       .map(line => {
         const side = amount(line.borc).eq(0) ? 'alacak' : 'borc';
         const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
-        const value = `${showNumber(line[side], 2)} ${currencyBeside(`${table}.${side}`, line)}`;
+        const value = `${showNumber(line[side], 2)} ${currencyOf(`${table}.${side}`, line)}`;
         return f.may(right) || !isGiven(line) ? `${name}: ${value}`.trim() : name;
       });
 

@@ -41,6 +41,12 @@ export function currencyBeside(amount: string, row: Values): string {
   return name && name !== data.anadovizadi ? zxcommon.getDovizSymbol(String(name)) : '';
 }
 
+const MONEY = /\.(borc|alacak|net|\w*tutar\w*)$/;
+
+/** The same in a sentence, where the company's own currency is named, too. */
+export const currencyOf = (amount: string, row: Values): string =>
+  currencyBeside(amount, row) || (MONEY.test(amount) ? data.anadovizadi : '');
+
 /** The same for the columns of a row that a method lists. */
 export const currencyIn = (method: string | undefined, row: Values) => (column: string) =>
   currencyBeside(`${method}.${column}`, row);
