@@ -157,7 +157,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     ['Ote1000 Rezervasyon Listesi', 'rezno=10023', 'Check-in Yap'],
     'ote_rezervasyonkarti_guncelle',
     {},
-    'Kayıt güncellendi.',
+    ': giriş yapıldı',
   ],
 ])('who hears no answer is told whether it was done: %s', async (_, steps, method, given, said) => {
   answers = given;
@@ -166,7 +166,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     ['cut', said],
   ] as const) {
     await choose(...steps, () => there.fault({ kind, method }));
-    expect(infoPanel.msg).toBe(told);
+    expect(infoPanel.msg).toContain(told);
     expect(calls.filter(one => one === method)).toHaveLength(1);
   }
 });

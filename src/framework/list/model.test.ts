@@ -859,3 +859,15 @@ test.each([
     expect(list.presets.text).toBe('');
   },
 );
+
+test.each([
+  ['Kayıt güncellendi.', 'Şule, Oda 102: giriş yapıldı'],
+  [undefined, 'Şule, Oda 102: giriş yapıldı'],
+  ['Misafirin bakiyesi 500 TL aktarıldı.', 'Misafirin bakiyesi 500 TL aktarıldı.'],
+])('who was checked in is said, unless the server says more: %s', async (msg, said) => {
+  const call = async () => ({ state: 'done', reply: { code: 200, msg } });
+  const { list } = await open({}, {}, { service: { call } as unknown as ListService });
+  void list.context.send({ _key: 5 }, 'x', { kart: {} }, undefined, 'Şule, Oda 102: giriş yapıldı');
+  await settled();
+  expect(infoPanel.msg).toBe(said);
+});

@@ -220,7 +220,7 @@ export class ListModel {
           this.show();
         },
         reload: () => void this.reload(),
-        send: (row, method, args, is) => this.send(row, method, args, is),
+        send: (row, method, args, is, told) => this.send(row, method, args, is, told),
         // The screen puts its own in place of these.
         about: () => '',
         remove: async () => {},
@@ -986,7 +986,13 @@ export class ListModel {
   }
 
   /** Without an answer the record tells whether it was done; nothing is sent again. */
-  private async send(row: Row, method: string, args: Params, is = doneBy(args)): Promise<boolean> {
+  private async send(
+    row: Row,
+    method: string,
+    args: Params,
+    is = doneBy(args),
+    told?: string,
+  ): Promise<boolean> {
     const fate = await whileSending(
       deliver({
         now: () => ({}),
@@ -1003,7 +1009,8 @@ export class ListModel {
     if (isStored) {
       const { unheard, reply } = fate;
       const said = unheard ? (hasKey(unheard._key) ? 'Kayıt güncellendi.' : 'Kayıt silindi.') : reply.msg;
-      if (said) infoPanel.updatePanel(said, 'Success');
+      const news = told && (!said || PLAIN.test(said)) ? told : said;
+      if (news) infoPanel.updatePanel(news, 'Success');
       changes.note();
     }
     if (fate.state !== 'unsent') await this.reload();
@@ -1011,6 +1018,9 @@ export class ListModel {
     return isStored;
   }
 }
+
+/** "Kayıt güncellendi." */
+const PLAIN = /^Kayıt \S+$/;
 
 /** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
 const doneBy =

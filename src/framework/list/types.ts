@@ -85,7 +85,14 @@ export interface Ctx<L = any> {
    * `is`: how the record, null when it is gone, shows that it was done. By default it has what was sent or, where that
    * was no record, it is gone.
    */
-  send(row: Row, method: string, args: Params, is?: (now: Row | null) => boolean): Promise<boolean>;
+  send(
+    row: Row,
+    method: string,
+    args: Params,
+    is?: (now: Row | null) => boolean,
+    /** What has happened, for servers that only say that a record was stored. */
+    told?: string,
+  ): Promise<boolean>;
   /** Whose a row is and what it comes to, for questions that name its number. */
   about(row: Row): string;
   /** Asks, deletes and loads again. */

@@ -6,18 +6,18 @@ import { ask, askText } from '@/ui/dialogs/dialogs';
 import { kindOf, stateNames, whose } from './states';
 
 /** What brings a reservation from one state into another. Checking out is a screen of its own. */
-const moves: [key: string, text: string, from: string, to: string][] = [
-  ['rez_cinyap', 'Check-in Yap', 'R', 'K'],
-  ['rez_iptalet', 'İptale Gönder', 'R', 'İ'],
-  ['rez_noshow', 'No Show Uygula', 'R', 'N'],
-  ['rez_bekleyegonder', 'Beklemeye Gönder', 'R', 'B'],
-  ['konaklama_rezgerial', 'Rezervasyona Geri Al', 'K', 'R'],
-  ['ayrilan_coutiptal', 'Check Out İptal Et', 'A', 'K'],
-  ['iptal_rezgerial', 'Rezervasyona Geri Al', 'İ', 'R'],
-  ['bekle_rezaktar', 'Rezervasyona Aktar', 'B', 'R'],
-  ['bekle_iptalet', 'İptale Gönder', 'B', 'İ'],
-  ['noshow_rezgerial', 'Rezervasyona Geri Al', 'N', 'R'],
-  ['noshow_iptalet', 'İptale Gönder', 'N', 'İ'],
+const moves: [key: string, text: string, from: string, to: string, done: string][] = [
+  ['rez_cinyap', 'Check-in Yap', 'R', 'K', 'giriş yapıldı'],
+  ['rez_iptalet', 'İptale Gönder', 'R', 'İ', 'iptal edildi'],
+  ['rez_noshow', 'No Show Uygula', 'R', 'N', 'gelmedi olarak işaretlendi'],
+  ['rez_bekleyegonder', 'Beklemeye Gönder', 'R', 'B', 'beklemeye alındı'],
+  ['konaklama_rezgerial', 'Rezervasyona Geri Al', 'K', 'R', 'rezervasyona geri alındı'],
+  ['ayrilan_coutiptal', 'Check Out İptal Et', 'A', 'K', 'çıkış iptal edildi'],
+  ['iptal_rezgerial', 'Rezervasyona Geri Al', 'İ', 'R', 'rezervasyona geri alındı'],
+  ['bekle_rezaktar', 'Rezervasyona Aktar', 'B', 'R', 'rezervasyona aktarıldı'],
+  ['bekle_iptalet', 'İptale Gönder', 'B', 'İ', 'iptal edildi'],
+  ['noshow_rezgerial', 'Rezervasyona Geri Al', 'N', 'R', 'rezervasyona geri alındı'],
+  ['noshow_iptalet', 'İptale Gönder', 'N', 'İ', 'iptal edildi'],
 ];
 
 const CANCELLED = 'İ';
@@ -44,13 +44,14 @@ async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Param
   return { iptalnedeni };
 }
 
-async function run(row: Row, c: Ctx, from: string, to: string): Promise<void> {
+async function run(row: Row, c: Ctx, from: string, to: string, done: string): Promise<void> {
   const more = await agreed(row, c, from, to);
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
-  const done = await c.send(row, 'ote_rezervasyonkarti_guncelle', { kart });
+  const told = `${whose(row)}: ${translate._(done)}`;
+  const isDone = await c.send(row, 'ote_rezervasyonkarti_guncelle', { kart }, undefined, told);
   const asked = from === 'R' && isSet(parameter('ote.cin.cinnotuuyarisi'));
-  if (asked && row.cinnotu && done)
+  if (asked && row.cinnotu && isDone)
     await ask({
       type: 'Warning',
       title: 'Chek - IN Notu Var !',
@@ -62,4 +63,9 @@ async function run(row: Row, c: Ctx, from: string, to: string): Promise<void> {
 export const movesOf = (c: Ctx): Action[] =>
   moves
     .filter(([, , from]) => from === kindOf(c).state)
-    .map(([key, text, from, to]) => ({ key, text, right: 'add', run: (row: Row) => run(row, c, from, to) }));
+    .map(([key, text, from, to, done]) => ({
+      key,
+      text,
+      right: 'add',
+      run: (row: Row) => run(row, c, from, to, done),
+    }));
