@@ -144,7 +144,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     { TK000030: 'KABUL' },
     'Kayıt güncellendi.',
   ],
-  ['deleted', [...offer, 'Sil'], 'scf_teklif_sil', {}, 'Kayıt silindi.'],
+  ['deleted', [...offer, 'Sil'], 'scf_teklif_sil', {}, 'TK000030 · '],
   [
     'cancelled',
     ['Scf2220', 'fisno=FT000060', 'İptal Et'],

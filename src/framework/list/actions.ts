@@ -50,7 +50,9 @@ async function removeRow(model: ListModel, row: Row): Promise<void> {
   const about = [...namesOf(model, row), amountOfRow(model, row), held].filter(Boolean).join('\n');
   if (!(await mayRemove(outside, [translate._(entity), about].filter(Boolean).join(': ')))) return;
   const params = how.ask ? await how.ask(row, model.context) : '';
-  if (params !== undefined) await model.delete(row, params);
+  if (params === undefined) return;
+  const name = nameOfRow(model, row);
+  await model.delete(row, params, name && `${name}: ${translate._('silindi')}`);
 }
 
 /** The designer stores the design itself and answers with it. */

@@ -979,10 +979,10 @@ export class ListModel {
     });
   }
 
-  async delete(row: Row, params: unknown = ''): Promise<void> {
+  async delete(row: Row, params: unknown = '', told?: string): Promise<void> {
     const { remove } = this.body;
     const key = remove?.key ? remove.key(row) : row._key;
-    if (remove && key !== undefined) await this.send(row, remove.method, { key, params });
+    if (remove && key !== undefined) await this.send(row, remove.method, { key, params }, undefined, told);
   }
 
   /** Without an answer the record tells whether it was done; nothing is sent again. */
