@@ -84,6 +84,9 @@ function boxMovements(args: Row, ctx: Ctx): Row[] {
         kasacaribankakodu: account?.carikartkodu ?? '',
         kasacaribanka: account?.unvan ?? '',
         _key_scf_fatura: row._key_scf_fatura ?? 0n,
+        bilgi: row.bilgi ?? '',
+        _key_kaynak1: row._key_kaynak1 ?? 0n,
+        _key_kaynak2: row._key_kaynak2 ?? 0n,
       };
     });
 }
