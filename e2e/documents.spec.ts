@@ -272,13 +272,13 @@ test('what is scanned into the quantity is a code too, with the quantity typed b
   const field = page.getByTestId('barkod-input');
   await expect(field).toBeFocused();
   await quantity.click();
-  await page.keyboard.type('10042\n');
+  await app.scan('10042');
   await expect(field).toBeFocused();
   await quantity.click();
   await page.keyboard.type('4');
   // As long as a hand needs for the trigger.
   await page.waitForTimeout(250);
-  await page.keyboard.type('10042\n');
+  await app.scan('10042');
   const codesOf = () =>
     server.calls('tsifm_barkod_islem').map(({ args }) => (args.barkod_seri_bilgisi as any)[0]);
   await expect.poll(codesOf).toMatchObject([
