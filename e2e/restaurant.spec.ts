@@ -165,6 +165,15 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
   await context.close();
 });
 
+test('on a slow line a table that has just ordered opens with its order', async ({ app }) => {
+  const { page, server } = app;
+  const { tap } = await atTables(app);
+  server.set({ fault: { kind: 'slow', ms: 2000, times: 0, method: 'rst_m*' } });
+  await tap(/^Masa 5, Boş/, 'Bar', 'Sıcak İçecekler', /^Çay/, 'Kaydet');
+  await expect(page.getByText('Masa 5: Sipariş mutfağa iletildi.')).toBeVisible();
+  await tap(/^Masa 5,/, 'Tahsilat');
+});
+
 test('one more tea takes three taps, and a slow server keeps nobody from the next table', async ({ app }) => {
   const { page, server } = app;
   const { tap, table } = await atTables(app);

@@ -108,8 +108,12 @@ class Orders {
    */
   has = (opening: Pick<OrderOpening, 'kind' | 'table'>): boolean => !!this.there(opening)?.lines.get().length;
 
+  /** Tables whose order the kitchen has got from here, until a board shows it. */
+  readonly served = new Set<string>();
+
   private tell(table: string, now: Waiting | undefined): void {
     const { [table]: before, ...others } = this.waiting.get();
+    if (before === 'sending' && !now) this.served.add(table);
     if (now !== before) this.waiting.set(now ? { ...others, [table]: now } : others);
   }
 

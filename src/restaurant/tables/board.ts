@@ -96,6 +96,7 @@ export class Board {
     if (outcome.state !== 'done') return false;
     this.shown.set(_key, turn);
     const orders = outcome.reply.result?.__siparisler ?? [];
+    for (const { _key_rst_masa } of orders) this.orders.served.delete(keyText(_key_rst_masa));
     const halls = this.halls.get().map(hall => {
       return sameKey(hall._key, _key) ? withOrders(hall, orders, emptied) : hall;
     });

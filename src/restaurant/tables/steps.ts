@@ -1,5 +1,5 @@
 import { whileSending } from '@/core/info';
-import { sameKey } from '@/core/keys';
+import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ask, choose, warn } from '@/ui/dialogs/dialogs';
@@ -76,6 +76,13 @@ async function move(board: Board, target: Table): Promise<void> {
 export function pressTable(board: Board, table: Table): void {
   if (board.moving.get()) return void alone(board.isBusy, () => move(board, table));
   board.wanted.set(undefined);
+  // On a slow line the guests ask for the bill before the board shows what they have ordered.
+  if (!table.order && board.orders.served.has(keyText(table._key)))
+    return void alone(board.isBusy, async () => {
+      const now = await whileSending(board.now(table), `${translate._('Yanıt bekleniyor')} ...`);
+      if (now) board.orders.served.delete(keyText(table._key));
+      openTable(board, now ?? table);
+    });
   openTable(board, table);
 }
 
