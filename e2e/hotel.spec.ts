@@ -98,7 +98,11 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
   await expect(page.getByText('Gönderiliyor ...')).toBeVisible();
   await move();
   await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
-  await expect(page.getByText('başka bir kullanıcı tarafından değiştirildi')).toBeVisible();
+  // The second try is refused, as he lives there by then.
+  await expect(page.getByText('Kayıt güncellendi.')).toBeVisible();
+  expect(server.calls('ote_rezervasyonkarti_guncelle_basit').map(({ code }) => Number(code))).toEqual([
+    200, 202,
+  ]);
   await app.press('Kaydet', 'Tamam');
   await expect(page.getByLabel('Yeni Oda')).toHaveCount(0);
   await expect(page.getByTestId('10003')).toContainText('506');
