@@ -67,3 +67,12 @@ test('before a card payment is stored its customer and amount are read once more
   await line(Scf1301Kalemler.line, 'm_kalemler', undefined, ...steps);
   expect(Scf1301.def.facts!(form)).toEqual([`${account.unvan}: 1 999,99`]);
 });
+
+test('who stores a slip of many lines reads that there are more than those named', () => {
+  const lines = [100, 200, 300, 400, 500].map(alacak => ({
+    _key_scf_carikart: { unvan: 'Ova Ltd.' },
+    alacak,
+  }));
+  const form = { lines: () => lines, may: () => true } as any;
+  expect(Scf1301.def.facts!(form).slice(2)).toEqual(['Ova Ltd.: 300,00', '2 kalem daha']);
+});

@@ -41,7 +41,7 @@ const isUntold = (road: Road): boolean =>
 const PATIENCE_MS = 3000;
 
 /** Of what kind the document is, whose, and what it comes to. `hasAccount`: it can have a customer. */
-export async function factsOf(road: Road, hasAccount: boolean): Promise<string[]> {
+export async function factsOf(road: Road, hasAccount: boolean, period?: number): Promise<string[]> {
   const { session } = road;
   if (!session.isSummed)
     await inTime(session.settled().then(() => (isUntold(road) ? session.sum() : undefined)));
@@ -51,7 +51,7 @@ export async function factsOf(road: Road, hasAccount: boolean): Promise<string[]
     account?.unvan ?? account?.carikartkodu ?? (hasAccount && translate._(NO_ACCOUNT)),
     total && `${translate._('Genel Toplam')}: ${showNumber(total.net, 2)} ${total.currency}`.trim(),
   ];
-  return beforeBooking(road.title, facts.filter(Boolean).map(String), tarih);
+  return beforeBooking(road.title, facts.filter(Boolean).map(String), tarih, period);
 }
 
 async function inTime(work: Promise<unknown>): Promise<void> {

@@ -578,7 +578,7 @@ export class OpenForm {
       given?.title,
       given?.subject,
     ];
-    const facts = factsOf(form, this.title, this.def.facts?.(form));
+    const facts = factsOf(form, this.title, this.def.facts?.(form), this.place.period);
     const asked = [translate._(text), ...facts].join('\n');
     if (asked !== this.agreed && (await this.io.ask(title, asked, ['Tamam', 'Vazgeç'])) !== 'Tamam')
       return false;

@@ -2,6 +2,7 @@ import { showDay, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { amount, decimalsOf, showNumber } from '@/core/numbers';
+import { booksOf, isInBooks, nameOfBooks } from '@/core/period';
 import { translate } from '@/core/translate';
 import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
@@ -48,18 +49,28 @@ const DAY = 'tarih';
 
 /**
  * What somebody checks before a slip or a document is booked: of what kind it is, whose, what it comes to, and its day if that
- * isn't today.
+ * isn't today. A hotel's day can lie outside the books that are open: then they are named, too.
  */
-export const beforeBooking = (kind: string, facts: readonly string[], day: unknown): string[] => {
+export const beforeBooking = (
+  kind: string,
+  facts: readonly string[],
+  day: unknown,
+  period?: number,
+): string[] => {
   const date = String(day ?? '').slice(0, 10);
-  const isOther = date && date !== today();
-  return [translate._(kind), ...facts, ...(isOther ? [`${translate._('Tarih')}: ${showDay(date)}`] : [])];
+  const isOutside = date && !isInBooks(date, period);
+  return [
+    translate._(kind),
+    ...facts,
+    ...(isOutside || (date && date !== today()) ? [`${translate._('Tarih')}: ${showDay(date)}`] : []),
+    ...(isOutside ? [`${translate._('Dönem')}: ${nameOfBooks(booksOf(period))}`] : []),
+  ];
 };
 
 /** What the question before a save names: whose record it is and what it comes to, else what was typed, and its lines. */
-export function factsOf(form: FormModel, kind: string, leads = leadsOf(form)): string[] {
+export function factsOf(form: FormModel, kind: string, leads = leadsOf(form), period?: number): string[] {
   const isBooked = form.shownFields.some(({ fieldname }) => valueName(fieldname) === DAY);
-  if (leads.length) return isBooked ? beforeBooking(kind, leads, form.v[DAY]) : leads;
+  if (leads.length) return isBooked ? beforeBooking(kind, leads, form.v[DAY], period) : leads;
   const typed = form.shownFields
     .filter(({ fieldname }) => form.typedNames.includes(valueName(fieldname)))
     .map(field => [field.title ?? '', said(field, form.v[valueName(field.fieldname)]).slice(0, LETTERS)]);
@@ -75,7 +86,10 @@ function leadsOf({ def, v, shownFields }: FormModel): string[] {
     const field = shownFields.find(one => valueName(one.fieldname) === lead);
     const text = field && said(field, v[lead]);
     if (field && !text && lead === ACCOUNT) return translate._(NO_ACCOUNT);
-    if (!text || field.widgettype !== 'numeric') return text || [];
+    if (!text) return [];
+    // "Acente" alone says nothing.
+    if (field.widgettype === 'combo') return `${translate._(field.title ?? '')}: ${text}`;
+    if (field.widgettype !== 'numeric') return text;
     if (amount(v[lead]).eq(0)) return [];
     return `${translate._(field.title ?? '')}: ${text} ${currencyOf(field.fieldname, v)}`.trim();
   });

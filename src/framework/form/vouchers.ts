@@ -57,16 +57,17 @@ const MOST = 3;
  */
 export const moves =
   (tag: string, table: string, right: string, account = '_key_scf_carikart') =>
-  (f: Form): string[] =>
-    f
-      .lines(tag)
-      .slice(0, MOST)
-      .map(line => {
-        const side = amount(line.borc).eq(0) ? 'alacak' : 'borc';
-        const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
-        const value = `${showNumber(line[side], 2)} ${currencyOf(`${table}.${side}`, line)}`;
-        return f.may(right) || !isGiven(line) ? `${name}: ${value}`.trim() : name;
-      });
+  (f: Form): string[] => {
+    const lines = f.lines(tag);
+    const said = lines.slice(0, MOST).map(line => {
+      const side = amount(line.borc).eq(0) ? 'alacak' : 'borc';
+      const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
+      const value = `${showNumber(line[side], 2)} ${currencyOf(`${table}.${side}`, line)}`;
+      return f.may(right) || !isGiven(line) ? `${name}: ${value}`.trim() : name;
+    });
+    const rest = lines.length - said.length;
+    return rest ? [...said, translate._('%s kalem daha', { r: [String(rest)] })] : said;
+  };
 
 /** By rate: the currency that it belongs to. */
 const CURRENCIES: Record<string, string> = { dovizkuru: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' };

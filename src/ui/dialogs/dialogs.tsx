@@ -71,6 +71,9 @@ export function ask<Choice extends string>(question: Question<Choice>): Promise<
 /** Says why something can't be done now. */
 export const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
 
+/** "1 800,00" at the end of a line would be read as 800,00 on the next. */
+const unbroken = (text: string) => text.replace(/(\d) (?=\d{3}(?!\d))/g, '$1\u00a0');
+
 function AlertBox<Choice extends string>({
   type = 'Default',
   title,
@@ -99,7 +102,7 @@ function AlertBox<Choice extends string>({
         };
       })}
     >
-      <Text style={styles.text}>{translate._(text)}</Text>
+      <Text style={styles.text}>{unbroken(translate._(text))}</Text>
     </DialogBox>
   );
 }
