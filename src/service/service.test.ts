@@ -256,6 +256,19 @@ test('a save names the goods that it would leave out, and leaves them out only w
   expect(shop.calls).toContain('shy_save');
 });
 
+test('goods that are read while a form is being saved are named: they aren’t in it', async () => {
+  const { service, shop, sign, world } = await handedBack({});
+  const ask = jest.spyOn(world, 'ask');
+  sign.mockImplementationOnce(async () => {
+    service.scans.add('barkod', { no: '2000042000011', miktar: '1' });
+    return PNG;
+  });
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect(shop.calls).not.toContain('barkod');
+  expect(ask.mock.calls.at(-1)![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011)');
+});
+
 test.each(['offline', 'refused'] as const)(
   'goods that a form is saved without (%s) stay out until the user sends them: with the network, at the next save, and after a restart',
   async fault => {

@@ -561,11 +561,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.scans.stop();
     const missing = this.scans.scans.get();
     if (!missing.length) return true;
-    const goods = await Promise.all(missing.map(this.goodsOf));
-    const text = [translate._(this.withoutCodes), ...goods, translate._('Bunlar olmadan kaydedilsin mi?')];
+    const text = [await this.namesOf(missing), translate._('Bunlar olmadan kaydedilsin mi?')];
     const answer = await this.io.ask('Uyarı!', text.join('\n'), ['Geri Dön', WITHOUT], 'Warning');
     if (answer === WITHOUT) this.scans.leaveOut(missing);
     return answer === WITHOUT;
+  }
+
+  private async namesOf(missing: readonly Scan[]): Promise<string> {
+    return [translate._(this.withoutCodes), ...(await Promise.all(missing.map(this.goodsOf)))].join('\n');
   }
 
   /** The user knows the goods by their name, not by the code that he has scanned. */
@@ -709,6 +712,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       // The copy is removed after the message: if the app is closed before, the next visit finds the record and does
       // what comes after a save.
       if (unheard) await this.tellFound(unheard, this.sent!);
+      // Read while it was on its way: nobody has decided to leave these out.
+      const late = this.scans.scans.get().filter(scan => !scan.leftOut);
+      if (late.length) await this.io.ask('Uyarı!', await this.namesOf(late), ['Tamam'], 'Warning');
       await this.draft?.forget();
       await this.finished(form, reply, key);
     } catch (error) {
