@@ -5,9 +5,10 @@ import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { accessTo } from '@/framework/list/open';
+import type { RecordForm } from '@/framework/list/types';
 import { insuredFor } from './timesheets/checks';
 import { insuredDays, roundNumber } from './timesheets/days';
-import { monthChoices, settled } from './timesheets/lists';
+import { monthChoices, Per2000, settled } from './timesheets/lists';
 import { Per2001, Per2001EkKazancKalemleri } from './timesheets/Per2001';
 import { totals } from './timesheets/totals';
 
@@ -161,6 +162,20 @@ test('days that were being typed when the app was closed still change hours and 
     toplamsigortasaat: '187.50',
     toplambordrogun: '25.00',
   });
+});
+
+test.each<[shows: string, chosen: unknown[]]>([
+  ['2026-01-31', [{ duzenlemetarihi: '2026-04-30' }]],
+  ['2026-03-31,2026-04-30,0', []],
+  ['2026-04-30', []],
+])('the list that shows %s shows a timesheet that was saved for April', async (duzenlemetarihi, chosen) => {
+  data.donem_baslangic_tarihi = '2026-01-01';
+  const choose = jest.fn();
+  const { parameters } = Per2000.def.record as RecordForm;
+  const given = parameters!(undefined, { chosen: { duzenlemetarihi }, choose } as any);
+  const props = { mod: 'New', parameters: { ...given, _key_per_personel: { _key: 5 } } };
+  await saveInTest(Per2001.def, props, around(), { duzenlemetarihi: '2026-04-30' });
+  expect(choose.mock.calls.flat()).toEqual(chosen);
 });
 
 test('another month keeps a wage that was typed', async () => {

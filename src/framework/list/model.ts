@@ -219,6 +219,7 @@ export class ListModel {
           this.parts = { ...this.parts, [owner]: part };
           this.show();
         },
+        choose: values => this.choose(values),
         reload: () => void this.reload(),
         send: (row, method, args, is, told) => this.send(row, method, args, is, told),
         // The screen puts its own in place of these.

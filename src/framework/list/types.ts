@@ -79,6 +79,8 @@ export interface Ctx<L = any> {
   can(right: Right): boolean;
   /** Replaces the part of one owner; the list loads again when it made a difference. */
   set(owner: string, part: Part): void;
+  /** Chooses among the options, as the user does. */
+  choose(values: Record<string, unknown>): void;
   reload(): void;
   /**
    * Sends a change of a row to the server, shows its text and reads the list again; false when it isn't known to be done.

@@ -137,6 +137,7 @@ export const Per2001 = defineForm({
   checks,
   async after(_, f) {
     entered = { login: data.loginSerial, month: f.v.duzenlemetarihi };
+    f.opener.onSaved?.(f.v.duzenlemetarihi);
     return undefined;
   },
   send(body, f) {

@@ -70,7 +70,14 @@ export const Per2000 = defineList({
   row: personRow,
   record: form('Per2001', 'Puantaj Kartı', {
     locks: [settled],
-    parameters: (row, { chosen }) => (row ? {} : { ay: chosen.duzenlemetarihi }),
+    parameters: (row, { chosen: { duzenlemetarihi: shown = '' }, choose }) => ({
+      ...(!row && { ay: shown }),
+      // What was saved into another month would seem to be lost.
+      onSaved(month: string) {
+        const isOffered = ofPeriod().some(([key]) => key === month);
+        if (isOffered && !shown.split(',').includes(month)) choose({ duzenlemetarihi: month });
+      },
+    }),
   }),
   menu: [],
   functional: {
