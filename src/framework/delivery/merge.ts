@@ -1,4 +1,4 @@
-import type { Row } from '@/core/keys';
+import { keyOf, keyText, type Row } from '@/core/keys';
 import { same } from './same';
 
 /** Names that belong together, out of links between them: an amount, its rate and what it is in lira are one. */
@@ -12,6 +12,17 @@ export function joined(links: readonly (readonly string[])[]): string[][] {
     ];
   }
   return groups.map(group => [...group]);
+}
+
+/** Of several that two people have chosen what each has added or taken away holds. */
+export function united(base: unknown, mine: unknown, theirs: unknown): unknown[] {
+  const all = (value: unknown): unknown[] => (Array.isArray(value) ? value : []);
+  const isIn = (value: unknown, key: unknown) =>
+    all(value).some(one => keyText(keyOf(one)) === keyText(keyOf(key)));
+  return [
+    ...all(theirs).filter(key => isIn(mine, key) || !isIn(base, key)),
+    ...all(mine).filter(key => !isIn(base, key) && !isIn(theirs, key)),
+  ];
 }
 
 /** What the user has changed of a record, and how it was then. */

@@ -10,6 +10,7 @@ const pages: Page[] = [
     ...page('Genel', [
       ...['tutar', 'dovizkuru', 'yerel'].map(number),
       ...['aciklama', 'tarih', 'vade', 'not', 'cogalt'].map(name => field(`fis.${name}`, name)),
+      field('fis.kisiler', 'KİŞİLER', 'mcombo'),
     ]),
     // As the server has it for pages without lines.
     tagname: '',
@@ -31,6 +32,7 @@ const stored: Values = {
   tarih: '2026-03-01',
   vade: '2026-04-01',
   not: '',
+  kisiler: ['1', '2'],
   m_kalemler: [line(1, 'Çay'), line(2, 'Kahve'), line(3, 'Su')],
 };
 const due: Rule = { on: 'tarih', run: (_f, _io, { value }) => ({ set: { vade: `${value}+30` } }) };
@@ -96,6 +98,14 @@ test.each<[string, (open: OpenForm) => void, Values, string | null, number, Valu
     'Sunucudaki Kalsın',
     1,
     { tutar: '100', dovizkuru: '20', yerel: '2000.000' },
+  ],
+  [
+    'the people, too: whom each has added or taken out holds',
+    ({ form }) => form!.choose('kisiler', ['2', '3']),
+    { kisiler: ['1', '2', '4'] },
+    null,
+    0,
+    { kisiler: ['2', '4', '3'] },
   ],
   [
     'what followed from what I did',

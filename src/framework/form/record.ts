@@ -2,7 +2,7 @@ import { clock, secondOf } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
-import { type Clash, clashesOf, joined } from '../delivery/merge';
+import { type Clash, clashesOf, joined, united } from '../delivery/merge';
 import { same } from '../delivery/same';
 import type { My, Session } from '../io';
 import { isTouched, Lines } from './lineList';
@@ -263,10 +263,14 @@ export abstract class RecordForm extends ShownForm implements Form {
     ];
   }
 
+  /** Such as the people of an appointment. */
+  private isSeveral = (name: string): boolean => this.widget(name) === 'mcombo';
+
   private clashing(now: Values): string[][] {
-    const isClash = (group: string[]) =>
-      clashesOf({ base: this.base, mine: this.v, groups: [group.filter(name => name in this.v)] }, now)
-        .length;
+    const isClash = (group: string[]) => {
+      const names = group.filter(name => name in this.v && !this.isSeveral(name));
+      return clashesOf({ base: this.base, mine: this.v, groups: [names] }, now).length;
+    };
     return this.changes.filter(isClash);
   }
 
@@ -279,6 +283,8 @@ export abstract class RecordForm extends ShownForm implements Form {
     const mine = new Set(this.groups.flat());
     const clashing = this.clashing(now);
     for (const name of Object.keys(this.v)) {
+      const isBoth = this.isSeveral(name) && mine.has(name) && !same(now[name], this.base[name]);
+      if (isBoth && name in now) this.v[name] = united(this.base[name], this.v[name], now[name]);
       const isTheirs = theirs.has(`/${name}`) || (!mine.has(name) && !same(now[name], this.base[name]));
       if (!isTheirs || !(name in now)) continue;
       this.v[name] = now[name];
