@@ -218,8 +218,15 @@ test('whoever looks at the lines and scans on counts on, in the way that was cho
   await expect(page.getByTestId('OZL-LOT')).toBeVisible();
   await page.keyboard.type('240116\n');
   await expect(page.getByText('Beyaz Peynir')).toHaveCount(2);
-  const counted = server.calls('scf_sayimfisi_kalemi_serilot_ekle').map(call => call.args.kart);
-  expect(counted).toMatchObject(['240115', '240116'].map(serino1 => ({ islemturu: 'LOT', serino1 })));
+  // It is named before it is in.
+  const counted = () =>
+    server
+      .calls('scf_sayimfisi_kalemi_serilot_ekle')
+      .map(({ args: { kart } }: any) => [kart.islemturu, kart.serino1]);
+  await expect.poll(counted).toEqual([
+    ['LOT', '240115'],
+    ['LOT', '240116'],
+  ]);
 });
 
 test('the lines also show what was still on its way when they were opened', async ({ app }) => {
