@@ -83,7 +83,6 @@ test('December’s timesheets are made in January’s books, and are seen there'
   await app.login('personel');
   await app.open('Per2000Functional');
   await expect(page.getByTestId('Ömer Tuzkavak').first()).toBeVisible();
-  await page.screenshot({ path: '/tmp/h8-sheets.png' });
 });
 
 test('an app that stays open for three days dates an invoice on the day that it is written', async ({
