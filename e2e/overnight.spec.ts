@@ -43,7 +43,6 @@ test('the shared calendar shows the new day, and what colleagues have entered me
   await app.press('Bugün');
   await expect(page.getByRole('button', { name: /ACİL toplantı/ }).first()).toBeVisible();
   await expect(page.getByRole('button', { name: /^29.12.2026/ })).toHaveAttribute('aria-pressed', 'true');
-  await page.screenshot({ path: '/tmp/h8-calendar.png' });
 });
 
 test('a route that was left open shows the new day in the morning, so it is begun at the depot', async ({
