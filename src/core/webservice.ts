@@ -6,6 +6,7 @@ import { connection } from './connection';
 import { data } from './data';
 import type { AlertType } from './enums';
 import { infoPanel } from './info';
+import { inTime } from './inTime';
 import { parseJson, toJson } from './json';
 import type { Key } from './keys';
 import { methods, moduleOf } from './methods';
@@ -379,8 +380,10 @@ export async function connectionIsBack(): Promise<boolean> {
 /** Until the user has told what the server wants to know, or left the question. What he saved long ago isn't sent unasked. */
 async function wantedTold(): Promise<void> {
   if (!connection.get().wanted) return;
-  const late = new Promise(resolve => setTimeout(resolve, TIME_LIMIT));
-  await Promise.race([connection.until(now => !now.wanted), late]);
+  await inTime(
+    connection.until(now => !now.wanted),
+    TIME_LIMIT,
+  );
 }
 
 export const webservice = {

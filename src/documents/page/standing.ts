@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { inTime } from '@/core/inTime';
 import { methods } from '@/core/methods';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -44,7 +45,10 @@ const PATIENCE_MS = 3000;
 export async function factsOf(road: Road, hasAccount: boolean, period?: number): Promise<string[]> {
   const { session } = road;
   if (!session.isSummed)
-    await inTime(session.settled().then(() => (isUntold(road) ? session.sum() : undefined)));
+    await inTime(
+      session.settled().then(() => (isUntold(road) ? session.sum() : undefined)),
+      PATIENCE_MS,
+    );
   const { _key_scf_carikart: account, tarih } = session.document ?? ({} as Row);
   const total = totalOf(road);
   const facts = [
@@ -52,15 +56,6 @@ export async function factsOf(road: Road, hasAccount: boolean, period?: number):
     total && `${translate._('Genel Toplam')}: ${showNumber(total.net, 2)} ${total.currency}`.trim(),
   ];
   return beforeBooking(road.title, facts.filter(Boolean).map(String), tarih, period);
-}
-
-async function inTime(work: Promise<unknown>): Promise<void> {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise(resolve => {
-    timer = setTimeout(resolve, PATIENCE_MS);
-  });
-  await Promise.race([work, late]);
-  clearTimeout(timer);
 }
 
 /**

@@ -2,6 +2,7 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel, whileSending } from '@/core/info';
+import { inTime } from '@/core/inTime';
 import { toJson } from '@/core/json';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
@@ -108,16 +109,6 @@ const rightsOf = (rights: Rights): Record<keyof Rights, boolean> => ({
 
 /** Rows don't wait longer for what is said about them: their types, the user's design. It is taken in when it comes. */
 const DESCRIBED_MS = 2500;
-
-const inTime = async (work: Promise<void>): Promise<boolean> => {
-  let timer: ReturnType<typeof setTimeout> | undefined;
-  const late = new Promise<boolean>(resolve => {
-    timer = setTimeout(() => resolve(false), DESCRIBED_MS);
-  });
-  const isDone = await Promise.race([work.then(() => true), late]);
-  clearTimeout(timer);
-  return isDone;
-};
 
 /** An action doesn't wait longer to hear whether its row is still true. */
 const LATEST_MS = 5000;
@@ -613,7 +604,7 @@ export class ListModel {
       ...(keeps ? { refreshing: true } : { rows: [], phase: 'first', foot: 'loading' }),
     });
     // What the user typed is asked for as the fields want it, or once more when they are known.
-    if ((this.state.search || this.state.filters.length) && !(await inTime(this.ready)))
+    if ((this.state.search || this.state.filters.length) && !(await inTime(this.ready, DESCRIBED_MS)))
       void this.ready.then(() => this.show());
     if (run === this.run) await this.page(run, quietly && !!keeps);
   }
@@ -669,7 +660,7 @@ export class ListModel {
       this.service.page(this.body.method, request, limit, offset, quietly),
       first ? this.meant() : [],
     ]);
-    if (first) await inTime(this.ready);
+    if (first) await inTime(this.ready, DESCRIBED_MS);
     if (run !== this.run) return;
     if (this.shared.opening.newest && this.isTimed === undefined && answer.state !== 'unknown') {
       this.isTimed = !!rowsOf(answer)?.length;

@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { inTime } from '@/core/inTime';
 import { hasKey, type Key, keyOf, keyText, type Row, withKey } from '@/core/keys';
 import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -159,8 +160,7 @@ export class OpenCount {
 
   /** Whoever leaves waits for what is on its way, but never for long. */
   async ended(): Promise<void> {
-    const patience = new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
-    await Promise.race([this.scans.settled(), patience]);
+    await inTime(this.scans.settled(), PATIENCE_MS);
   }
 
   /** Codes, or stocks with a quantity, that would be lost with the screen. */
