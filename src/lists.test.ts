@@ -136,19 +136,19 @@ test('import and export cards have sorts and a row design of their own', async (
   imports.sort([{ field: 'kodu', sorttype: 'DESC', title: 'Kodu' }]);
   expect((await cards(1)).state.sorts).toHaveLength(1);
   expect((await cards(2)).state.sorts).toEqual([]);
-  expect((await cards(2)).stateKey).not.toBe(imports.stateKey);
+  expect((await cards(2)).designs.rowsKey).not.toBe(imports.designs.rowsKey);
 });
 
 test('a group of warehouses holds what happened in each of them', async () => {
   const [movements, invoices] = (await open('Scf2110')) as [ListModel, ListModel];
   for (const list of [movements, invoices]) {
     const count = async (depo: unknown, depogrubu: unknown) => {
-      list.choose({ donem: 0, depo, depogrubu });
+      list.options.choose({ donem: 0, depo, depogrubu });
       await settled(list);
       while (list.state.foot === 'more') await list.more();
       return list.state.rows.length;
     };
-    const groups = await list.readChoices(list.options.find(({ key }) => key === 'depogrubu')!);
+    const groups = await list.options.readChoices(list.options.all.find(({ key }) => key === 'depogrubu')!);
     const [group] = groups[0]!;
     const depots = String(group).split(':')[1]!.split(',');
     const single: number[] = [];

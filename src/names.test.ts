@@ -148,7 +148,7 @@ async function useList(list: ListModel): Promise<void> {
   names.use(SERVER, [...Object.values(row.hidden ?? {}).flat(), ...Object.keys(row.types ?? {})], running);
   names.know(
     'the options',
-    list.options.map(({ key }) => key),
+    list.options.all.map(({ key }) => key),
   );
   const run = async (entries: { run(row: any, c: any): unknown }[], one?: Values) => {
     // Some entries need what their list's head has read.
@@ -174,10 +174,10 @@ async function useList(list: ListModel): Promise<void> {
   }
   if (remove) await webservice.call(remove.method, { key: 0, params: '' });
   await run([...addEntries(list, c), ...allowed(body.bar, undefined, c)]);
-  for (const option of list.options) {
-    const choices = option.read ? await list.readChoices(option) : list.choicesOf(option);
+  for (const option of list.options.all) {
+    const choices = option.read ? await list.options.readChoices(option) : list.options.choicesOf(option);
     for (const [key] of choices.slice(0, 2)) {
-      list.choose({ [option.key]: option.as === 'many' ? [key] : key });
+      list.options.choose({ [option.key]: option.as === 'many' ? [key] : key });
       await settled(list);
     }
   }

@@ -27,8 +27,8 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
   const item: Row = chosen ?? { ...row, ...first };
   const least = isDepoSayim || fill ? 0 : 1;
   const change = (values: Partial<Row>) => {
-    if (!chosen) model.toggle(row);
-    model.adjust(row, chosen ? values : { ...first, ...values });
+    if (!chosen) model.ticks.toggle(row);
+    model.ticks.adjust(row, chosen ? values : { ...first, ...values });
   };
   const step = (by: number) => {
     const now = toBig(item.selectedMiktar || (fill && '0'));

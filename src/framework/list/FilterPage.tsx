@@ -12,7 +12,7 @@ import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Columns } from '@/ui/page/columns';
 import { choicesOf, type ListField, nameOf, savedFilters } from '../rows/fields';
-import { filtersOf } from './model';
+import { filtersOf } from './designs';
 import { Page, type PageProps, useFieldSearch, useListState } from './Page';
 import { amounts, days } from './request';
 
@@ -36,7 +36,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
 
   function take(chosen?: string) {
     typed.current = {};
-    void newest(chosen ? model.readSaved(chosen) : Promise.resolve({}), saved => {
+    void newest(chosen ? model.designs.readFilter(chosen) : Promise.resolve({}), saved => {
       if (!saved) return;
       const filled = Object.fromEntries(filtersOf(saved).map(({ field, value }) => [field, value]));
       setName(chosen ?? '');

@@ -39,7 +39,7 @@ export function NuvListPageBase({ def, dialect, ...props }: ListPageProps) {
     navigation.pop(componentId);
   }, [reason, componentId]);
 
-  const picked = (model && state && model.pickedOf(state.selected)) ?? [];
+  const picked = (model && state && model.ticks.given(state.selected)) ?? [];
   const ticked =
     state?.c.opening.mode === 'pickMany' && state.selected !== state.c.opening.chosen && picked.length > 0;
   const leave = async () => {
@@ -98,7 +98,7 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
 /** Adds a record or, where several are picked, hands them over. */
 function ActionButton({ model, state }: { model: ListModel; state: ListState }) {
   if (model.shared.opening.mode === 'pickMany') {
-    const picked = model.pickedOf(state.selected);
+    const picked = model.ticks.given(state.selected);
     const handOver = () => {
       const { answer } = model.body.pick ?? {};
       const rows = picked.map(model.whole);

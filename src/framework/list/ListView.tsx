@@ -209,7 +209,7 @@ function ListRow({ model, look: given, row }: RowProps) {
     </Pressable>
   );
   if (picking)
-    return counts || (ticked && model.takesCount(row)) ? (
+    return counts || (ticked && model.ticks.takesCount(row)) ? (
       <View style={[{ backgroundColor: ticked ? TICKED : GROUND }, counts && styles.counted]}>
         {content(run => run())}
         <CountRow key={model.idOf(row)} model={model} selected={selected} row={row} />
@@ -280,7 +280,7 @@ function Instead({ model, state }: Props) {
     model.shared.opening.mode !== 'pickMany' &&
     !model.body.addButton &&
     addEntries(model, state.c).length > 0;
-  const { presets } = model;
+  const { presets } = model.options;
   const titles = sought.map(name => plainFields(fields).find(field => nameOf(field) === name)?.title ?? '');
   const places = [...new Set(titles.filter(Boolean).map(title => translate._(title)))].join(', ');
   return (
@@ -296,10 +296,10 @@ function Instead({ model, state }: Props) {
       {search && presets.text ? (
         <>
           <Text style={styles.text}>{`${translate._('Yalnız şunlarda arandı')}: ${presets.text}`}</Text>
-          <NuvButton text={translate._('Hepsinde ara')} onPress={() => model.choose(presets.all)} />
+          <NuvButton text={translate._('Hepsinde ara')} onPress={() => model.options.choose(presets.all)} />
         </>
       ) : null}
-      {search && model.isNarrowed ? (
+      {search && model.query.isNarrowed ? (
         <Text style={styles.text}>{translate._('Yalnız seçili grupta arandı.')}</Text>
       ) : null}
       {search ? <NuvButton text={translate._('Aramayı temizle')} onPress={() => model.search('')} /> : null}

@@ -6,13 +6,14 @@ import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { NuvCombo, NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { nameOf, plainFields } from '../rows/fields';
-import { isChosen, type ListModel } from './model';
+import { isChosen } from './chosen';
+import type { ListModel } from './model';
 import { Page, type PageProps, useListState } from './Page';
 import { type Option, resolve } from './types';
 
 /** The list's own options, and which fields its search looks into. */
 export function NuvParamsPage({ componentId, model }: PageProps) {
-  const { options } = model;
+  const options = model.options.all;
   const [values, setValues] = useState<Record<string, any>>({ ...model.context.chosen });
 
   function change(option: Option, value: unknown) {
@@ -27,7 +28,7 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
       title={isClass ? 'Diğer' : 'Parametreler'}
       confirm={isClass ? 'Tamam' : 'Uygula'}
       testID="list-order-tamam"
-      onConfirm={() => model.choose(values)}
+      onConfirm={() => model.options.choose(values)}
     >
       {options.map(option => (
         <OptionField
@@ -45,9 +46,9 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
 }
 
 function OptionField({ option, model, ...p }: OptionFieldProps) {
-  const [choices, setChoices] = useState(model.choicesOf(option));
+  const [choices, setChoices] = useState(model.options.choicesOf(option));
   useEffect(() => {
-    if (option.read) void model.readChoices(option).then(setChoices);
+    if (option.read) void model.options.readChoices(option).then(setChoices);
   }, [option, model]);
   const field = { label: option.title, readonly: p.fixed, testID: option.key, onChange: p.onChange };
   if (option.as === 'switch') return <NuvSwitch {...field} value={Boolean(p.value)} />;
@@ -66,7 +67,7 @@ interface OptionFieldProps {
 }
 
 function SearchedFields({ model }: { model: ListModel }) {
-  const [fields, setFields] = useState(model.searchedFields());
+  const [fields, setFields] = useState(model.query.searchedFields());
   const offered = plainFields(useListState(model).fields).filter(
     field => field.tablefieldtype !== 'numeric' && field.widgettype !== 'combo',
   );

@@ -73,7 +73,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   // A phone's width is for what is being typed; with a mouse the field has the focus from the start.
   const isNarrow = columnsOf(useWindowDimensions().width) === 1;
   const modes = model.body.scan?.modes ?? [];
-  const { template, optionsPage = template !== false || model.options.length > 0 } = model.body;
+  const { template, optionsPage = template !== false || model.options.all.length > 0 } = model.body;
 
   // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
   function finish(text = draft) {
@@ -231,7 +231,7 @@ function Chips({ model, state }: { model: ListModel; state: ListState }) {
       ),
       clear: () => model.filter(state.filters.filter(other => other !== filter)),
     })),
-    ...model.active(state.c).map(option => ({ ...option, key: `option/${option.key}` })),
+    ...model.options.active(state.c).map(option => ({ ...option, key: `option/${option.key}` })),
   ];
   if (!chips.length) return null;
   return (

@@ -10,8 +10,9 @@ import { nameOf, plainFields } from '../rows/fields';
 import { cellText } from '../rows/text';
 import { allowed, copy, remove, rowDesign, view, whoIn } from './entries';
 import { chooseEntry } from './menu';
-import { hasVariants, type ListModel } from './model';
+import type { ListModel } from './model';
 import { hasForm, mayChange, openRecord, recordOf } from './open';
+import { hasVariants } from './ticks';
 import { type Action, type Ctx, type Menu, type Row, rowInWords } from './types';
 
 /** What a row is called: rows are narrow, and a code alone is easily another one's. */
@@ -60,7 +61,7 @@ async function designRows(model: ListModel, row: Row | undefined): Promise<void>
   const { fields, types, design } = model.state;
   if (!fields) return infoPanel.updatePanel('Liste alanları okunamadı.', 'Warning');
   const saved = await navigation.open<RowDesign>('NuvListDesigner', {
-    screenName: model.stateKey,
+    screenName: model.designs.rowsKey,
     labels: plainFields(fields).map(field => ({ [nameOf(field)]: field.title })),
     prototypeData: row,
     fieldTypeDict: types,
@@ -159,7 +160,7 @@ export function pressRow(model: ListModel, row: Row): void {
     else if (body.tap !== null) c.open('Modify', row);
     return;
   }
-  const reason = model.isSelected(row) ? undefined : body.pick?.refuse?.(row, c);
+  const reason = model.ticks.has(row) ? undefined : body.pick?.refuse?.(row, c);
   if (reason) infoPanel.updatePanel(reason, 'Warning');
   else if (c.opening.mode === 'pick') navigation.answer(c.componentId, model.whole(row));
   else void pickRow(model, row);
@@ -167,15 +168,15 @@ export function pressRow(model: ListModel, row: Row): void {
 
 /** Goods in variants are ticked with the quantities of each; leaving those takes the tick away again. */
 async function pickRow(model: ListModel, row: Row): Promise<void> {
-  model.toggle(row);
-  if (!model.isSelected(row) || !hasVariants(row) || !model.shared.opening.props.isRowChange) return;
+  model.ticks.toggle(row);
+  if (!model.ticks.has(row) || !hasVariants(row) || !model.shared.opening.props.isRowChange) return;
   const variants = await navigation.open<unknown[]>('Scf2300Varyant', {
     rowKey: row._key,
     title: row.aciklama,
     fiyat1: row.fiyat1,
   });
-  if (variants?.length) model.adjust(row, { m_varyantlar: variants });
-  else model.toggle(row);
+  if (variants?.length) model.ticks.adjust(row, { m_varyantlar: variants });
+  else model.ticks.toggle(row);
 }
 
 /** What the round button offers; nothing hides it. */

@@ -164,7 +164,7 @@ describe('loading', () => {
     await comesBack(0);
     await calls[3]!.answer(rowsFrom(1, 50));
     expect(list.state.rows).toEqual(rowsFrom(1, 50));
-    list.toggle(rowsFrom(1)[0]!);
+    list.ticks.toggle(rowsFrom(1)[0]!);
     await comesBack(6);
     expect(calls).toHaveLength(4);
     jest.mocked(Date.now).mockRestore();
@@ -514,7 +514,7 @@ test('a tab that borrows a list loads for it and keeps its own values, with the 
   expect(await asked(0)).toEqual([2, 'durum=K']);
   // Whatever has become of them: all belong to the project.
   expect(await asked(1)).toEqual([2, '_key_sis_departman=7', 'proje=5']);
-  tabs[1]!.choose({ donem: 1, durum: 'P' });
+  tabs[1]!.options.choose({ donem: 1, durum: 'P' });
   await settled();
   await calls.at(-1)!.answer([]);
   expect(await asked(0)).toEqual([1, 'durum=K']);
@@ -706,12 +706,12 @@ test('goods found by the code on their box are picked as boxes, unless somebody 
   void list.scan('2100042000049');
   await settled();
   await calls.at(-1)!.answer([goods]);
-  list.toggle(goods);
+  list.ticks.toggle(goods);
   await settled();
   expect(list.state.selected).toMatchObject([{ selectedMiktar: 1, selectedBirim: 'box' }]);
-  list.toggle(goods);
-  list.toggle(goods);
-  list.adjust(goods, { selectedMiktar: '7' });
+  list.ticks.toggle(goods);
+  list.ticks.toggle(goods);
+  list.ticks.adjust(goods, { selectedMiktar: '7' });
   await settled();
   expect(list.state.selected).toMatchObject([{ selectedMiktar: '7', selectedBirim: 'piece' }]);
 });
@@ -748,11 +748,11 @@ test('what the user restricts the list to is named, and can be taken back', asyn
   const options = [status('Durum'), period];
   const { list, calls } = await open({ options }, { period: 1 });
   expect(calls[0]!.request.donem_kodu).toBe(1);
-  list.choose({ durum: 'P' });
-  expect(list.active(list.context).map(({ text }) => text)).toEqual(['Durum: Pasif', 'Dönem: 1']);
-  for (const { clear } of list.active(list.context)) clear();
+  list.options.choose({ durum: 'P' });
+  expect(list.options.active(list.context).map(({ text }) => text)).toEqual(['Durum: Pasif', 'Dönem: 1']);
+  for (const { clear } of list.options.active(list.context)) clear();
   await settled();
-  expect(list.active(list.context)).toEqual([]);
+  expect(list.options.active(list.context)).toEqual([]);
   expect(calls.at(-1)!.request).toMatchObject({ donem_kodu: 2, filters: [{ field: 'durum', value: 'A' }] });
 });
 
@@ -763,7 +763,7 @@ test.each<[Dialect, Opening['mode'], string]>([
 ])('a %s list that is opened again to %s starts with the state %s', async (dialect, mode, expected) => {
   const options = [status()];
   const first = await open({ options }, {}, { dialect });
-  first.list.choose({ durum: 'A,P' });
+  first.list.options.choose({ durum: 'A,P' });
   const { calls } = await open({ options }, { mode }, { dialect });
   expect(calls[0]!.request.filters).toMatchObject([{ field: 'durum', value: expected }]);
 });
@@ -796,10 +796,10 @@ test.each<[Dialect, string, object[]]>([
 test('rows are ticked and returned in the order of ticking, with keys beyond 2^53 told apart', async () => {
   const [a, b, c] = rowsFrom(0, 3) as [Row, Row, Row];
   const { list } = await open({}, { mode: 'pickMany', chosen: [{ ...a, _key: String(a._key) }] });
-  list.toggle(c);
-  list.toggle(b);
-  list.toggle(a);
-  list.adjust(b, { selectedMiktar: '3' });
+  list.ticks.toggle(c);
+  list.ticks.toggle(b);
+  list.ticks.toggle(a);
+  list.ticks.adjust(b, { selectedMiktar: '3' });
   expect(list.state.selected).toMatchObject([{ kod: 'K2' }, { kod: 'K1', selectedMiktar: '3' }]);
 });
 
@@ -854,9 +854,9 @@ test.each([
     const { list } = await open({
       options: [{ key: 'durum', title: 'Çalışma Durumu', choices, start: 'A' }],
     });
-    expect(list.presets).toEqual({ text: 'Çalışma Durumu: Çalışıyor', all: { durum: all } });
-    await list.choose(list.presets.all);
-    expect(list.presets.text).toBe('');
+    expect(list.options.presets).toEqual({ text: 'Çalışma Durumu: Çalışıyor', all: { durum: all } });
+    await list.options.choose(list.options.presets.all);
+    expect(list.options.presets.text).toBe('');
   },
 );
 

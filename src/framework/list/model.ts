@@ -1,72 +1,50 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { data } from '@/core/data';
-import { infoPanel, whileSending } from '@/core/info';
+import { infoPanel } from '@/core/info';
 import { inTime } from '@/core/inTime';
 import { toJson } from '@/core/json';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { toBig } from '@/core/numbers';
-import { translate } from '@/core/translate';
 import { resultOf, rowsOf } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
-import { lettersOf } from '@/framework/list/types';
 import { missSound } from '@/platform/sound';
-import { storage } from '@/platform/storage';
-import { deliver } from '../delivery/deliver';
-import { same } from '../delivery/same';
-import { type Hidden, hiddenAmounts } from '../records/amounts';
-import { below, fieldsOf, type RowDesign } from '../rows/design';
-import {
-  type FieldTypeMap,
-  getFieldTypes,
-  type ListField,
-  type ListFieldGroups,
-  nameOf,
-  plainFields,
-  savedFilters,
-  wordsIn,
-} from '../rows/fields';
+import type { RowDesign } from '../rows/design';
+import { savedFilters } from '../rows/fields';
+import { ChosenOptions, type SharedOptions } from './chosen';
+import { Columns, type KnownColumns } from './columns';
+import { filtersOf, type KnownDesigns, SavedDesigns, stateKeyOf } from './designs';
 import { type Memory, memoryOf, type UserFilter, type UserSort } from './memory';
-import { type ListRequest, optionPart, PAGE, searchPart, sum, typed } from './request';
+import { Query } from './query';
+import { type ListRequest, PAGE, sum } from './request';
+import { can, rightsOf } from './rights';
+import { doneBy, sendChange } from './send';
 import { type ListService, listService } from './service';
+import { type Ticked, Ticks } from './ticks';
 import {
-  ALL,
-  type Choice,
   type Ctx,
   type Dialect,
   Leave,
   type ListBody,
   type ListDef,
   type Opening,
-  type Option,
   type Params,
-  type Part,
-  type Right,
   type Rights,
   type Row,
   resolve,
   Unread,
-  type Words,
 } from './types';
-import { hasOtherWays, wideSearch } from './wideSearch';
 
 /** What all tabs of an opened list share. */
-export interface Shared {
+export interface Shared extends SharedOptions {
   componentId: string;
   opening: Opening;
   dialect: Dialect;
-  /** Options that hold for all tabs, and their values. */
-  options?: Option[];
-  chosen: Record<string, any>;
   loaded?: any;
-  /** What the server offered for an option when the options were last shown. */
-  offered?: Map<Option, Choice[]>;
   load?: (c: Ctx) => Promise<any>;
   /** The one run of `load`, whichever tab asked first. */
   loading?: Promise<any>;
 }
 
-export interface ListState {
+/** What an open list shows: its rows, and what its parts (columns, designs, ticks) know. */
+export interface ListState extends KnownColumns, KnownDesigns, Ticked {
   /** first: nothing to show yet; failed and refused: `reasons` say why, and there is another try. */
   phase: 'first' | 'ready' | 'failed' | 'noRight' | 'left';
   reasons: string[];
@@ -85,27 +63,9 @@ export interface ListState {
   filters: UserFilter[];
   filterName: string;
   sorts: UserSort[];
-  selected: Row[];
-  design: RowDesign;
-  fields: ListFieldGroups | undefined;
-  types: FieldTypeMap;
-  /** Letters and keys that are shown as words, by column: as the list says, else as the server does. */
-  words: Record<string, Words | undefined>;
-  searched: string[];
   /** What a definition's functions work with. */
   c: Ctx;
 }
-
-export const can = (right: Right): boolean =>
-  right === true || (Boolean(right) && zxcommon.getAuth(right as string));
-
-const rightsOf = (rights: Rights): Record<keyof Rights, boolean> => ({
-  list: can(rights.list),
-  view: can(rights.view),
-  add: can(rights.add),
-  change: can(rights.change),
-  remove: can(rights.remove),
-});
 
 /** Rows don't wait longer for what is said about them: their types, the user's design. It is taken in when it comes. */
 const DESCRIBED_MS = 2500;
@@ -116,54 +76,57 @@ const LATEST_MS = 5000;
 /** Rows that are older are read anew when somebody comes back to them. */
 const OLD_MS = 5 * 60_000;
 
-/** Key of the option for another period. */
-const PERIOD = 'donem';
-
 /** What scanners type: only digits, and more of them than other numbers have. */
 const CODE = /^\d{8,}$/;
 
-/** One open list (or one tab of it): its query and its rows. All pages of rows come in through it. */
+/**
+ * One open list (or one tab of it). It opens the list, takes what the user wants of it, reads its rows page by page, and
+ * changes them on the server. What the user has chosen, ticked and saved, what is known of the columns, and the request
+ * that follows from all this belong to its parts, each in a file of its own.
+ */
 export class ListModel {
   /** Whoever shows the list follows this. */
   readonly shown: Cell<ListState>;
   readonly rights: Record<keyof Rights, boolean>;
+  readonly options: ChosenOptions;
+  readonly ticks: Ticks;
+  readonly designs: SavedDesigns;
+  readonly query: Query;
+  private readonly columns: Columns;
   private readonly memory: Memory;
-  /** The rows of the last page, as it came. */
-  private answered = '';
-  /** Raised whenever the query changes: what an older run brings is dropped. */
-  private run = 0;
-  private offset = 0;
-  private readAt = Date.now();
-  private ready: Promise<void> = Promise.resolve();
+
   private opened = false;
   private openings = 0;
   /** `load` and the options' first values are there. */
   private loaded = false;
-  private described = false;
-  private describing = false;
-  /** The query of the rows shown. */
-  private asked = '';
-  private known = new Set<string>();
-  /** What is hidden of each row. */
-  private readonly unseen = new Map<string, Row>();
-  private scanned: Part | undefined;
-  private scannedAs: Promise<Partial<Row> | undefined> | undefined;
+  /** Whether columns and designs have been read; `asked`: an answer is awaited. */
+  private described: 'no' | 'asked' | 'yes' = 'no';
+  /** Over when they have been. */
+  private ready: Promise<void> = Promise.resolve();
+
   /** Raised with every search: a code that is still being looked up may be overtaken. */
-  private queries = 0;
-  /** Whether the server can put this list in order by time: that shows with its first answer. */
-  private isTimed?: boolean;
+  private searches = 0;
+  private scannedAs: Promise<Partial<Row> | undefined> | undefined;
   /** All that is shown is searched: the usual fields held nothing of what was typed, or the user wants it. */
   private wide = false;
   private wantsWide = false;
-  /** Of the list that this one was opened from. */
-  private period: number | undefined;
-  /** What headers restrict the list to, by owner. */
-  private parts: Record<string, Part> = {};
-  /** Values of the options that only this tab has. */
-  private chosen: Record<string, any> = {};
-  /** What had been stored when they were read. */
+
+  /** Raised with every read from the first page: rows that an older read still brings are dropped. */
+  private run = 0;
+  private reading: Promise<void> = Promise.resolve();
+  private offset = 0;
+  private readAt = Date.now();
+  /** The query of the rows shown. */
+  private asked = '';
+  /** The rows of the last page, as it came. */
+  private answered = '';
+  /** The rows shown, by `idOf`. */
+  private known = new Set<string>();
+  /** The values that the user may not see, by row. */
+  private readonly unseen = new Map<string, Row>();
+  /** How often this app had stored something when the rows were read. */
   private seen = changes.count();
-  /** Key of what was added since the read before. */
+  /** Key of the record that the user has added since the read before. */
   private made: unknown;
 
   constructor(
@@ -174,10 +137,19 @@ export class ListModel {
     private readonly service: ListService = listService,
     tab?: string,
   ) {
+    const { opening, dialect } = shared;
+    const { template = dialect === 'class' ? code.toLowerCase() : code } = body;
+    const context = () => this.context;
     this.rights = rightsOf(body.rights);
-    this.period = shared.opening.period;
-    this.memory = memoryOf(this.stateKey);
-    const own = shared.opening.mode === 'list' && !shared.opening.newest ? this.memory : {};
+    this.memory = memoryOf(stateKeyOf(body, code, opening));
+    this.columns = new Columns(body, template, opening, service, this.memory);
+    this.designs = new SavedDesigns(body, code, shared, service, this.memory);
+    this.options = new ChosenOptions(body, code, shared, this.memory, context, opening.period, () => {
+      this.renew();
+      this.show();
+    });
+    this.query = new Query(body, shared, this.columns, this.options, () => this.state);
+    const own = opening.mode === 'list' && !opening.newest ? this.memory : {};
     this.shown = new Cell<ListState>({
       phase: 'first',
       reasons: [],
@@ -185,32 +157,31 @@ export class ListModel {
       added: -1,
       foot: 'loading',
       refreshing: false,
-      search: shared.opening.search,
+      search: opening.search,
       sought: [],
       hasOthers: false,
       filters: own.filters ?? [],
       filterName: own.filterName ?? '',
       sorts: own.sorts ?? [],
-      selected: shared.opening.chosen,
-      design: this.design,
-      ...this.describedBy(this.memory.fields),
-      searched: this.memory.searched ?? [],
+      selected: opening.chosen,
+      ...this.columns.known,
+      ...this.designs.known,
       c: {
         componentId: shared.componentId,
-        dialect: shared.dialect,
-        opening: shared.opening,
+        dialect,
+        opening,
         rights: this.rights,
         loaded: {},
         chosen: shared.chosen,
         tab,
-        period: shared.opening.period,
+        period: opening.period,
         reads: 0,
         can,
         set: (owner, part) => {
-          this.parts = { ...this.parts, [owner]: part };
+          this.query.headers = { ...this.query.headers, [owner]: part };
           this.show();
         },
-        choose: values => this.choose(values),
+        choose: values => this.options.choose(values),
         reload: () => void this.reload(),
         send: (row, method, args, is, told) => this.send(row, method, args, is, told),
         // The screen puts its own in place of these.
@@ -222,70 +193,37 @@ export class ListModel {
         menu: () => {},
       },
     });
+    this.ticks = new Ticks(this.shown, body.pick, this.idOf, context, () =>
+      this.query.scanned ? this.scannedAs : undefined,
+    );
   }
 
   get state(): ListState {
     return this.shown.get();
   }
 
-  private get design(): RowDesign {
-    const own = this.memory.design ?? this.body.row.design;
-    const [time, amount] = this.shared.opening.newest ?? [];
-    const top = [`${time} black 14 bold left 2`, ...(amount ? [`${amount} black 14 bold right 1 para`] : [])];
-    return time ? below(top, own) : own;
-  }
-
-  get stateKey(): string {
-    const { state = this.code } = this.body;
-    return typeof state === 'function' ? state(this.shared.opening) : state;
-  }
-  /** The name under which saved filters and the searched fields are kept. */
-  get designsKey(): string {
-    return this.body.designs ?? this.code;
-  }
-
-  /** Those of all tabs first. */
-  get options(): Option[] {
-    const common = this.shared.options ?? [];
-    const own = this.body.options ?? [];
-    return [...common, ...own.filter(option => !common.some(({ key }) => key === option.key))];
-  }
-
-  private isCommon = (key: string): boolean =>
-    Boolean(this.shared.options?.some(option => option.key === key));
-
-  private keep(values: Record<string, unknown>): void {
-    const entries = Object.entries(values);
-    const common = Object.fromEntries(entries.filter(([key]) => this.isCommon(key)));
-    const own = Object.fromEntries(entries.filter(([key]) => !this.isCommon(key)));
-    if (Object.keys(common).length) this.shared.chosen = { ...this.shared.chosen, ...common };
-    this.chosen = { ...this.chosen, ...own };
-  }
-
-  private get template(): string {
-    return this.shared.dialect === 'class' ? this.code.toLowerCase() : this.code;
-  }
-
-  /** How values are shown: as the server's fields say, and the list itself. */
-  private describedBy(fields: ListFieldGroups | undefined): Pick<ListState, 'fields' | 'types' | 'words'> {
-    const { types, words } = this.body.row;
-    return {
-      fields,
-      types: {
-        ...types,
-        ...getFieldTypes(fields),
-        ...(this.shared.opening.newest && { _cdate: 'moment' }),
-      },
-      words: { ...wordsIn(fields), ...this.memory.words, ...words },
-    };
+  get context(): Ctx {
+    return this.state.c;
   }
 
   private set(change: Partial<ListState>): void {
     this.shown.change(change);
   }
 
-  get context(): Ctx {
-    return this.state.c;
+  /** Comes (back) into view: reads again when something was stored meanwhile or the query is another one. */
+  show(): void {
+    if (!this.opened) {
+      this.opened = true;
+      void this.open();
+      return;
+    }
+    if (!this.asked) return;
+    if (this.options.isBehind) this.renew();
+    const { selected, c } = this.state;
+    // Colleagues have gone on while nobody looked. What is being picked stays as it is.
+    const isOld = Date.now() - this.readAt > OLD_MS && selected === c.opening.chosen;
+    if (this.seen !== changes.count() || this.asked !== this.query.signature()) void this.reload();
+    else if (isOld) void this.reload(true);
   }
 
   private open(): Promise<void> {
@@ -316,265 +254,153 @@ export class ListModel {
       shared.loading = undefined;
       return this.set({ phase: 'failed', reasons, foot: 'failed' });
     }
-    for (const option of this.options)
-      if (!(option.key in this.chosen || option.key in shared.chosen)) {
-        this.keep({ [option.key]: await this.startOf(option) });
-        this.renew();
-      }
+    await this.options.start(() => this.renew());
     this.loaded = true;
     await this.reload();
   }
 
+  /** A new object for each change, so that whoever draws from it draws again. */
+  private renew(change: Partial<Ctx> = {}): void {
+    this.set({ c: { ...this.state.c, chosen: this.options.follow(), ...change } });
+    // The options need each other's values to say which period is asked for.
+    const { period } = this.options;
+    if (period !== this.state.c.period) this.set({ c: { ...this.state.c, period } });
+  }
+
   /** After a failure, or when an answer is overdue: whatever is still missing is asked for again. */
   retry = (): Promise<void> => {
-    if (this.describing) this.described = false;
+    if (this.described === 'asked') this.described = 'no';
     if (this.loaded) return this.reload();
     this.shared.loading = undefined;
     return this.open();
   };
 
-  /** A new object for each change, so that whoever draws from it draws again. */
-  private renew(change: Partial<Ctx> = {}): void {
-    this.common = this.shared.chosen;
-    const chosen = { ...this.chosen, ...this.common };
-    this.set({ c: { ...this.state.c, chosen, ...change } });
-    const asked = this.partsOf(this.options).findLast(part => part.period !== undefined)?.period;
-    const period = asked ?? this.period;
-    const other = period === 'all' || period === Number(data.donem_kodu) ? undefined : period;
-    if (other !== this.state.c.period) this.set({ c: { ...this.state.c, period: other } });
-  }
-  private partsOf = (options: Option[]): Part[] => options.map(option => this.partOf(option));
-  /** The values of all tabs' options that this tab has followed. */
-  private common: Record<string, any> = {};
-
-  private async startOf(option: Option): Promise<unknown> {
-    if (option.key === PERIOD && this.period) return this.period;
-    if (this.remembers(option) && this.memory.chosen && option.key in this.memory.chosen)
-      return this.memory.chosen[option.key];
-    const kept = option.kept ? await storage.get(this.keptKey(option)) : undefined;
-    return kept ?? resolve(option.start, this.context);
-  }
-  private remembers = (option: Option): boolean =>
-    this.shared.dialect === 'functional' && this.shared.opening.mode === 'list' && !option.part;
-  private keptKey = (option: Option) => `list/${this.code}/${option.key}`;
-
-  /** Field list, row design and the user's search fields: read beside the first page, until they have come once. */
-  private async describe(): Promise<void> {
-    const { memory, service } = this;
-    this.described = true;
-    this.describing = true;
-    const [, stored, searched, words] = await Promise.all([
-      memory.fields ?? this.readFields(),
-      memory.design ? undefined : service.getListDesign(this.stateKey),
-      memory.searched ?? this.readSearched(),
-      memory.words ?? this.readWords(),
-    ]);
-    this.describing = false;
-    memory.searched = searched;
-    memory.words = words;
-    this.described = Boolean(memory.fields) || this.body.template === false;
-    if (stored?.design) memory.design = stored.design;
-    this.set({
-      ...this.describedBy(memory.fields),
-      design: this.design,
-      searched: searched ?? [],
-    });
-    const { start } = savedFilters(memory.fields);
-    if (!start || memory.filters || this.shared.opening.mode !== 'list' || this.shared.opening.newest) return;
-    const values = await service.getSavedFilter(this.designsKey, start, this.body.templateParams);
-    // The user may have filtered meanwhile.
-    if (values && !memory.filters) this.filter(filtersOf(values), start);
-  }
-
   /** For pages that can't do without the fields. `anyway`: also when an earlier try may still be answered. */
   describeAgain(anyway = false): void {
-    if (anyway || !this.describing) this.ready = this.describe();
+    if (anyway || this.described !== 'asked') this.ready = this.describe();
   }
 
-  /** What the user may not see of the rows; nothing for whoever may see all. */
-  private hidden(): Hidden | undefined {
-    const amounts = hiddenAmounts(this.body.method, can);
-    const own = Object.entries(this.body.row.hidden ?? {}).flatMap(([right, fields]) =>
-      can(right) ? [] : (fields ?? []),
-    );
-    return own.length ? (field, row) => own.includes(field) || Boolean(amounts?.(field, row)) : amounts;
+  /** Columns and saved designs are read beside the first page, until they have come once. */
+  private async describe(): Promise<void> {
+    this.described = 'asked';
+    await Promise.all([
+      this.columns.read().then(() => this.set(this.columns.known)),
+      this.designs.read().then(() => this.set(this.designs.known)),
+    ]);
+    this.described = this.columns.isRead ? 'yes' : 'no';
+    await this.startFilter();
   }
 
-  /** Filtering or sorting by a hidden amount would tell it. */
-  private async fieldList(): Promise<ListFieldGroups | undefined> {
-    const { template = this.template } = this.body;
-    if (template === false) return undefined;
-    const groups = await this.service.getFields(template, this.body.templateParams);
-    const hidden = this.hidden();
-    if (!Array.isArray(groups)) return groups;
-    return groups.map(group => ({
-      ...group,
-      alanlar: group.alanlar?.filter(field => field && !hidden?.(nameOf(field))),
-    }));
+  /** The user can have saved a filter as the one to begin with. */
+  private async startFilter(): Promise<void> {
+    const { mode, newest } = this.shared.opening;
+    const { start } = savedFilters(this.state.fields);
+    if (!start || this.memory.filters || mode !== 'list' || newest) return;
+    const values = await this.designs.readFilter(start);
+    // The user may have filtered meanwhile.
+    if (values && !this.memory.filters) this.filter(filtersOf(values), start);
   }
 
-  private async readWords(): Promise<Memory['words']> {
-    const { formWords } = this.body.row;
-    if (!formWords) return undefined;
-    const [screen_name, screen_type] = formWords.template;
-    const pages = resultOf<{ alanlar?: ListField[] }[]>(
-      await this.service.call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} }),
-    );
-    return pages && wordsIn([{ alanlar: pages.flatMap(page => page.alanlar ?? []) }], formWords.columns);
+  takeDesign(design: RowDesign): void {
+    this.memory.design = design;
+    this.set({ design });
   }
 
-  private async readSearched(): Promise<string[] | undefined> {
-    const marks = await this.service.getSavedFilter(
-      this.designsKey,
-      `mobil.${this.designsKey}.filtrelerim`,
-      this.body.templateParams,
-    );
-    return marks ? Object.keys(marks).filter(field => Number(marks[field]) === 2) : undefined;
+  filter(filters: UserFilter[], filterName = ''): void {
+    if (this.shared.opening.mode === 'list') Object.assign(this.memory, { filters, filterName });
+    this.set({ filters, filterName });
+    void this.reload();
   }
 
-  /** The fields that a search looks into now. */
-  searchedFields(): string[] {
-    if (this.state.searched.length) return this.state.searched;
-    const own = this.body.search;
-    if (own?.length) return own;
-    const hidden = this.hidden();
-    return fieldsOf(this.body.row.design).filter(field => !this.state.types[field] && !hidden?.(field));
+  /** Keeps the conditions under a name, for this user on every device. */
+  async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
+    const isSaved = await this.designs.saveFilter(name, filters);
+    if (isSaved) await this.readFilterNames();
+    return isSaved;
   }
 
-  /** Who picks for a field looks for its code, whatever else the list searches by itself. */
-  private fieldsToSearch(): string[] {
-    const code = this.shared.opening.props.lookupCode;
-    return [...new Set([...(code ? [String(code)] : []), ...this.searchedFields()])];
+  /** Takes the saved filter away, and out of the list when it is the one in force. */
+  async deleteFilter(name: string): Promise<boolean> {
+    const isDeleted = await this.designs.deleteFilter(name);
+    if (isDeleted) {
+      await this.readFilterNames();
+      if (this.state.filterName === name) this.filter([]);
+    }
+    return isDeleted;
   }
 
-  /** The options that the user has set to something else than the list starts with. */
-  active(c: Ctx): { key: string; text: string; clear: () => void }[] {
-    const startOf = (option: Option | undefined) => option && resolve(option.start, c);
-    const hasPeriod = !this.period || this.options.some(({ key }) => key === PERIOD);
-    const clear = () => {
-      this.period = undefined;
-      this.renew();
-      void this.reload();
-    };
-    const period = hasPeriod ? [] : [{ key: PERIOD, text: `Dönem: ${this.period}`, clear }];
-    const chosen = this.options.flatMap(option => {
-      const value = c.chosen[option.key];
-      const start = startOf(option);
-      if (!isChosen(value) || String(value) === String(start ?? '')) return [];
-      const other = this.options.find(({ key }) => key === option.or);
-      const values = { [option.key]: start, ...(other && { [other.key]: startOf(other) }) };
-      const text = [option.title, saidAs(value, this.choicesOf(option))].filter(Boolean).join(': ');
-      return [{ key: option.key, text, clear: () => this.choose(values) }];
-    });
-    return [...period, ...chosen];
+  /** They come with the fields. */
+  private async readFilterNames(): Promise<void> {
+    await this.columns.readFields();
+    this.set(this.columns.known);
   }
 
-  /** What the list leaves out from its start, though it has a choice for all: in words, and the choices that let it in. */
-  get presets(): { text: string; all: Record<string, unknown> } {
-    const c = this.context;
-    const hiding = this.options.flatMap(option => {
-      const value = String(c.chosen[option.key] ?? '');
-      if (option.scope || !value || value !== String(resolve(option.start, c) ?? '')) return [];
-      const choices = this.choicesOf(option);
-      const all = choices.find(
-        ([key]) => key !== value && (key === ALL || String(key).split(',').includes(value)),
-      );
-      return all
-        ? [
-            {
-              text: `${translate._(option.title)}: ${translate._(saidAs(value, choices))}`,
-              key: option.key,
-              all: all[0],
-            },
-          ]
-        : [];
-    });
-    return {
-      text: hiding.map(({ text }) => text).join(', '),
-      all: Object.fromEntries(hiding.map(({ key, all }) => [key, all])),
-    };
+  sort(sorts: UserSort[]): void {
+    if (this.shared.opening.mode === 'list') this.memory.sorts = sorts;
+    this.set({ sorts });
+    void this.reload();
   }
 
-  choicesOf = (option: Option): Choice[] =>
-    this.shared.offered?.get(option) ?? resolve(option.choices, this.context) ?? [];
-
-  async readChoices(option: Option): Promise<Choice[]> {
-    const choices = (await option.read?.(this.context)) ?? [];
-    this.shared.offered = new Map(this.shared.offered).set(option, choices);
-    return choices;
-  }
-
-  private partOf(option: Option): Part {
-    const value = this.context.chosen[option.key];
-    if (option.part) return value === undefined ? {} : option.part(value, this.context);
-    return optionPart(option, value, this.choicesOf(option), this.shared.dialect);
+  search(text: string): void {
+    const value = text.trim();
+    const failed = this.state.foot === 'failed';
+    if (value === this.state.search.trim() && !failed) return;
+    const { scan } = this.body;
+    if (scan && (CODE.test(value) || scan.codes?.test(value))) return void this.scan(value, undefined, true);
+    this.searches++;
+    this.query.scanned = undefined;
+    this.wantsWide = false;
+    this.set({ search: text });
+    void this.reload();
   }
 
   /**
-   * For a text that the usual fields don't hold: all that the rows show, as far as the server knows these fields.
-   * Nothing where that says no more. Whoever has chosen where to search finds there what the rows say in words, and other
-   * spellings.
+   * A read code restricts the list until the search field is emptied or holds another text. One that was typed can
+   * be any other number as well.
    */
-  private widerFields(): string[] | undefined {
-    const { search, searched, design, fields, words } = this.state;
-    if (!search.trim() || this.scanned || this.body.searchBy) return undefined;
-    if (searched.length)
-      return searched.some(name => words[name]) || hasOtherWays(search) ? searched : undefined;
-    const known = plainFields(fields).map(nameOf);
-    const usual = this.fieldsToSearch();
-    const all = [...new Set([...usual, ...fieldsOf(design).filter(field => known.includes(field))])];
-    return all.length > usual.length || hasOtherWays(search) ? all : undefined;
+  async scan(code: string, mode = this.body.scan?.modes?.[0] ?? '', typed = false): Promise<void> {
+    const { scan } = this.body;
+    if (!scan) return;
+    const search = ++this.searches;
+    this.wantsWide = false;
+    this.set({ search: code });
+    if (this.shared.opening.props.isRowChange) this.scannedAs = scan.picks?.(code);
+    const found = await scan.find(code, mode, this.context);
+    if (search !== this.searches) return;
+    let reason = scan.none ?? 'Barkod bulunamadı !';
+    this.query.scanned = undefined;
+    if (typeof found === 'string') reason = found;
+    else {
+      this.query.scanned = found;
+      await this.reload();
+    }
+    let missing = typeof found === 'string' || !this.state.rows.length;
+    if (typed && missing && search === this.searches && this.state.foot !== 'failed') {
+      // It was a text after all.
+      this.query.scanned = undefined;
+      await this.reload();
+      missing = !this.state.rows.length;
+    }
+    if (search !== this.searches || this.state.foot === 'failed') return;
+    if (!missing) return infoPanel.takeBack(reason);
+    infoPanel.updatePanel(reason, 'Warning');
+    void missSound();
   }
 
-  private widely(): Part | undefined {
-    const { types, search, words } = this.state;
-    const fields = this.widerFields()?.map(name => ({
-      name,
-      type: types[name],
-      words: lettersOf(words[name]),
-      several: typeof words[name] === 'function',
-    }));
-    return fields && wideSearch(search, fields);
-  }
+  /** Until another text is typed. */
+  searchOthers = (): void => {
+    this.wantsWide = true;
+    // These are other rows: the list begins anew.
+    this.asked = '';
+    void this.reload();
+  };
 
-  /** Something above the rows leaves out others: what isn't found can be among them. */
-  get isNarrowed(): boolean {
-    return Object.values(this.parts).some(part => part.filters?.length);
-  }
-
-  /** The sum of all parts, in the order in which each kind of list sends them. `only`: in place of what was typed. */
-  request(wide = false, only?: Part): ListRequest | undefined {
-    const { body, shared, state } = this;
-    const { dialect, opening } = shared;
-    const { options } = this;
-    const user: Part = {
-      filters: state.filters.flatMap(({ field, value }) => typed(field, value, state.types, dialect)),
-      sorts: state.sorts,
-    };
-    const text = state.search.trim();
-    const fields = this.fieldsToSearch();
-    const search =
-      only ??
-      (wide ? this.widely() : this.scanned) ??
-      (text && body.searchBy
-        ? body.searchBy(text, { fields, types: state.types }, this.context)
-        : searchPart(text, fields, state.types));
-    const base = resolve(body.base, this.context);
-    const plain = this.partsOf(
-      options.filter(option => !option.scope && !(option.untilFiltered && state.filters.length)),
-    );
-    const scope = this.partsOf(options.filter(option => option.scope));
-    const others = Object.values(this.parts);
-    const period: Part = { period: this.period };
-    const opened = this.isTimed === false ? { ...opening.part, sorts: [] } : opening.part;
-    const parts =
-      dialect === 'class'
-        ? [period, base, ...plain, user, ...scope, ...others, opened]
-        : [period, user, ...plain, ...scope, ...others, base, opened];
-    // The user's order comes before the one that the list starts with.
-    const first = state.sorts.length ? user : opening.newest && this.isTimed !== false && opened;
-    const ordered = first ? parts.map(part => (part === first ? part : { ...part, sorts: [] })) : parts;
-    return sum([...ordered, search], dialect);
+  /** Stores which fields the search looks into. */
+  async searchIn(fields: string[], offered: string[]): Promise<boolean> {
+    if (!(await this.designs.saveSearched(fields, offered))) return false;
+    this.set({ searched: fields });
+    if (this.state.search) this.show();
+    return true;
   }
 
   /**
@@ -587,17 +413,16 @@ export class ListModel {
     this.reading = this.read(run, quietly).then(() => (run === this.run ? undefined : this.reading));
     return this.reading;
   }
-  private reading: Promise<void> = Promise.resolve();
 
   /** Rows of the same query stay in view until the new ones are there. */
   private async read(run: number, quietly: boolean): Promise<void> {
-    if (!this.described) this.ready = this.describe();
+    if (this.described === 'no') this.ready = this.describe();
     this.made = this.seen === changes.count() ? undefined : changes.made();
     this.seen = changes.count();
     this.offset = 0;
     this.wide = this.wantsWide;
     this.answered = '';
-    const same = this.asked === this.signature();
+    const same = this.asked === this.query.signature();
     const keeps = same && this.state.rows.length;
     this.set({
       added: -1,
@@ -623,28 +448,9 @@ export class ListModel {
     void this.more();
   };
 
-  /** Comes (back) into view: reads again when something was stored meanwhile or the query is another one. */
-  show(): void {
-    if (!this.opened) {
-      this.opened = true;
-      void this.open();
-      return;
-    }
-    if (!this.asked) return;
-    if (this.common !== this.shared.chosen) this.renew();
-    const { selected, c } = this.state;
-    // Colleagues have gone on while nobody looked. What is being picked stays as it is.
-    const isOld = Date.now() - this.readAt > OLD_MS && selected === c.opening.chosen;
-    if (this.seen !== changes.count() || this.asked !== this.signature()) void this.reload();
-    else if (isOld) void this.reload(true);
-  }
-
-  private signature = (): string =>
-    JSON.stringify(this.request(), (_, v) => (typeof v === 'bigint' ? `${v}n` : v)) ?? 'none';
-
   private async meant(): Promise<Row[]> {
-    const condition = !this.scanned && this.body.meant?.(this.state.search.trim());
-    const request = condition && this.request(false, { filters: [condition] });
+    const condition = !this.query.scanned && this.body.meant?.(this.state.search.trim());
+    const request = condition && this.query.request(false, { filters: [condition] });
     return (request && rowsOf(await this.service.page(this.body.method, request, PAGE, 0))) || [];
   }
 
@@ -653,8 +459,8 @@ export class ListModel {
     const first = offset === 0;
     // What is shown is read again as a whole: whoever has changed a record far down goes on there.
     const limit = first ? Math.max(PAGE, Math.ceil(this.state.rows.length / PAGE) * PAGE) : PAGE;
-    const request = this.request(this.wide);
-    this.asked = this.signature();
+    const request = this.query.request(this.wide);
+    this.asked = this.query.signature();
     if (!request) return this.set({ phase: 'ready', rows: [], foot: 'end', refreshing: false });
     const [answer, meant] = await Promise.all([
       this.service.page(this.body.method, request, limit, offset, quietly),
@@ -662,11 +468,11 @@ export class ListModel {
     ]);
     if (first) await inTime(this.ready, DESCRIBED_MS);
     if (run !== this.run) return;
-    if (this.shared.opening.newest && this.isTimed === undefined && answer.state !== 'unknown') {
-      this.isTimed = !!rowsOf(answer)?.length;
+    if (this.shared.opening.newest && this.query.isTimed === undefined && answer.state !== 'unknown') {
+      this.query.isTimed = !!rowsOf(answer)?.length;
       if (answer.state === 'refused') infoPanel.takeBack(answer.reasons.join('\n'));
       // Then in its own order: whoever looks for his record must not take it for lost.
-      if (!this.isTimed) return this.page(run);
+      if (!this.query.isTimed) return this.page(run);
     }
     // A server that doesn't let itself be searched so widely has answered already: there is nothing.
     const denied = answer.state === 'refused' && first && this.wide;
@@ -685,7 +491,7 @@ export class ListModel {
     }
     const result = resultOf(answer);
     const page = Array.isArray(result) ? result : [];
-    if (first && !page.length && !meant.length && !this.wide && this.widely()) {
+    if (first && !page.length && !meant.length && !this.wide && this.query.widely()) {
       this.wide = true;
       return this.page(run);
     }
@@ -706,8 +512,9 @@ export class ListModel {
       refreshing: false,
       rows: first ? next : [...this.state.rows, ...next],
       foot: ended ? 'end' : 'more',
-      hasOthers: !this.wide && !!this.widely(),
-      sought: (this.wide && !denied && this.widerFields()) || (this.scanned ? [] : this.fieldsToSearch()),
+      hasOthers: !this.wide && !!this.query.widely(),
+      sought:
+        (this.wide && !denied && this.query.widerFields()) || (this.query.scanned ? [] : this.query.fields()),
       ...(first && {
         c: { ...this.state.c, reads: this.state.c.reads + 1 },
         added: hasKey(this.made) ? next.findIndex(({ _key }) => sameKey(_key, this.made)) : -1,
@@ -743,7 +550,7 @@ export class ListModel {
 
   /** Without what the user may not see. */
   private veiled(rows: Row[]): Row[] {
-    const hidden = this.hidden();
+    const hidden = this.columns.hidden();
     if (!hidden) return rows;
     return rows.map(row => {
       const fields = Object.keys(row).filter(field => hidden(field, row));
@@ -752,147 +559,12 @@ export class ListModel {
     });
   }
 
-  /**
-   * A read code restricts the list until the search field is emptied or holds another text. One that was typed can
-   * be any other number as well.
-   */
-  async scan(code: string, mode = this.body.scan?.modes?.[0] ?? '', typed = false): Promise<void> {
-    const { scan } = this.body;
-    if (!scan) return;
-    const query = ++this.queries;
-    this.wantsWide = false;
-    this.set({ search: code });
-    if (this.shared.opening.props.isRowChange) this.scannedAs = scan.picks?.(code);
-    const found = await scan.find(code, mode, this.context);
-    if (query !== this.queries) return;
-    let reason = scan.none ?? 'Barkod bulunamadı !';
-    this.scanned = undefined;
-    if (typeof found === 'string') reason = found;
-    else {
-      this.scanned = found;
-      await this.reload();
-    }
-    let missing = typeof found === 'string' || !this.state.rows.length;
-    if (typed && missing && query === this.queries && this.state.foot !== 'failed') {
-      // It was a text after all.
-      this.scanned = undefined;
-      await this.reload();
-      missing = !this.state.rows.length;
-    }
-    if (query !== this.queries || this.state.foot === 'failed') return;
-    if (!missing) return infoPanel.takeBack(reason);
-    infoPanel.updatePanel(reason, 'Warning');
-    void missSound();
-  }
-
-  search(text: string): void {
-    const value = text.trim();
-    const failed = this.state.foot === 'failed';
-    if (value === this.state.search.trim() && !failed) return;
-    const { scan } = this.body;
-    if (scan && (CODE.test(value) || scan.codes?.test(value))) return void this.scan(value, undefined, true);
-    this.queries++;
-    this.scanned = undefined;
-    this.wantsWide = false;
-    this.set({ search: text });
-    void this.reload();
-  }
-
-  /** Until another text is typed. */
-  searchOthers = (): void => {
-    this.wantsWide = true;
-    // These are other rows: the list begins anew.
-    this.asked = '';
-    void this.reload();
-  };
-
-  filter(filters: UserFilter[], filterName = ''): void {
-    if (this.shared.opening.mode === 'list') Object.assign(this.memory, { filters, filterName });
-    this.set({ filters, filterName });
-    void this.reload();
-  }
-
-  sort(sorts: UserSort[]): void {
-    if (this.shared.opening.mode === 'list') this.memory.sorts = sorts;
-    this.set({ sorts });
-    void this.reload();
-  }
-
-  /** The values of the options' page, all at once: one load. */
-  choose(values: Record<string, unknown>): void {
-    this.keep(values);
-    this.renew();
-    const remembered = Object.entries(values).filter(([name]) =>
-      this.options.some(option => option.key === name && this.remembers(option)),
-    );
-    this.memory.chosen = { ...this.memory.chosen, ...Object.fromEntries(remembered) };
-    for (const option of this.options)
-      if (option.kept && option.key in values)
-        storage.set(this.keptKey(option), String(values[option.key] ?? '')).catch(() => {});
-    this.show();
-  }
-
-  /** Stores which fields the search looks into. */
-  async searchIn(fields: string[], offered: string[]): Promise<boolean> {
-    const marks = this.shared.dialect === 'class' ? ['2', '3'] : [2, 3];
-    const kart = Object.fromEntries(
-      offered.map(field => [field, fields.includes(field) ? marks[0] : marks[1]]),
-    );
-    const name = `mobil.${this.designsKey}.filtrelerim`;
-    const saved = await this.service.saveListScreenDesign(
-      this.designsKey,
-      name,
-      kart,
-      this.body.templateParams,
-    );
-    if (saved.state !== 'done') return false;
-    this.memory.searched = fields;
-    this.set({ searched: fields });
-    if (this.state.search) this.show();
-    return true;
-  }
-
-  readSaved = (name: string) => this.service.getSavedFilter(this.designsKey, name, this.body.templateParams);
-
-  /** Keeps the conditions under a name, for this user on every device. */
-  async saveFilter(name: string, filters: UserFilter[]): Promise<boolean> {
-    const kart = Object.fromEntries(filters.map(({ field, value }) => [field, value]));
-    const saved = await this.service.saveListScreenDesign(
-      this.designsKey,
-      name,
-      kart,
-      this.body.templateParams,
-    );
-    if (saved.state === 'done') await this.readFields();
-    return saved.state === 'done';
-  }
-
-  /** Takes the saved filter away, and out of the list when it is the one in force. */
-  async deleteFilter(name: string): Promise<boolean> {
-    const answer = await this.service.deleteListScreenDesign(this.designsKey, name, this.body.templateParams);
-    if (answer.state === 'done') {
-      if (answer.reply.msg) infoPanel.updatePanel(answer.reply.msg, 'Success');
-      await this.readFields();
-      if (this.state.filterName === name) this.filter([]);
-    }
-    return answer.state === 'done';
-  }
-
-  /** By these the list can be sorted and filtered. The saved filters stand in the first one. */
-  private async readFields(): Promise<void> {
-    const fields = await this.fieldList();
-    if (!fields) return;
-    this.memory.fields = fields;
-    this.set(this.describedBy(fields));
-  }
-
-  takeDesign(design: RowDesign): void {
-    this.memory.design = design;
-    this.set({ design });
-  }
-
   idOf = (row: Row): string => this.body.row.same?.(row) ?? keyText(row._key);
+  isIn = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
   asNow = (row: Row): Row => this.state.rows.find(one => this.idOf(one) === this.idOf(row)) ?? row;
+
+  /** As it is handed over: a line that goes back keeps its price, also where whoever picks it may not see it. */
+  whole = (row: Row): Row => ({ ...row, ...this.unseen.get(this.idOf(row)) });
 
   /** Rows that are this one by now; undefined when nobody can say. */
   private async find(row: Row, request: ListRequest | undefined): Promise<Row[] | undefined> {
@@ -906,7 +578,7 @@ export class ListModel {
    * longer in this list; undefined: nobody can say.
    */
   async latest(row: Row): Promise<Row | null | undefined> {
-    const found = await this.find(row, this.request(false, {}));
+    const found = await this.find(row, this.query.request(false, {}));
     if (!found) return undefined;
     const [now] = found;
     if (now) {
@@ -924,51 +596,12 @@ export class ListModel {
     const listed = await this.latest(row);
     if (listed !== null) return listed;
     const { dialect, opening } = this.shared;
-    const all = sum([{ period: this.period }, resolve(this.body.base, this.context), opening.part], dialect);
+    const all = sum(
+      [{ period: this.options.openedFor }, resolve(this.body.base, this.context), opening.part],
+      dialect,
+    );
     const found = await this.find(row, all && { ...all, filters: [] });
     return found && (found[0] ?? null);
-  }
-
-  isIn = (rows: Row[], row: Row): boolean => rows.some(one => this.idOf(one) === this.idOf(row));
-  isSelected = (row: Row): boolean => this.isIn(this.state.selected, row);
-
-  /** What is handed over of the selected rows: where all take a quantity, those that have one. */
-  pickedOf = (selected: Row[]): Row[] =>
-    this.body.pick?.fill ? selected.filter(row => toBig(row.selectedMiktar)?.gt(0)) : selected;
-
-  /** As it is handed over: a line that goes back keeps its price, also where whoever picks it may not see it. */
-  whole = (row: Row): Row => ({ ...row, ...this.unseen.get(this.idOf(row)) });
-
-  /** Ticks a row or takes the tick away; the order of ticking stays. */
-  toggle(row: Row): void {
-    const others = this.state.selected.filter(item => this.idOf(item) !== this.idOf(row));
-    const ticked = others.length < this.state.selected.length;
-    const start = () => ({
-      ...picked(row, this.shared.opening.props),
-      ...this.body.pick?.count?.(row, this.context),
-    });
-    this.set({ selected: ticked ? others : [...others, start()] });
-    if (!ticked && this.scanned) void this.pickAsScanned(row);
-  }
-
-  /** What was chosen by hand before that is known stays. */
-  private async pickAsScanned(row: Row): Promise<void> {
-    const ticked = this.state.selected.at(-1);
-    const { _key, ...values } = (await this.scannedAs) ?? {};
-    if (sameKey(_key, row._key) && this.state.selected.some(item => item === ticked))
-      this.adjust(row, values);
-  }
-
-  /** Whether quantity, unit and discount are entered beside the ticked row. */
-  takesCount = (row: Row): boolean =>
-    takesCount(row, this.shared.opening.props) || Boolean(this.body.pick?.count?.(row, this.context));
-
-  /** What the user enters beside a ticked row: quantity, unit, discount. */
-  adjust(row: Row, values: Partial<Row>): void {
-    const id = this.idOf(row);
-    this.set({
-      selected: this.state.selected.map(item => (this.idOf(item) === id ? { ...item, ...values } : item)),
-    });
   }
 
   async delete(row: Row, params: unknown = '', told?: string): Promise<void> {
@@ -977,88 +610,20 @@ export class ListModel {
     if (remove && key !== undefined) await this.send(row, remove.method, { key, params }, undefined, told);
   }
 
-  /** Without an answer the record tells whether it was done; nothing is sent again. */
-  private async send(
+  private send(
     row: Row,
     method: string,
     args: Params,
-    is = doneBy(args),
+    isDone = doneBy(args),
     told?: string,
   ): Promise<boolean> {
-    const fate = await whileSending(
-      deliver({
-        now: () => ({}),
-        mark: async () => {},
-        send: () => this.service.call(method, args),
-        find: async () => {
-          const now = is(row) ? undefined : await this.record(row);
-          return { own: now !== undefined && is(now) ? [now ?? {}] : [] };
-        },
-        ask: async () => undefined,
-      }),
-    );
-    const isStored = fate.state === 'stored';
-    if (isStored) {
-      const { unheard, reply } = fate;
-      const said = unheard ? (hasKey(unheard._key) ? 'Kayıt güncellendi.' : 'Kayıt silindi.') : reply.msg;
-      const news = told && (!said || PLAIN.test(said)) ? told : said;
-      if (news) infoPanel.updatePanel(news, 'Success');
-      changes.note();
-    }
-    if (fate.state !== 'unsent') await this.reload();
-    if (fate.state === 'unknown') infoPanel.updatePanel('Yanıt gelmedi: yapıldı mı, listeye bakın.', 'Error');
-    return isStored;
+    return sendChange({
+      row,
+      send: () => this.service.call(method, args),
+      read: () => this.record(row),
+      isDone,
+      told,
+      reload: () => this.reload(),
+    });
   }
 }
-
-/** "Kayıt güncellendi." */
-const PLAIN = /^Kayıt \S+$/;
-
-/** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
-const doneBy =
-  ({ kart }: Params) =>
-  (now: Row | null): boolean => {
-    if (!kart) return !now;
-    const sent = Object.entries(kart).filter(([name]) => name !== '_key' && now && name in now);
-    return sent.length > 0 && sent.every(([name, value]) => same(value, now![name]));
-  };
-
-export const isChosen = (value: unknown): boolean =>
-  Array.isArray(value)
-    ? value.length > 0
-    : value !== undefined && value !== null && value !== '' && value !== false;
-
-/** A switch that is on says it by its name alone. */
-function saidAs(value: unknown, choices: Choice[]): string {
-  if (value === true) return '';
-  const text = (one: unknown) => choices.find(([key]) => String(key) === String(one))?.[1];
-  if (!Array.isArray(value)) return text(value) ?? String(value);
-  return value.length === 1 && text(value[0]) ? text(value[0])! : String(value.length);
-}
-
-export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
-/** Goods and services are picked with a quantity; what comes in variants gets its quantities there. */
-const isCounted = (row: Row): boolean =>
-  ('ozelliksayisi' in row && !hasVariants(row)) || 'hizmetkartkodu' in row;
-
-const takesCount = (row: Row, props: Record<string, any>): boolean =>
-  Boolean(props.isRowChange) && (isCounted(row) || Boolean(props.isLotList));
-
-function picked(row: Row, props: Record<string, any>): Row {
-  const item: Row = { ...row, selected: true };
-  if (isCounted(row)) {
-    item.birimList = [...(row.birim_listesi ?? [])];
-    item.selectedBirim = row.anabirimkey;
-    item.selectedMiktar = 1;
-  } else if (props.isLotList) item.selectedMiktar = 1;
-  return item;
-}
-
-/** A saved filter's values, without the empty ones. */
-export const filtersOf = (values: Record<string, unknown>): UserFilter[] =>
-  Object.entries(values)
-    .filter(
-      ([field, value]) =>
-        field !== '__tablotercihleri' && value !== '' && value !== null && value !== undefined,
-    )
-    .map(([field, value]) => ({ field, value: String(value) }));

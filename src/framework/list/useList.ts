@@ -8,8 +8,9 @@ import { useReturned } from '@/core/repeating';
 import { layers } from '@/ui/dialogs/layers';
 import { withScreen } from './actions';
 import { look, rowDesign } from './entries';
-import { can, ListModel, type ListState, type Shared } from './model';
+import { ListModel, type ListState, type Shared } from './model';
 import { onlySeen, recordOf } from './open';
+import { can } from './rights';
 import {
   ALL,
   type Cond,

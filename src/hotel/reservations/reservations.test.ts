@@ -50,7 +50,7 @@ test('a number finds whoever is in that room, before all whose reservation has i
     .mockImplementation(async (name, args) => there.send(name, args));
   const title = 'Rez + Kon + Ayrıldı Listesi';
   const [list] = await openList('Ote1000', Ote1000.def, { title });
-  await list!.choose({ gosterim: title });
+  await list!.options.choose({ gosterim: title });
   list!.search('105');
   await new Promise(setImmediate);
   await list!.more();

@@ -1,0 +1,92 @@
+import { resultOf } from '@/core/webservice';
+import { type Hidden, hiddenAmounts } from '../records/amounts';
+import {
+  type FieldTypeMap,
+  getFieldTypes,
+  type ListField,
+  type ListFieldGroups,
+  nameOf,
+  wordsIn,
+} from '../rows/fields';
+import type { Memory } from './memory';
+import { can } from './rights';
+import type { ListService } from './service';
+import type { ListBody, Opening, Words } from './types';
+
+export interface KnownColumns {
+  /** By these the list can be sorted and filtered. The names of the saved filters stand in the first one. */
+  fields: ListFieldGroups | undefined;
+  types: FieldTypeMap;
+  /** Letters and keys that are shown as words, by column: as the list says, else as the server does. */
+  words: Record<string, Words | undefined>;
+}
+
+/** What is known of a list's columns: what the list itself says, and what the server does. */
+export class Columns {
+  constructor(
+    private readonly body: ListBody<any, any>,
+    /** Name of the server's field list. */
+    private readonly template: string | false,
+    private readonly opening: Opening,
+    private readonly service: ListService,
+    private readonly memory: Memory,
+  ) {}
+
+  /** As far as it has been read. */
+  get known(): KnownColumns {
+    const { fields } = this.memory;
+    const { types, words } = this.body.row;
+    return {
+      fields,
+      types: { ...types, ...getFieldTypes(fields), ...(this.opening.newest && { _cdate: 'moment' }) },
+      words: { ...wordsIn(fields), ...this.memory.words, ...words },
+    };
+  }
+
+  get isRead(): boolean {
+    return Boolean(this.memory.fields) || this.template === false;
+  }
+
+  /** Asks for what hasn't been read yet. */
+  async read(): Promise<void> {
+    const { memory } = this;
+    const [, words] = await Promise.all([
+      memory.fields ?? this.readFields(),
+      memory.words ?? this.readWords(),
+    ]);
+    memory.words = words;
+  }
+
+  async readFields(): Promise<void> {
+    if (this.template === false) return;
+    const groups = await this.service.getFields(this.template, this.body.templateParams);
+    if (!groups) return;
+    // Filtering or sorting by a hidden amount would tell it.
+    const hidden = this.hidden();
+    this.memory.fields = !Array.isArray(groups)
+      ? groups
+      : groups.map(group => ({
+          ...group,
+          alanlar: group.alanlar?.filter(field => field && !hidden?.(nameOf(field))),
+        }));
+  }
+
+  private async readWords(): Promise<Memory['words']> {
+    const { formWords } = this.body.row;
+    if (!formWords) return undefined;
+    const [screen_name, screen_type] = formWords.template;
+    const pages = resultOf<{ alanlar?: ListField[] }[]>(
+      await this.service.call('sis_dinamik_ekran_getir', { screen_name, screen_type, params: {} }),
+    );
+    return pages && wordsIn([{ alanlar: pages.flatMap(page => page.alanlar ?? []) }], formWords.columns);
+  }
+
+  /** What the user may not see of the rows; nothing for whoever may see all. */
+  hidden(): Hidden | undefined {
+    const amounts = hiddenAmounts(this.body.method, can);
+    const own = Object.entries(this.body.row.hidden ?? {}).flatMap(([right, fields]) =>
+      can(right) ? [] : (fields ?? []),
+    );
+    return own.length ? (field, row) => own.includes(field) || Boolean(amounts?.(field, row)) : amounts;
+  }
+}

@@ -1,0 +1,62 @@
+import { changes } from '@/core/changes';
+import { infoPanel, whileSending } from '@/core/info';
+import { hasKey } from '@/core/keys';
+import type { Outcome } from '@/core/webservice';
+import { deliver } from '../delivery/deliver';
+import { same } from '../delivery/same';
+import type { Params, Row } from './types';
+
+/** "Kayıt güncellendi." */
+const PLAIN = /^Kayıt \S+$/;
+
+/** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
+export const doneBy =
+  ({ kart }: Params) =>
+  (now: Row | null): boolean => {
+    if (!kart) return !now;
+    const sent = Object.entries(kart).filter(([name]) => name !== '_key' && now && name in now);
+    return sent.length > 0 && sent.every(([name, value]) => same(value, now![name]));
+  };
+
+interface Change {
+  /** The row as the list shows it. */
+  row: Row;
+  send(): Promise<Outcome>;
+  /** The row as the server has it by now; null: it is gone, undefined: nobody can say. */
+  read(): Promise<Row | null | undefined>;
+  isDone(now: Row | null): boolean;
+  /** What has happened, for servers that only say that a record was stored. */
+  told?: string;
+  /** Reads the list again. */
+  reload(): Promise<void>;
+}
+
+/**
+ * Sends a change of a listed row, and tells the user what came of it; false when it isn't known to be done. Without an
+ * answer the row itself tells whether it was done; nothing is sent again.
+ */
+export async function sendChange({ row, send, read, isDone, told, reload }: Change): Promise<boolean> {
+  const fate = await whileSending(
+    deliver({
+      now: () => ({}),
+      mark: async () => {},
+      send,
+      find: async () => {
+        const now = isDone(row) ? undefined : await read();
+        return { own: now !== undefined && isDone(now) ? [now ?? {}] : [] };
+      },
+      ask: async () => undefined,
+    }),
+  );
+  const isStored = fate.state === 'stored';
+  if (isStored) {
+    const { unheard, reply } = fate;
+    const said = unheard ? (hasKey(unheard._key) ? 'Kayıt güncellendi.' : 'Kayıt silindi.') : reply.msg;
+    const news = told && (!said || PLAIN.test(said)) ? told : said;
+    if (news) infoPanel.updatePanel(news, 'Success');
+    changes.note();
+  }
+  if (fate.state !== 'unsent') await reload();
+  if (fate.state === 'unknown') infoPanel.updatePanel('Yanıt gelmedi: yapıldı mı, listeye bakın.', 'Error');
+  return isStored;
+}
