@@ -13,10 +13,6 @@ import { declaredScreens } from './declared.ts';
 import { holds, mayCall, rights, roles } from './system/rights.ts';
 import { createWorld } from './world.ts';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const screens = declaredScreens(require);
 const world = createWorld();
 const session_id = world.answer('login', { username: 'demo', password: 'demo' }).msg;

@@ -12,9 +12,6 @@ import { storage } from '@/platform/storage';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 // As in a browser: only there the network doubles anything.

@@ -22,7 +22,6 @@ import { OpenCount } from '@/warehouse/counts/openCount';
 import { ODD } from '../demo-server/odd.ts';
 import { clockOfTests, company, savingDays } from '../demo-server/testing.ts';
 
-jest.mock('expo-audio', () => ({}));
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));

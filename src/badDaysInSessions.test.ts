@@ -15,7 +15,6 @@ import { ODD } from '../demo-server/odd.ts';
 import type { Fault } from '../demo-server/switches.ts';
 import { aMinutePasses, clockOfTests, company, savingDays, secondsPass } from '../demo-server/testing.ts';
 
-jest.mock('expo-audio', () => ({}));
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 // As in a browser: only there the network doubles anything.

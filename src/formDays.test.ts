@@ -13,9 +13,6 @@ import { company, dice, Phone, walkDays } from '../demo-server/testing.ts';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
-jest.mock('expo-audio', () => ({}));
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-notifications', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 jest.mock('@/framework/kept/sealed');

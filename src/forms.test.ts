@@ -12,10 +12,6 @@ import { declaredScreens } from '../demo-server/declared.ts';
 import { ODD } from '../demo-server/odd.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const { send: server, result: read, odd, reset } = company();
 
 const screens = declaredScreens(require);

@@ -15,10 +15,6 @@ import type { Sheet, Values } from '@/framework/form/types';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const { send: server, result: read } = company();
 const screens = declaredScreens(require);
 const forms = formsOf(screens).filter(([, def]) => !def.viewOnly);

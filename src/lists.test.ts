@@ -14,10 +14,6 @@ import { ODD, type Odd } from '../demo-server/odd.ts';
 import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const there = company();
 jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
 

@@ -8,10 +8,6 @@ import { declaredScreens } from '../demo-server/declared.ts';
 import { enter, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const there = company();
 const calls: string[] = [];
 jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {

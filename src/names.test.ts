@@ -35,9 +35,6 @@ import { ANYWHERE, HANDED, Names, SERVER } from '../demo-server/noted.ts';
 import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
 jest.mock('@/ui/photos/choosePhoto', () => ({
   ...jest.requireActual('@/ui/photos/choosePhoto'),
   askPhotoSource: async () => 'gallery',

@@ -8,8 +8,6 @@ import { createTalk, heldMessages, sendLeft } from './talk';
 import { unsent } from './unsent';
 import { whenText } from './when';
 
-jest.mock('expo-notifications', () => ({}));
-
 const ME = 1;
 const PARTNER = 7;
 const of = { selfKey: ME, selfName: 'demo', aliciKey: PARTNER, convoKey: PARTNER, channelName: 'depo' };

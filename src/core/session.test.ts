@@ -21,7 +21,6 @@ jest.mock('@/platform/network', () => ({
   ...jest.requireActual('@/platform/network'),
   isHasNetwork: async () => true,
 }));
-jest.mock('expo-notifications', () => ({}));
 jest.mock('expo-updates', () => ({
   isEnabled: true,
   setUpdateRequestHeadersOverride: jest.fn(),

@@ -12,9 +12,6 @@ import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
  * DAYS=500 walks more of them, DAY=7 begins with that one.
  */
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 jest.mock('@/framework/kept/sealed');

@@ -14,9 +14,6 @@ import { PAYMENTS } from './reservations/checkOut';
 import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
 import { Ote1001 } from './reservations/Ote1001';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 

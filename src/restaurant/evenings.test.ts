@@ -15,7 +15,6 @@ import type { Order } from './order/order';
 import type { Collection, CollectionOpening } from './payment/collection';
 import type { Board } from './tables/board';
 
-jest.mock('expo-audio', () => ({}));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 

@@ -11,7 +11,6 @@ import { company, dice, hands, ODD, walkDays } from '../../demo-server/testing.t
  * or a colleague does. A day that goes wrong tells its story. DAYS=500 walks more of them, DAY=7 begins with that one.
  */
 
-jest.mock('expo-audio', () => ({}));
 /** It outlives the app, and hears nothing from one that was killed. */
 const mockDevice = { files: new Map<string, string>(), run: 0 };
 jest.mock('@/platform/storage', () => {

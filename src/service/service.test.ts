@@ -23,7 +23,6 @@ import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
 import { finishSigning, signStored, verdictOn } from './signature';
 
-jest.mock('expo-audio', () => ({}));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 

@@ -11,7 +11,6 @@ import type { OpenSlip } from './slips/openSlip';
  * with that one.
  */
 
-jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 // A browser: its network can send a call twice.

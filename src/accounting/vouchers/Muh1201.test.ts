@@ -15,10 +15,6 @@ import { Muh1000 } from '../accounts/Muh1000';
 import * as lineForms from './lines';
 import { Muh1201 } from './Muh1201';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const [TL, USD] = ['9223365439785136625', '1835'];
 let demo = createWorld();
 let session_id = '';

@@ -11,10 +11,6 @@ import { createWorld } from '../../../demo-server/world.ts';
 import * as lineForms from './cardLines';
 import { Scf1101 } from './Scf1101';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const demo = createWorld();
 const session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg;
 const call = (method: string, args: Values): any =>

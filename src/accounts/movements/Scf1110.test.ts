@@ -3,10 +3,6 @@ import type { Ctx, From, Part } from '@/framework/list/types';
 import { resolve } from '@/framework/list/types';
 import { Scf1110 } from './Scf1110';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const KEY = 9223365439785137001n;
 const call = jest.spyOn(webservice, 'call');
 

@@ -2,10 +2,6 @@ import { accessTo, recordOf } from '@/framework/list/open';
 import type { Ctx, Row } from '@/framework/list/types';
 import { Bcs1010 } from './Bcs1010';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 test.each<[string, Row, string, boolean]>([
   ['a slip', { _key: 9223365439785130005n, turu: 'BNK', bilgi: '' }, 'Bcs1101', true],
   ['a locked one', { _key: 9223365439785130005n, turu: 'BNK', kilitli: 't' }, 'Bcs1101', false],

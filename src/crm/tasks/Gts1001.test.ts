@@ -3,9 +3,6 @@ import { field, page } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
 import { Gts1001 } from './Gts1001';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-
 test('whoever may not see task types is told so, and the form closes', async () => {
   const io = testIo({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
   const close = jest.fn();

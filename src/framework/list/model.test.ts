@@ -13,10 +13,6 @@ import type { ListService } from './service';
 import { ALL, type Choice, type Dialect, type ListDef, type Opening, type Row } from './types';
 import { bodyOf } from './useList';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 type Call = {
   request: any;
   limit: number;

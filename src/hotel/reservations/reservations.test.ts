@@ -15,9 +15,6 @@ import { Ote1000Cout } from './Ote1000Cout';
 import { Ote1601 } from './Ote1601';
 import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 

@@ -3,10 +3,6 @@ import { company } from '../../../demo-server/testing.ts';
 import { FURTHER } from './Further';
 import { Sis5101 } from './Sis5101';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const photo = (name: string) => ({ name, type: 'image/jpeg', size: 3, base64: btoa(name) });
 
 test('photos taken together are stored once with their record, whichever answers are lost', async () => {

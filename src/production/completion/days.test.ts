@@ -12,7 +12,6 @@ import type { OpenCompletion } from './openCompletion';
  * DAYS=500 walks more of them, DAY=7 begins with that one.
  */
 
-jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 jest.mock('@/framework/kept/sealed');

@@ -6,8 +6,6 @@ import type { Row } from '../house/types';
 import { OpenTable } from './openTable';
 import { bill, callCourse, moveToPerson } from './steps';
 
-jest.mock('expo-audio', () => ({}));
-
 test('a bill and a course are printed where this device prints', async () => {
   const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
   const order = { _key: 77, _key_rst_masa: 21 };

@@ -3,8 +3,6 @@ import { ScanCalls } from '@/framework/barcode/scanCalls';
 import { Picking } from './picking';
 import type { Movement, Slip } from './slip';
 
-jest.mock('expo-audio', () => ({}));
-
 test('what was fetched stays ticked off, and what a colleague has fetched is, too', async () => {
   let left = { tea: 2, salt: 3 };
   let answer = async (rows: object[]): Promise<Outcome> => ({

@@ -10,9 +10,6 @@ import { writeJson } from '../../../demo-server/json.ts';
 import { createWorld } from '../../../demo-server/world.ts';
 import * as card from './Scf2101';
 
-jest.mock('expo-audio', () => ({}));
-jest.mock('expo-notifications', () => ({}));
-
 const demo = createWorld();
 const session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg;
 const call = (method: string, args: Values): any =>

@@ -5,7 +5,6 @@ import type { ScanEntry } from '@/framework/barcode/queue';
 import * as network from '@/platform/network';
 import { OpenCount } from './openCount';
 
-jest.mock('expo-audio', () => ({}));
 jest.useFakeTimers();
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));

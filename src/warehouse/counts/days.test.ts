@@ -10,7 +10,6 @@ import type { OpenCount } from './openCount';
  * that one.
  */
 
-jest.mock('expo-audio', () => ({}));
 let mockPhone: Phone;
 jest.mock('@/platform/storage', () => ({ storage: mockPhone?.storage() }));
 // A browser: its network can send a call twice.

@@ -3,9 +3,6 @@ import { testIo } from '@/framework/form/testing';
 import { OpenCount } from './openCount';
 import { takeOver } from './takeOver';
 
-jest.mock('expo-audio', () => ({}));
-jest.mock('react-native-maps', () => ({}));
-
 /** Two counts on a server: how often a transfer is carried out there, and whether its answer comes. */
 function hall(times = 1, isHeard = true) {
   const own = { tea: 1, salt: 0, rice: 0 };

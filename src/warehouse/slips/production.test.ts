@@ -5,9 +5,6 @@ import { field, page } from '@/framework/form/template';
 import { type Surroundings, testIo } from '@/framework/form/testing';
 import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
 
-jest.mock('react-native-maps', () => ({}));
-jest.mock('expo-audio', () => ({}));
-
 const line = {
   _key: 5,
   _key_scf_stokkart: { _key: 9 },
