@@ -84,6 +84,7 @@ test('a two-factor user is asked for the code until it is right', async ({ app }
   await dialog.getByRole('textbox').fill('999');
   await dialog.getByRole('button', { name: 'Giriş Yap' }).click();
   await expect(dialog.getByText('2 adımlı güvenlik kodu hatalı!')).toBeVisible();
+  await expect(page.getByText('2 adımlı güvenlik kodu hatalı!')).toHaveCount(1);
   for (const digit of '123456') await dialog.getByRole('button', { name: digit, exact: true }).click();
   await dialog.getByRole('button', { name: 'Giriş Yap' }).click();
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
@@ -204,13 +205,17 @@ test('favourites belong to the user', async ({ app }) => {
 
 test('with company and period remembered the login leads straight to the menu', async ({ app }) => {
   const { page } = app;
+  const found = () => page.waitForRequest(request => request.url() === `${app.server.url}/`);
   await page.goto('/');
   await page.getByText('Beni Hatırla').click();
+  // The server is found before the button is pressed.
+  await page.getByLabel('Üye Kodu').fill(app.server.memberCode);
+  await Promise.all([found(), page.keyboard.press('Enter')]);
   await app.fillLogin();
   await page.getByText('Firma - Dönem Hatırla').click();
   await page.getByRole('button', { name: 'Bağlan' }).click();
   await atMenu(app);
-  await page.reload();
+  await Promise.all([found(), page.reload()]);
   await expect(page.getByLabel('Kullanıcı Adı')).toHaveValue('demo');
   await page.getByLabel('Parola', { exact: true }).fill('demo');
   await page.getByRole('button', { name: 'Giriş Yap' }).click();

@@ -11,6 +11,7 @@ import {
   login,
   logout,
   openSession,
+  reach,
   rememberChoice,
   rememberedChoice,
 } from './session';
@@ -97,8 +98,8 @@ describe('the way in', () => {
     }) as never;
   }
   const remember = () => rememberChoice(companies[0] as never, period as never);
-  const enter = async (ms: number) => {
-    const step = login(form);
+  const enter = async (ms: number, uye_kodu = form.uye_kodu) => {
+    const step = login({ ...form, uye_kodu });
     await jest.advanceTimersByTimeAsync(ms);
     return Promise.race([step, Promise.resolve('waits')]);
   };
@@ -196,13 +197,29 @@ describe('the way in', () => {
     return heard;
   }
 
-  test('on a slow line the first contact may take its time, and six answers lead to the menu', async () => {
+  test('on a slow line the first contact may take its time, and four more answers lead to the menu', async () => {
+    data.datalogin.uye_kodu = 'slow';
+    await remember();
     answeringIn(3000);
     const said = jest.spyOn(infoPanel, 'updatePanel');
-    expect(await enter(2900)).toBe('waits');
+    expect(await enter(2900, 'slow')).toBe('waits');
     expect(said).not.toHaveBeenCalled();
+    await jest.advanceTimersByTimeAsync(100);
     cancelLogin();
-    expect(await enter(18_100)).toBe('menu');
+    expect(await enter(12_100, 'slow')).toBe('menu');
+  });
+
+  test('a server that is looked for while its code is typed is neither waited for nor told of', async () => {
+    const said = jest.spyOn(infoPanel, 'updatePanel').mockClear();
+    global.fetch = jest.fn().mockRejectedValue(new TypeError('Network request failed'));
+    await reach('typed');
+    expect(said).not.toHaveBeenCalled();
+    // This one hangs in a network that has gone.
+    global.fetch = jest.fn(never) as never;
+    void reach('typed');
+    answeringIn(100, { login: { code: 401, msg: 'NOUSER' } });
+    expect(await enter(300, 'typed')).toBe('failed');
+    expect(said.mock.calls).toEqual([['Geçersiz kullanıcı ismi ya da şifre!', 'Warning']]);
   });
 
   test('who logs out is out at once, and the next login waits until the server knows', async () => {
@@ -215,7 +232,7 @@ describe('the way in', () => {
     const before = (global.fetch as jest.Mock).mock;
     expect(await enter(1900)).toBe('waits');
     expect(heard).toEqual([methods.logout]);
-    expect(before.calls).toHaveLength(1);
+    expect(before.calls).toEqual([]);
     await jest.advanceTimersByTimeAsync(10_000);
     expect(data.session_id).toBe('S1');
     expect(heard).toEqual([methods.logout]);
@@ -245,6 +262,7 @@ describe('the way in', () => {
     });
     expect(await enter(10_000)).toBe('company');
     expect(await rememberedChoice()).toBeUndefined();
+    expect([data.firma_kodu, data.menu]).toEqual(['', undefined]);
   });
 });
 

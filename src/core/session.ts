@@ -6,6 +6,7 @@ import { storage } from '@/platform/storage';
 import { synchronise } from '@/platform/updates';
 import { appinfo } from './appinfo';
 import { dailyRates, ownUser, serverKind } from './behind';
+import { Cell } from './cell';
 import { chat } from './chat';
 import { connection } from './connection';
 import { type Company, type Depo, data, emptyCompany, type PeriodRecord, type Sube } from './data';
@@ -76,16 +77,30 @@ let attempt = 0;
 /** What the server said to an attempt that has opened a session and is still loading what belongs to it. */
 let entering: WsReply | undefined;
 
-/** Whether the member code leads to a server, before any password is sent there. However late, an answer counts. */
-async function serverAnswers(uye_kodu: string): Promise<boolean> {
+/** The server that has answered the latest first contact. */
+const reached = new Cell('');
+
+/**
+ * The first contact: whether the member code leads to a server, before any password is sent there. Made while the form is
+ * still being filled, so nobody hears that it failed. However late, an answer counts.
+ */
+export async function reach(uye_kodu: string): Promise<unknown> {
   const server = serverUrl(uye_kodu);
+  if (server === reached.get()) return undefined;
   try {
     await fetch(server, { method: 'GET' });
-    return true;
+    reached.set(server);
   } catch (error) {
-    void noteFailure(server, error);
-    return false;
+    return error;
   }
+}
+
+async function serverAnswers(uye_kodu: string): Promise<boolean> {
+  const server = serverUrl(uye_kodu);
+  // The contact that the form has made may still bring its answer, or hang.
+  const error = await Promise.race([reached.until(now => now === server), reach(uye_kodu)]);
+  if (error) void noteFailure(server, error);
+  return !error;
 }
 
 /** Logins and logouts without an answer yet: through them the server can take the user for somebody else. */
@@ -208,13 +223,16 @@ async function enter(form: LoginForm, reply: WsReply, isGivenUp: () => boolean):
   if (isGivenUp()) return 'failed';
   let step: LoginStep = 'company';
   if (remembered) {
+    // Asked for with the list, and used only if that still has the company.
+    const asked = askFor(remembered.firmakodu, true);
+    const language = loadLanguage();
     const rows = await loadCompanies();
     if (isGivenUp()) return 'failed';
     const company = rows?.find(row => row.firmakodu === remembered.firmakodu);
     const period = company?.donemler.find(p => sameKey(p._key, remembered.periodKey));
     if (company && period) {
-      if ((await openSession(company, period, rows!, isGivenUp, remembered.on)) === undefined) {
-        await loadLanguage();
+      if ((await openSession(company, period, rows!, isGivenUp, remembered.on, asked)) === undefined) {
+        await language;
         step = 'menu';
       }
       if (isGivenUp()) return 'failed';
@@ -468,6 +486,17 @@ function authorityCodes(rows: unknown): Company['ontanimliyetkikodlari'] {
   return codes;
 }
 
+/** What a company's session needs from the server: its parameters, the user's rights and menu. */
+const askFor = (firma_kodu: unknown, silent = false) => {
+  const ask = (method: string) =>
+    webservice.call(method, { ...withoutCompany, firma_kodu }, { ms: SHORT_LIMIT, silent });
+  return Promise.all([
+    ask('sis_parametreler_getir'),
+    ask('sis_firma_yetki_listesi_getir'),
+    ask('sis_mobile_menu_getir'),
+  ]);
+};
+
 /**
  * Opens a company and period. Everything is loaded first and written in one step, so that no screen ever runs on
  * one company's code with another one's rights. Otherwise the session stays as it was, and this says why.
@@ -478,7 +507,9 @@ export const openSession = (
   rows: CompanyRow[],
   isGivenUp: () => boolean,
   chosen = today(),
-): Promise<string | undefined> => readable(() => setUp(company, period, rows, isGivenUp, chosen), UNREADABLE);
+  asked = askFor(company.firmakodu),
+): Promise<string | undefined> =>
+  readable(() => setUp(company, period, rows, isGivenUp, chosen, asked), UNREADABLE);
 
 async function setUp(
   company: CompanyRow,
@@ -486,16 +517,10 @@ async function setUp(
   rows: CompanyRow[],
   isGivenUp: () => boolean,
   periodChosen: Day,
+  asked: ReturnType<typeof askFor>,
 ): Promise<string | undefined> {
   const serial = data.loginSerial;
-  const { firmakodu: firma_kodu } = company;
-  const ask = (method: string) =>
-    webservice.call(method, { ...withoutCompany, firma_kodu }, { ms: SHORT_LIMIT });
-  const [parameters, rights, menu] = await Promise.all([
-    ask('sis_parametreler_getir'),
-    ask('sis_firma_yetki_listesi_getir'),
-    ask('sis_mobile_menu_getir'),
-  ]);
+  const [parameters, rights, menu] = await asked;
   if (serial !== data.loginSerial || isGivenUp()) return 'Vazgeçildi.';
   if (parameters.state !== 'done') return reasonOf(parameters);
   if (rights.state !== 'done') return reasonOf(rights);

@@ -86,6 +86,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     const mine = ++turn.current;
     again.current = load;
     setBusy('Firma - Dönem Bilgisi');
+    const language = loadLanguage();
     const read = await loadCompanies();
     const companies = read ?? [];
     const remembered = await rememberedChoice();
@@ -98,7 +99,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     if (goesOn && first) return connect(first, companies, Boolean(remembered));
     if (companies.length) {
       setBusy('Dil Paketi');
-      await loadLanguage();
+      await language;
       if (mine !== turn.current) return;
     }
     setBusy('');

@@ -3,7 +3,7 @@ import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { data } from '@/core/data';
 import { readStored, toJson } from '@/core/json';
 import { outside } from '@/framework/io';
-import { credentials } from '@/platform/credentials';
+import { keyFor } from '@/platform/deviceKey';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { Seal } from './sealed';
@@ -56,7 +56,7 @@ let device: Promise<string | undefined> | undefined;
 const deviceName = (): Promise<string | undefined> => {
   device ??= (async () => {
     for (let tries = 0; tries < TRIES; tries++) {
-      const key = await credentials.keyFor('name').catch(() => undefined);
+      const key = await keyFor('name').catch(() => undefined);
       if (key) return bytesToHex(key).slice(0, 8);
       await new Promise(resolve => setTimeout(resolve, 300));
     }

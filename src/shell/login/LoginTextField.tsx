@@ -14,13 +14,23 @@ interface Props extends Pick<TextInputProps, 'autoComplete' | 'textContentType' 
   value: string;
   onChange: (text: string) => void;
   onSubmit: () => void;
+  onLeave?: () => void;
   /** Names of the button that reveals a password, and of the one that hides it again. */
   reveal?: [show: string, hide: string];
   readonly: boolean;
 }
 
 /** Unlike the fields of the forms it lets the device's or browser's password manager fill it. */
-export function LoginTextField({ label, icon, onChange, onSubmit, reveal, readonly, ...input }: Props) {
+export function LoginTextField({
+  label,
+  icon,
+  onChange,
+  onSubmit,
+  onLeave,
+  reveal,
+  readonly,
+  ...input
+}: Props) {
   const [focused, setFocused] = useState(false);
   const [revealed, setRevealed] = useState(false);
   const actions: FieldAction[] = reveal
@@ -49,7 +59,10 @@ export function LoginTextField({ label, icon, onChange, onSubmit, reveal, readon
         onChangeText={onChange}
         onSubmitEditing={onSubmit}
         onFocus={() => setFocused(true)}
-        onBlur={() => setFocused(false)}
+        onBlur={() => {
+          setFocused(false);
+          onLeave?.();
+        }}
         style={styles.input}
       />
     </FieldShell>

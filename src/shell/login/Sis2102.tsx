@@ -23,6 +23,7 @@ import {
   type LoginStep,
   login,
   loginDemo,
+  reach,
   rememberedLogin,
 } from '@/core/session';
 import { storage } from '@/platform/storage';
@@ -49,6 +50,9 @@ const mayEndOther = async (): Promise<boolean> => {
   const text = 'Diğer oturum kapatılsın mı? Orada kaydedilmemiş bilgiler varsa kaybolur.';
   return (await ask({ ...question, text, choices: [end, 'Vazgeç'] })) === end;
 };
+
+/** The server is found while the rest of the form is filled. */
+const lookFor = (uye_kodu: string) => void (uye_kodu.trim() && reach(uye_kodu));
 
 export function Sis2102() {
   const [form, setForm] = useState(EMPTY);
@@ -80,6 +84,7 @@ export function Sis2102() {
   useEffect(() => {
     void rememberedLogin().then(({ lang: kept, ...remembered }) => {
       speak(kept);
+      lookFor(remembered.uye_kodu);
       // The device may answer after the first letters were typed.
       setForm(typed => ({
         ...remembered,
@@ -121,11 +126,14 @@ export function Sis2102() {
       let sent = form;
       let step = await login(sent, onAnswer);
       while (step === 'twoFactor' || step === 'connected') {
+        // The question says it.
+        const { msg } = infoPanel;
+        infoPanel.takeBack(msg);
         if (step === 'connected') {
           if (!(await mayEndOther())) return 'failed';
           sent = { ...sent, endOther: true };
         } else {
-          const twoFactorCode = await askTwoFactorCode(sent.twoFactorCode && infoPanel.msg);
+          const twoFactorCode = await askTwoFactorCode(sent.twoFactorCode && msg);
           if (!twoFactorCode) return 'failed';
           sent = { ...sent, twoFactorCode };
         }
@@ -154,6 +162,7 @@ export function Sis2102() {
             value={form.uye_kodu}
             onChange={uye_kodu => change({ uye_kodu })}
             onSubmit={() => user.current?.focus()}
+            onLeave={() => lookFor(form.uye_kodu)}
             autoComplete="off"
             returnKeyType="next"
             readonly={busy}
