@@ -59,16 +59,16 @@ export class OpenLabels {
     this.now.set({ ...now, labels: rows.length ? String(totalOf(rows)) : now.labels });
   }
 
-  private turn = 0;
+  private newest = 0;
 
   /** Answers why its barcodes couldn't be read. */
   async show(stock: Row): Promise<string | undefined> {
-    const mine = ++this.turn;
+    const mine = ++this.newest;
     const units: [Key, string][] = stock.birim_listesi ?? [];
     const args = { key: stock._key, params: { adedi: 0 } };
     const answer = await this.calls.ask('scf_stokkart_birimleri_barkodlu_getir', args, { reads: true });
     // Another stock was read meanwhile.
-    if (mine !== this.turn) return undefined;
+    if (mine !== this.newest) return undefined;
     // Labels of the stock before can have been counted until now.
     const { unprinted } = this;
     if (unprinted && !(await this.mayLeave(unprinted))) return translate._('Önce etiketleri basın.');

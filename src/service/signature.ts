@@ -44,7 +44,7 @@ const ANEW = 'Yeniden İmzala';
 const KIND = 'service signature owed';
 const STEP = '_key_shy_servisformu_tipi_sureci';
 const REMOVE = 'shy_servisformu_imza_sil';
-const TURNS = 3;
+const TRIES = 3;
 const MOST = 100;
 /** The customer stands there. What comes later than this is found. */
 const PATIENCE_MS = 20_000;
@@ -160,7 +160,7 @@ export async function store(
  */
 export async function takeBack(io: Io, signed: Signed): Promise<boolean> {
   // One that was removed twice is refused: only the list tells.
-  for (let turn = 0; turn < TURNS; turn++) {
+  for (let tries = 0; tries < TRIES; tries++) {
     const extra = (await itsOwn(io, signed, SOON))?.slice(signed.stays ?? 0);
     if (!extra?.length) return !!extra && isOver(signed.sent!);
     for (const { _key } of extra) await io.call(REMOVE, { key: _key }, SOON);

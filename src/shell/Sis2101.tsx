@@ -71,10 +71,10 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
   const [hasNone, setHasNone] = useState(false);
   const [problem, setProblem] = useState('');
   /** What an earlier try brings is nobody's any more, also when whoever waited has turned back. */
-  const turn = useRef(0);
+  const newest = useRef(0);
   useEffect(
     () => () => {
-      turn.current++;
+      newest.current++;
     },
     [],
   );
@@ -83,14 +83,14 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
   const again = useRef(load);
 
   async function load() {
-    const mine = ++turn.current;
+    const mine = ++newest.current;
     again.current = load;
     setBusy('Firma - Dönem Bilgisi');
     const language = loadLanguage();
     const read = await loadCompanies();
     const companies = read ?? [];
     const remembered = await rememberedChoice();
-    if (mine !== turn.current) return;
+    if (mine !== newest.current) return;
     setHasNone(read?.length === 0);
     setRows(companies);
     const first = firstChoice(companies, inUse() ?? remembered);
@@ -100,7 +100,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     if (companies.length) {
       setBusy('Dil Paketi');
       await language;
-      if (mine !== turn.current) return;
+      if (mine !== newest.current) return;
     }
     setBusy('');
   }
@@ -122,9 +122,9 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     if (!to?.period) return infoPanel.updatePanel('Firma ve Dönem seçimi yapmalısınız!', 'Error');
     if (!(await webservice.networkState())) return setBusy('');
     const { company, period } = to;
-    const mine = ++turn.current;
+    const mine = ++newest.current;
     again.current = () => connect(to, among, remembers);
-    const isGivenUp = () => mine !== turn.current;
+    const isGivenUp = () => mine !== newest.current;
     setProblem('');
     setBusy('Firma - Dönem Bilgisi');
     const failed = await openSession(company, period, among, isGivenUp);
@@ -148,7 +148,7 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
       content
     );
   const giveUp = () => {
-    turn.current++;
+    newest.current++;
     setBusy('');
   };
   if (busy) return framed(<Awaited text={busy} onRetry={() => again.current()} onGiveUp={giveUp} />);

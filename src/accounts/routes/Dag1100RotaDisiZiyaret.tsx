@@ -51,16 +51,16 @@ export function Dag1100RotaDisiZiyaret({
   }
 
   /** A late answer must not bring one customer's addresses to another one. */
-  const turn = useRef(0);
+  const newest = useRef(0);
 
   async function choose(row: Row | null) {
-    const mine = ++turn.current;
+    const mine = ++newest.current;
     setChosen(row);
     setAccount(undefined);
     setBusy(Boolean(row?._key));
     if (!row?._key) return;
     const answer = answerOf(await webservice.call<Row>('scf_carikart_getir', { key: row._key }));
-    if (mine !== turn.current) return;
+    if (mine !== newest.current) return;
     setBusy(false);
     setAccount(answer);
     const addresses: Row[] = ('value' in answer && answer.value?.m_adresler) || [];

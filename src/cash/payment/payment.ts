@@ -42,7 +42,7 @@ export class Payment {
   /** Says that the payment device has this invoice's money already. */
   readonly taken = new Cell<string | undefined>(undefined);
   private withTerminal = false;
-  private turn = 0;
+  private newest = 0;
   private readonly plans = new Map<string, Promise<Row | undefined>>();
 
   constructor(
@@ -136,7 +136,7 @@ export class Payment {
 
   /** Asked anew while an answer is out, only the newest question counts. */
   async load(): Promise<void> {
-    const turn = ++this.turn;
+    const mine = ++this.newest;
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
     const [withTerminal, rates, plans, isRead] = await Promise.all([
@@ -145,7 +145,7 @@ export class Payment {
       this.readPlans(),
       session?.refresh(),
     ]);
-    if (turn !== this.turn) return;
+    if (mine !== this.newest) return;
     // Without the invoice's total nobody can say that it is paid.
     if (!rates || !plans || !isRead) return this.stage.set('failed');
     this.withTerminal = withTerminal;

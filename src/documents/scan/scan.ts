@@ -178,7 +178,7 @@ async function enterWarehouses(road: Road, scan: Touched): Promise<void> {
     });
     refused = [];
     for (const row of rows ?? []) {
-      const before = session.standing();
+      const before = session.linesById();
       const line = {
         kalem_turu: 'MLZM',
         key: _key,
@@ -339,7 +339,7 @@ export async function scanCodes(
 export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
   const { io, session } = road;
   await road.renewed();
-  const before = session.standing();
+  const before = session.linesById();
   const outcome = await whileSending(addOnce(road, lines, before), 'Satırlar ekleniyor ...');
   sayRefusal(io, outcome);
   if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));

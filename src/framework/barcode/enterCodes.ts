@@ -31,7 +31,7 @@ export async function enterCodes(
     if (!(await road.renewed())) return undefined;
     // The record can't be read now, so nothing is sent. `before` is the record as it stands: what colleagues have
     // added since the first try isn't taken for these codes.
-    if (!(await session.refresh())) return { ...last, before: session.standing(), unsent: true };
+    if (!(await session.refresh())) return { ...last, before: session.linesById(), unsent: true };
     unheard.delete(first);
     if (session.wasDone(last.outcome)) return { ...last, unsent: false };
   }

@@ -54,11 +54,11 @@ export class ScanCalls {
    * repeated by itself: it would count twice.
    */
   async ask(method: string, args: Row, { reads, first }: { reads?: true; first?: Promise<Outcome> } = {}) {
-    for (let turn = 0; ; turn++) {
+    for (let tries = 0; ; tries++) {
       const began = Date.now();
-      const ms = reads ? (READS[turn] ?? BOOKS) : BOOKS;
-      const answer = await ((!turn && first) || this.io.send(method, args, ms));
-      const free = answer.state === 'unknown' && (answer.unsent || (reads && turn < READS.length - 1));
+      const ms = reads ? (READS[tries] ?? BOOKS) : BOOKS;
+      const answer = await ((!tries && first) || this.io.send(method, args, ms));
+      const free = answer.state === 'unknown' && (answer.unsent || (reads && tries < READS.length - 1));
       this.offline.set(!!free);
       if (!free || this.left) return answer;
       // After a long wait for the answer no further pause is needed.

@@ -11,9 +11,9 @@ import { Seal } from './sealed';
 /** One after the other: the newest state is the one that stays, and the one that is read. */
 let last: Promise<unknown> = Promise.resolve();
 function inTurn<T>(step: () => Promise<T>): Promise<T> {
-  const turn = last.then(step);
-  last = turn.catch(() => {});
-  return turn;
+  const done = last.then(step);
+  last = done.catch(() => {});
+  return done;
 }
 
 /**

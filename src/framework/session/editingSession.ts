@@ -71,7 +71,7 @@ export interface SessionState {
 
 /** Code of a business refusal; any other failure says nothing about what the session holds now. */
 const REFUSED = 202;
-const TURNS = 3;
+const TRIES = 3;
 
 const CARDS = 'mlzm_hizmet_list';
 /** How long a small change is waited for; with many lines longer, as far as any other call. */
@@ -161,7 +161,7 @@ export class EditingSession {
   lineOf = (id: LineId): Row | undefined => this.lines[this.indexOf(id)];
 
   /** The lines as they stand, to tell later what has come in. */
-  standing = (): Map<LineId, Row> => new Map(this.state.ids.map((id, at) => [id, this.lines[at]!]));
+  linesById = (): Map<LineId, Row> => new Map(this.state.ids.map((id, at) => [id, this.lines[at]!]));
 
   /**
    * For calls that bring lines in. `before` is set to the record as it stands just before the call is sent. So
@@ -179,7 +179,7 @@ export class EditingSession {
     // Reading the record again strikes out whatever was on its way.
     this.coming = coming;
     before?.clear();
-    for (const [id, line] of before ? this.standing() : []) before!.set(id, line);
+    for (const [id, line] of before ? this.linesById() : []) before!.set(id, line);
     const outcome = await this.send(step);
     if (outcome.state !== 'unknown') this.coming = undefined;
     if (outcome.state !== 'refused' || !sendsAgain || this.writer.isPlainScan(step)) return outcome;
@@ -209,9 +209,9 @@ export class EditingSession {
   /** Runs a step when all earlier ones have their answers. A step must not call `inTurn` itself. */
   private inTurn<T>(step: () => Promise<T>): Promise<T> {
     this.set({ busy: this.state.busy + 1 });
-    const turn = this.queue.then(step).finally(() => this.set({ busy: this.state.busy - 1 }));
-    this.queue = turn.catch(() => undefined);
-    return turn;
+    const done = this.queue.then(step).finally(() => this.set({ busy: this.state.busy - 1 }));
+    this.queue = done.catch(() => undefined);
+    return done;
   }
 
   private take(result: any, takes: Takes, index: number) {
@@ -304,7 +304,7 @@ export class EditingSession {
     if (method === names.scan)
       Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });
     const { document } = this.state;
-    const before = this.standing();
+    const before = this.linesById();
     const was = keyOf(this.valueAt(step));
     const outcome = await this.request(method, fields, silent, this.patienceWith(step));
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
@@ -371,7 +371,7 @@ export class EditingSession {
     if (outcome.state === 'refused') this.end();
     if (outcome.state !== 'done') return false;
     const { doubt } = this;
-    const before = this.standing();
+    const before = this.linesById();
     this.doubt = undefined;
     this.coming = undefined;
     this.take(outcome.reply.result, 'document', -1);
@@ -460,7 +460,7 @@ export class EditingSession {
       const isFooter = step.method === names.footer || step.method === names.footerChange;
       let outcome: Outcome<any> = gone('');
       const theirs = this.valueAt(step);
-      const before = this.standing();
+      const before = this.linesById();
       if (!isFooter || !footersMoved) outcome = await this.again(step);
       if (await this.wasTwice(step, before)) return undefined;
       const mine = this.valueAt(step);
@@ -519,7 +519,7 @@ export class EditingSession {
   /** A step of a repetition; one without an answer is only sent again when the record shows nothing of it. */
   private async again(step: Step): Promise<Outcome<any>> {
     let outcome: Outcome<any> = { state: 'unknown' };
-    for (let turn = 0; turn < TURNS && outcome.state === 'unknown'; turn++) {
+    for (let tries = 0; tries < TRIES && outcome.state === 'unknown'; tries++) {
       const { noted } = this;
       outcome = await this.send(step, true);
       if (outcome.state !== 'unknown') break;

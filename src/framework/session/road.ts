@@ -22,7 +22,7 @@ export interface OpenRecord {
   showHeader(): void;
 }
 
-const TURNS = 3;
+const TRIES = 3;
 /** The outcome when the user doesn't go on. He has been told why. */
 const STOPPED: Outcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
 
@@ -35,13 +35,13 @@ export async function steady(
   { session, renewed }: SessionRoad,
   run: () => Promise<Outcome<any>>,
 ): Promise<Outcome<any>> {
-  for (let turn = 0; ; turn++) {
+  for (let tries = 0; ; tries++) {
     if (!(await renewed())) return STOPPED;
     const { generation } = session;
     const outcome = await run();
     // The new session can end too. After some tries it is left to the user.
     const lost = outcome.state === 'unknown' && session.hasEndedSince(generation);
-    if (!lost || turn === TURNS) return outcome;
+    if (!lost || tries === TRIES) return outcome;
   }
 }
 
@@ -56,14 +56,14 @@ export async function scanInto(
   line?: LineId,
 ): Promise<{ outcome: Outcome<any>; before: Map<LineId, Row> } | undefined> {
   while (await renewed()) {
-    const before = session.standing();
+    const before = session.linesById();
     const { generation } = session;
     const outcome = await session.scan(kind, rows, line, {}, before);
     if (outcome.state !== 'unknown') return { outcome, before };
     // The codes may be in although the answer was lost: read the record to find out.
     await session.refresh();
     if (!session.hasEndedSince(generation))
-      return { outcome, before: session.wasDone(outcome) ? before : session.standing() };
+      return { outcome, before: session.wasDone(outcome) ? before : session.linesById() };
   }
   return undefined;
 }
@@ -87,11 +87,11 @@ export async function insist(
     return goesOn;
   };
   const sayIn = () => io.say('Son girdiğiniz belgeye geçti.', 'Success');
-  for (let turn = 0; ; turn++) {
+  for (let tries = 0; ; tries++) {
     const outcome = await steady(road, run);
-    if (outcome.state === 'done' && turn) sayIn();
+    if (outcome.state === 'done' && tries) sayIn();
     if (outcome.state !== 'unknown' || session.state.ended) return outcome;
-    if (!(await again(turn > 0))) return outcome;
+    if (!(await again(tries > 0))) return outcome;
     if (!isIn) continue;
     while (!(await session.refresh())) if (!(await again())) return outcome;
     if (!isIn(outcome)) continue;

@@ -100,7 +100,7 @@ const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis0025
 const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
-const TURNS = 3;
+const TRIES = 3;
 const WITHOUT = 'Onlarsız Kaydet';
 
 /**
@@ -501,7 +501,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     isOthers = false,
   ): Promise<'go on' | 'look' | undefined> {
     const { session, io } = this;
-    for (let turn = 1; ; turn++) {
+    for (let tries = 1; ; tries++) {
       const missing = await session.rebuild(journal);
       if (missing === 'refused') {
         // Without a login the user is at the login screen by now, where the message makes no sense.
@@ -514,7 +514,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         return goesOn && (await this.clashesDecided()) ? 'go on' : 'look';
       }
       const question = 'Kaydedilmemiş verilerin bir kısmı getirilemedi. Yeniden denensin mi?';
-      if (turn % TURNS === 0 && !(await confirm(io, 'Uyarı!', question))) return undefined;
+      if (tries % TRIES === 0 && !(await confirm(io, 'Uyarı!', question))) return undefined;
     }
   }
 

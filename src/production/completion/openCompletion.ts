@@ -101,7 +101,7 @@ export class OpenCompletion {
   /** A call got no answer: what the server has by now must be read before anything is sent again. */
   private unsure = false;
   /** Only the newest reading opens the screen, and none once that is closed. */
-  private turn = 0;
+  private newest = 0;
   private draft?: Draft<KeptOrder>;
 
   constructor(
@@ -150,7 +150,7 @@ export class OpenCompletion {
   }
   /** Its screen is no longer drawn. */
   vanish(componentId: string): void {
-    if (!navigation.isOpen(componentId)) this.turn++;
+    if (!navigation.isOpen(componentId)) this.newest++;
     if (this.draft) leaveBehind(this.draft, componentId, this.unsure);
   }
 
@@ -188,9 +188,9 @@ export class OpenCompletion {
   }
 
   /** False when something newer has come meanwhile. */
-  private async show({ __kalemler, ...order }: Values, turn = this.turn): Promise<boolean> {
+  private async show({ __kalemler, ...order }: Values, mine = this.newest): Promise<boolean> {
     const lines = await Promise.all((__kalemler as Values[]).map(line => this.withFactors(line)));
-    if (turn !== this.turn) return false;
+    if (mine !== this.newest) return false;
     this.order.set(order);
     this.lines.set(lines.map(values => ({ id: ++this.lastId, values, read: values })));
     this.gone.length = 0;
@@ -209,10 +209,10 @@ export class OpenCompletion {
   }
 
   async load(): Promise<void> {
-    const mine = ++this.turn;
+    const mine = ++this.newest;
     this.stage.set('loading');
     const read = await this.read();
-    if (mine !== this.turn) return;
+    if (mine !== this.newest) return;
     if (!read) return this.stage.set('failed');
     if (!(await this.show(read, mine))) return;
     const isBack = await this.bringBack();

@@ -39,9 +39,9 @@ export function printQueue() {
   let open = 0;
   return <T>(print: () => Promise<T>, onWait: () => void = () => {}): Promise<T> => {
     if (open++) onWait();
-    const turn = last.then(print).finally(() => open--);
-    last = turn.catch(() => {});
-    return turn;
+    const done = last.then(print).finally(() => open--);
+    last = done.catch(() => {});
+    return done;
   };
 }
 

@@ -48,7 +48,7 @@ export class Deliveries {
   private readonly branch = data.ontanimli_sube_key;
   private house?: House;
   private opening = 0;
-  private turn = 0;
+  private newest = 0;
 
   constructor(readonly io: Io) {
     this.platforms = new Platforms(io);
@@ -100,9 +100,9 @@ export class Deliveries {
   }
 
   async refresh(sought = '', silent = false): Promise<void> {
-    const turn = ++this.turn;
+    const mine = ++this.newest;
     const orders = await this.read(this.tab.get(), silent);
-    if (turn !== this.turn) return;
+    if (mine !== this.newest) return;
     this.isOld.set(!orders);
     if (!orders) return;
     this.orders.set(orders.filter(order => isFound(order, sought)));

@@ -34,7 +34,7 @@ export class OpenTable {
   /** What the kitchen was told about a line, in words. */
   private readonly notes = new NoteNames();
   readonly named = new Cell(this.notes.texts());
-  private turn = 0;
+  private newest = 0;
 
   constructor(
     readonly opening: TableOpening,
@@ -54,14 +54,14 @@ export class OpenTable {
 
   /** `silent`: called every few seconds, and not each failure is worth a message. */
   async load(silent = false): Promise<void> {
-    const turn = ++this.turn;
+    const mine = ++this.newest;
     const { hall } = this.opening;
     const { _key } = this.table.get();
     const [now, lines] = await Promise.all([
       commands(this.io).hall(hall._key, silent),
       readTable(this.io, _key, { silent, ms: 20_000 }),
     ]);
-    if (turn !== this.turn) return;
+    if (mine !== this.newest) return;
     if (now.state !== 'done' || !lines) {
       // What was read before stays on the screen. The failure is only shown where there is nothing else.
       if (this.stage.get() === 'loading') this.stage.set('failed');

@@ -89,12 +89,12 @@ export class Board {
     _key: Key,
     { silent = false, emptied }: { silent?: boolean; emptied?: Key },
   ): Promise<boolean> {
-    const turn = ++this.asked;
+    const mine = ++this.asked;
     const outcome = await commands(this.io).hall(_key, silent);
-    if (turn < (this.shown.get(_key) ?? 0)) return true;
+    if (mine < (this.shown.get(_key) ?? 0)) return true;
     this.isOld.set(outcome.state !== 'done');
     if (outcome.state !== 'done') return false;
-    this.shown.set(_key, turn);
+    this.shown.set(_key, mine);
     const orders = outcome.reply.result?.__siparisler ?? [];
     for (const { _key_rst_masa } of orders) this.orders.served.delete(keyText(_key_rst_masa));
     const halls = this.halls.get().map(hall => {

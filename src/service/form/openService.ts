@@ -304,7 +304,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
         ...(inVariants && row.m_varyantlar?.length && { m_varyantlar: row.m_varyantlar }),
       };
     });
-    const before = session.standing();
+    const before = session.linesById();
     const adding = insist(road, () => session.addLines(list, before), session.wasDone);
     const outcome = await whileSending(adding, 'Satırlar ekleniyor ...');
     sayRefusal(road.io, outcome);

@@ -65,7 +65,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
   const [answer, setAnswer] = useState<Answer>();
   const [branch, setBranch] = useState(() => keyText(data.ontanimli_sube_key) || '0');
   const [rates, setRates] = useState<CurrencyRateRow[]>(data.dovizKurList);
-  const last = useRef(0);
+  const newest = useRef(0);
   const place = useRef(branch);
 
   useEffect(() => {
@@ -75,10 +75,10 @@ export function Scf2103({ componentId }: { componentId: string }) {
   }, []);
 
   const [read] = useState(() => async (kind: CodeKind, code: string) => {
-    const turn = ++last.current;
+    const mine = ++newest.current;
     setAnswer({ code, kind, state: 'reading' });
     const item = await itemOf(kind, code);
-    if (turn !== last.current) return;
+    if (mine !== newest.current) return;
     if (typeof item === 'string') {
       void missSound();
       return setAnswer({ code, kind, state: 'missing', text: item });
@@ -87,7 +87,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
     // Nobody waits for a campaign to see a price that is known.
     show({ item, unsure: 'asked' });
     const found = await withCampaign(item, place.current);
-    if (turn === last.current) show(found);
+    if (mine === newest.current) show(found);
   });
   // Nothing waits for the code before it: whoever scans on has no use for that one's price.
   const [queue] = useState(
@@ -143,7 +143,7 @@ export function Scf2103({ componentId }: { componentId: string }) {
           />
         </View>
       ) : answer ? (
-        <Result key={`${answer.code}/${last.current}`} {...answer} rates={rates} />
+        <Result key={`${answer.code}/${newest.current}`} {...answer} rates={rates} />
       ) : (
         <View style={styles.middle}>
           <Text style={styles.text}>{translate._('Fiyatını görmek istediğiniz ürünü okutun.')}</Text>

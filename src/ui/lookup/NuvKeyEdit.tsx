@@ -81,12 +81,12 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
     latest.current = p;
   });
   /** A number that arrives after the user has typed one is too late. */
-  const turn = useRef(0);
+  const newest = useRef(0);
 
   async function draw(prefix: string, unasked = false) {
-    const mine = ++turn.current;
+    const mine = ++newest.current;
     const number = await nextNumber(latest.current.series, prefix);
-    if (number === undefined || mine !== turn.current) return;
+    if (number === undefined || mine !== newest.current) return;
     if (unasked && latest.current.onDrawn) return latest.current.onDrawn(number);
     latest.current.onChange(number);
     latest.current.onDone?.(number);
@@ -111,7 +111,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
       upper={false}
       value={text}
       onChange={typed => {
-        turn.current++;
+        newest.current++;
         p.onChange(typed);
       }}
       actions={[

@@ -71,7 +71,7 @@ export function NuvLookup(p: NuvLookupProps) {
     latest.current = p;
   });
   /** Only the search that began last may speak. */
-  const turn = useRef(0);
+  const newest = useRef(0);
   /** Out of sight nothing is opened, nor over what is being written. */
   const isSeen = useRef(true);
   useEffect(() => {
@@ -100,7 +100,7 @@ export function NuvLookup(p: NuvLookupProps) {
   }
 
   async function pick(searchTextFromLookup?: string) {
-    const mine = ++turn.current;
+    const mine = ++newest.current;
     const screenName = screenOf(p.targetscreenid);
     const row = await navigation.open<Row>(screenName, {
       screenName,
@@ -111,7 +111,7 @@ export function NuvLookup(p: NuvLookupProps) {
       optional_parameters: latest.current.optional_parameters,
       searchTextFromLookup,
     });
-    if (row && mine === turn.current) choose(row);
+    if (row && mine === newest.current) choose(row);
     return row;
   }
 
@@ -122,13 +122,13 @@ export function NuvLookup(p: NuvLookupProps) {
   }
 
   async function search(typed: string, isScanned = false) {
-    const mine = ++turn.current;
+    const mine = ++newest.current;
     const method = await methodBehind(p.targetscreenid);
     const rows = method ? await findByCode(latest.current, typed) : undefined;
     const { sought } = latest.current;
     const mayOpen = isSeen.current && !isHalfWritten();
     // Something else was typed here after the field was out of sight, or chosen from elsewhere.
-    if (mine !== turn.current || (sought && sought()?.text.trim() !== typed)) return;
+    if (mine !== newest.current || (sought && sought()?.text.trim() !== typed)) return;
     if (method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
     else if (!rows) {
       // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
@@ -174,7 +174,7 @@ export function NuvLookup(p: NuvLookupProps) {
   }
 
   function clear() {
-    turn.current++;
+    newest.current++;
     choose(undefined);
   }
 
@@ -220,7 +220,7 @@ export function NuvLookup(p: NuvLookupProps) {
       detail={info || (isNamedSoon && p.infofields?.length ? ' ' : undefined)}
       actions={actions}
       onChange={typed => {
-        turn.current++;
+        newest.current++;
         p.onUnresolved?.();
         // What the list says of itself is there by the time the code is typed.
         if (!own) void methodBehind(p.targetscreenid);

@@ -87,14 +87,14 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
 function PlaceSearch({ onChoose }: { onChoose: (place: Place) => void }) {
   const [text, setText] = useState('');
   const [places, setPlaces] = useState<Place[]>([]);
-  const turn = useRef(0);
+  const newest = useRef(0);
 
   useEffect(() => {
-    const mine = ++turn.current;
+    const mine = ++newest.current;
     if (text.trim().length < 2) return setPlaces([]);
     const timer = setTimeout(async () => {
       const found = await suggest(text);
-      if (mine === turn.current) setPlaces(found);
+      if (mine === newest.current) setPlaces(found);
     }, TYPING_MS);
     return () => clearTimeout(timer);
   }, [text]);
