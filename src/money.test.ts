@@ -69,7 +69,7 @@ const CHOICES: Record<string, readonly unknown[]> = {
 };
 
 /** What the user did, in order; of a code the time when it was typed. */
-interface Deed {
+interface Entry {
   form: FormModel;
   name: string;
   value: any;
@@ -118,7 +118,7 @@ async function work(
   { def: usual, parameters, head, line, rest = {}, kept = {}, money }: Kind,
   { chance, of }: Dice,
   key?: unknown,
-  deeds: Deed[] = [],
+  entries: Entry[] = [],
 ) {
   const turn = chance(0.5) ? turned : <S>(sheet: S) => sheet;
   const def = turn(usual);
@@ -137,7 +137,7 @@ async function work(
   io.ask = (title, ...more) => {
     // Whoever wants the day's rates again gives up those that he has typed.
     if (money && /Kur/.test(title))
-      deeds.push({ form, name: money.day, value: form.v[money.day], beside: '' });
+      entries.push({ form, name: money.day, value: form.v[money.day], beside: '' });
     return ask(title, ...more);
   };
   io.call = async (method, args, options) => {
@@ -175,7 +175,7 @@ async function work(
 
   async function enter(form: FormModel, name: string, value: any) {
     if (!isOpen(form, name)) return;
-    deeds.push({ form, name, value, beside: String(keyOf(form.v._key_sis_doviz)) });
+    entries.push({ form, name, value, beside: String(keyOf(form.v._key_sis_doviz)) });
     const row = value && typeof value === 'object' ? (value as Values) : undefined;
     told.push(`${form.up ? 'line ' : ''}${name} = ${row ? `${row._key} in ${row._key_sis_doviz}` : value}`);
     if (name in CHOICES && !row) {
@@ -190,7 +190,7 @@ async function work(
     }
     const { field } = form.field(name).get();
     const record = resultOf(row, { ...field, targetresultkey: field.targetresultkey! } as any);
-    const text = `${deeds.length}`;
+    const text = `${entries.length}`;
     // Whoever looks for a record asks until he knows.
     const look = (form: FormModel): void =>
       void slow(`found ${name} ${row._key}`).then(isLost => {
@@ -234,7 +234,7 @@ async function work(
 
   let closed: Saved | undefined;
   const before: Values | undefined = key && demo.result(`${def.api}_getir`, { key });
-  const known = deeds.length;
+  const known = entries.length;
   const props = { mod: key ? 'Modify' : 'New', data: { _key: key, ...kept }, parameters } as const;
   async function start() {
     const open = new OpenForm(def, props, io, answer => {
@@ -308,10 +308,10 @@ async function work(
   const stored = closed && demo.result(`${def.api}_getir`, { key: closed.key ?? key });
   return {
     before,
-    own: deeds.slice(known),
+    own: entries.slice(known),
     mode: form.mode,
     stored,
-    deeds,
+    entries,
     told,
     problem: open.problem.get(),
     key: closed?.key ?? key,
@@ -321,11 +321,11 @@ async function work(
 type Run = Awaited<ReturnType<typeof work>>;
 
 /** Whatever was typed: both sides are worth the same, each in its own currency. */
-function exchanged({ stored: record, deeds }: Run): string[] {
+function exchanged({ stored: record, entries }: Run): string[] {
   const faults: string[] = [];
   const sides = ['', '2'].map(end => {
     const currency =
-      deeds.findLast(({ name }) => name === `_key_sis_doviz${end}`)?.value ??
+      entries.findLast(({ name }) => name === `_key_sis_doviz${end}`)?.value ??
       keyOf(record[`_key_sis_doviz${end}`]);
     const [value, rate] = [`tutari${end}`, `dovizkuru${end}`].map(name => amount(record[name])) as [Big, Big];
     if (!sameKey(keyOf(record[`_key_sis_doviz${end}`]), currency)) faults.push(`currency${end} ${currency}`);
@@ -336,7 +336,7 @@ function exchanged({ stored: record, deeds }: Run): string[] {
   const [one, two] = sides;
   const rounding = (one.rate.gt(two.rate) ? one : two).rate.times('0.0051');
   if (one.worth.minus(two.worth).abs().gt(rounding)) faults.push(`${one.worth} for ${two.worth}`);
-  const last = deeds.at(-1)!;
+  const last = entries.at(-1)!;
   if (/^(tutari|dovizkuru)/.test(last.name) && !amount(record[last.name]).eq(last.value))
     faults.push(`${last.name} was typed last: ${last.value}`);
   return faults;
@@ -356,8 +356,8 @@ function spent({ stored, before, own }: Run): string[] {
 }
 
 /** Money that is paid into a bank account is in its currency, unless another was chosen for it: never in that of a box. */
-function paidIn({ stored, deeds }: Run): string[] {
-  const last = (...names: string[]) => deeds.findLast(({ name }) => names.includes(name))!.value;
+function paidIn({ stored, entries }: Run): string[] {
+  const last = (...names: string[]) => entries.findLast(({ name }) => names.includes(name))!.value;
   const from = last('_key_bcs_bankahesabi', '_key_sis_doviz');
   const currency = from._key_sis_doviz ?? from;
   return [
@@ -368,7 +368,7 @@ function paidIn({ stored, deeds }: Run): string[] {
 
 /** What always holds, whatever came when. */
 function judge(run: Run, kind: Kind): string[] {
-  const { stored: record, deeds, told, mode } = run;
+  const { stored: record, entries, told, mode } = run;
   const faults: string[] = [];
   const must = (holds: boolean, what: string) => void (holds || faults.push(what));
   const { money, holds } = kind;
@@ -376,16 +376,16 @@ function judge(run: Run, kind: Kind): string[] {
   const { own, theirs, local, customer, account, day } = money;
   const [tag] = kind.line ?? [];
   const stored: Values = tag ? record[tag][0] : record;
-  const all = deeds.filter(({ form }) => !tag || form.up);
+  const all = entries.filter(({ form }) => !tag || form.up);
   const last = (...names: string[]) => all.findLast(({ name }) => names.includes(name));
   const is = (name: string, value: unknown) => amount(stored[name]).eq(amount(value));
   const rate = money.rate ?? 'dovizkuru';
 
-  const date = deeds.findLast(({ name }) => name === day)?.value ?? DAYS[0];
+  const date = entries.findLast(({ name }) => name === day)?.value ?? DAYS[0];
   must(String(record[day]).startsWith(date), `${day} ${date}`);
 
   // Whom it is for, and in which currency his account is kept.
-  const whose = deeds.findLast(({ name }) => name === customer)?.value;
+  const whose = entries.findLast(({ name }) => name === customer)?.value;
   const whom = customer === '_key_kodu' ? record : stored;
   must(sameKey(keyOf(whom[customer]), whose._key), `${customer} ${whose._key}`);
   if (theirs)
@@ -415,7 +415,7 @@ function judge(run: Run, kind: Kind): string[] {
   if (
     latest?.name === rate &&
     sameKey(latest.beside, currency) &&
-    deeds.findLast(({ name }) => [day, rate].includes(name)) === latest
+    entries.findLast(({ name }) => [day, rate].includes(name)) === latest
   )
     must(is(rate, latest.value), `${rate} was typed last: ${latest.value}`);
 
@@ -427,7 +427,7 @@ function judge(run: Run, kind: Kind): string[] {
   const since = all.slice(all.indexOf(given!));
   if (
     !since.some(({ name }) => name.startsWith('_key')) &&
-    (!customer.endsWith('kodu') || deeds.at(-1) === given)
+    (!customer.endsWith('kodu') || entries.at(-1) === given)
   )
     must(is(given!.name, given!.value), `${given!.name} was typed last: ${given!.value}`);
   if (local)
@@ -602,7 +602,7 @@ test.each(Object.keys(kinds))('%s', async name => {
     };
     if (!check() || !kind.kept) continue;
     const { told } = done;
-    done = await work(kind, die, done.key, done.deeds);
+    done = await work(kind, die, done.key, done.entries);
     done.told = [...told, '--- again', ...done.told];
     check();
   }

@@ -8,7 +8,7 @@ import { type EntryProps, readEntry } from '@/documents/entry';
 import { deleteLine, offerWithholding } from '@/documents/lines/lineSteps';
 import { applyPromotion, listPromotions, removePromotion } from '@/documents/lines/promotions';
 import { changePaymentPlan, headerChanged } from '@/documents/page/header';
-import { Standing } from '@/documents/page/standing';
+import { Overview } from '@/documents/page/overview';
 import { type ActionKey, sourceOf, transfer, transferFrom } from '@/documents/page/transfers';
 import { openingFields } from '@/documents/save/recovery';
 import { prepareSave, sendSave } from '@/documents/save/save';
@@ -187,13 +187,13 @@ describe('between two entries', () => {
   async function afterScan(par: Row = {}) {
     const { road, session, told } = await start(invoice('2'));
     road.of.par = name => par[name] ?? String(parameters[name] ?? '');
-    const standing = new Standing(road);
-    session.shown.watch(() => standing.follow());
-    standing.byCode = true;
+    const overview = new Overview(road);
+    session.shown.watch(() => overview.follow());
+    overview.byCode = true;
     told.length = 0;
     await scanCodes(road, 'multi_barcode', [{ no: (await stock('KRT-001')).barkodu, miktar: '12' }]);
     await jest.advanceTimersByTimeAsync(1000);
-    return { road, session, standing, told };
+    return { road, session, overview, told };
   }
 
   test.each([
@@ -201,31 +201,31 @@ describe('between two entries', () => {
     ['stays unknown to a company that offers none', { 'scf.sif.promosyon.otomatik': 'H' }, 0],
     ['stays unknown where codes aren’t checked', { 'scf.sif.barkod.promosyonkontrol': 'H' }, 0],
   ])('a promotion that fits %s', async (_, par, count) => {
-    const { standing, told } = await afterScan(par);
+    const { overview, told } = await afterScan(par);
     await jest.advanceTimersByTimeAsync(5000);
     // Asked once in a pause, however long it is.
     expect(asked.filter(method => method === 'tsifm_promosyon_listele')).toHaveLength(count);
-    expect([standing.promotions.get(), told.filter(text => text.includes('?'))]).toEqual([count, []]);
+    expect([overview.promotions.get(), told.filter(text => text.includes('?'))]).toEqual([count, []]);
   });
 
   test('the total is the server’s, with its currency, also after a discount on all of it', async () => {
     const before = asked.length;
     const reads = () => asked.slice(before).filter(method => method === 'tsifm_getir').length;
-    const { session, standing } = await afterScan();
-    expect(standing.total.get()).toEqual({ net: '456', currency: 'TL' });
+    const { session, overview } = await afterScan();
+    expect(overview.total.get()).toEqual({ net: '456', currency: 'TL' });
     // Nothing but the opening: the lines tell it, and codes needn't share the line with 600 of them.
     expect(reads()).toBe(1);
     const edit = session.editFooter();
     await edit.change('oran', '10');
     await edit.keep();
-    expect(standing.total.get()).toBeUndefined();
+    expect(overview.total.get()).toBeUndefined();
     await jest.advanceTimersByTimeAsync(1000);
     // 12 × 38,00 with VAT, less a tenth
-    expect(standing.total.get()).toEqual({ net: '410.4000000000', currency: 'TL' });
+    expect(overview.total.get()).toEqual({ net: '410.4000000000', currency: 'TL' });
     expect(reads()).toBe(2);
     const dollars = (await ask('sis_doviz_listele')).find((row: Row) => row.adi === 'USD');
     await session.change('_key_sis_doviz', dollars._key);
-    expect(standing.total.get()).toMatchObject({ net: session.document!.net, currency: 'USD' });
+    expect(overview.total.get()).toMatchObject({ net: session.document!.net, currency: 'USD' });
   });
 });
 

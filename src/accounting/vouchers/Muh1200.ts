@@ -9,7 +9,7 @@ import { cancelledWords } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
 import { addRights } from './kinds';
 
-interface Turn {
+interface Cancelling {
   title: string;
   question: string;
   /** The mark that the voucher gets, and what is said when it has it already. */
@@ -19,7 +19,11 @@ interface Turn {
 }
 
 /** A cancelled voucher keeps its number and counts for nothing until that is taken back. */
-const turn = (key: string, text: string, { title, question, iptal, refusal, more }: Turn): Action => ({
+const marking = (
+  key: string,
+  text: string,
+  { title, question, iptal, refusal, more }: Cancelling,
+): Action => ({
   key,
   text,
   right: 'muh.muh1200.05',
@@ -33,14 +37,14 @@ const turn = (key: string, text: string, { title, question, iptal, refusal, more
   },
 });
 
-const turns = [
-  turn('iptalet', 'İptal Et', {
+const cancelAndBack = [
+  marking('iptalet', 'İptal Et', {
     title: 'Muhasebe Fişi İptal Edilecek!',
     question: 'muh00046',
     iptal: 'X',
     refusal: 'İptal edilmiş muhasebe fişi tekrar iptal edilemez!',
   }),
-  turn('iptaligerial', 'İptali Geri Al', {
+  marking('iptaligerial', 'İptali Geri Al', {
     title: 'Muhasebe Fişi İptali Geri Alınacak',
     question: 'muh00048',
     iptal: '-',
@@ -51,7 +55,7 @@ const turns = [
 
 const menu =
   (copying: Action): Menu =>
-  (_, c) => [remove, copying, view, ...(c.rights.change ? turns : []), rowDesign];
+  (_, c) => [remove, copying, view, ...(c.rights.change ? cancelAndBack : []), rowDesign];
 
 /** Whoever copies a voucher has to be allowed to add its kind. */
 const copyOfKind: Action = {

@@ -3,7 +3,7 @@ import { field, page } from '@/framework/form/template';
 import { saveInTest } from '@/framework/form/testing';
 import { Scf1140 } from './Scf1140';
 
-test('an account’s standing names its branch, which the server gives without a choice of names', async () => {
+test('an account’s figures name its branch, which the server gives without a choice of names', async () => {
   data.subeler = [{ _key: 7, subeadi: 'Merkez', depolar: [] }];
   const replies = {
     sis_dinamik_ekran_getir: [page('Hesap Durumu', [field('param._key_sis_sube', 'Şube', 'combo')])],

@@ -5,7 +5,7 @@ import type { FormDef } from '@/framework/form/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
 
 const read = 'scf_carikart_hesapdurumu_getir';
-/** An account's standing, as the server computes it now. */
+/** An account's figures, as the server computes them now. */
 const def: FormDef = {
   code: 'Scf1140',
   title: 'Cari Hesap Durumu',

@@ -64,7 +64,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
   return (
     <View style={styles.tab}>
       {linesLocked ? null : <EntryBar document={document} />}
-      <Standing document={document} />
+      <Overview document={document} />
       {lines.length || busy ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
@@ -87,12 +87,12 @@ export function LinesTab({ document }: { document: OpenDocument }) {
 }
 
 /** What the document comes to while it is being written, and that a promotion fits it: in one line, so that nothing jumps. */
-function Standing({ document }: { document: OpenDocument }) {
-  const promotions = useCell(document.standing.promotions);
-  const total = useCell(document.standing.total);
+function Overview({ document }: { document: OpenDocument }) {
+  const promotions = useCell(document.overview.promotions);
+  const total = useCell(document.overview.total);
   if (!promotions && !total) return null;
   return (
-    <View style={styles.standing}>
+    <View style={styles.overview}>
       <Text style={styles.text}>
         {promotions ? `${promotions}${translate._(' uygun promosyon')}` : translate._('Genel Toplam')}
       </Text>
@@ -117,7 +117,7 @@ function Standing({ document }: { document: OpenDocument }) {
 }
 
 const styles = StyleSheet.create({
-  standing: {
+  overview: {
     flexDirection: 'row',
     alignItems: 'center',
     gap: 10,

@@ -72,18 +72,18 @@ interface Chosen {
 
 /** Lists what fits the document and applies one; a refused choice of gifts is offered again. */
 export async function offerPromotions(document: OpenDocument): Promise<void> {
-  const { road, standing } = document;
+  const { road, overview } = document;
   const { io, of, session } = road;
-  if (standing.isPromoted) return io.say('Bu belgeye promosyon uygulandı.', 'Info');
+  if (overview.isPromoted) return io.say('Bu belgeye promosyon uygulandı.', 'Info');
   if (!mayApply(of)) return io.say('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
   // Codes that are still on their way count.
   await session.settled();
   const promotions = await listPromotions(road);
   if (!promotions) return;
-  standing.promotions.set(promotions.length);
+  overview.promotions.set(promotions.length);
   if (!promotions.length) return io.say('Uygun promosyon yok.', 'Info');
   let typed: Chosen['typed'] = {};
-  while (!standing.isPromoted) {
+  while (!overview.isPromoted) {
     const chosen = await show<Chosen>('Promosyon Uygula', close => (
       <Promotions promotions={promotions} before={typed} close={close} />
     ));
@@ -92,7 +92,7 @@ export async function offerPromotions(document: OpenDocument): Promise<void> {
     await applyPromotion(road, chosen.promotion, typed);
   }
   io.say('Promosyon uygulandı.', 'Success');
-  standing.promotions.set(0);
+  overview.promotions.set(0);
 }
 
 interface PromotionsProps {

@@ -46,8 +46,8 @@ import { offerReport, prepareSave, sendSave } from '../save/save';
 import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
+import { factsOf, Overview } from './overview';
 import { askForTransferredRates } from './rates';
-import { factsOf, Standing } from './standing';
 import { takeSource } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
@@ -83,7 +83,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** Orders that were transferred by their number. */
   readonly taken = new Set<string>();
   /** What it comes to, and which promotions fit it. */
-  readonly standing: Standing;
+  readonly overview: Overview;
   private live?: LiveFields;
   private showsTotals = false;
   /** The usual withholding was proposed. */
@@ -108,10 +108,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session, renewed } = this;
     this.road = { of: this.of, session, io: this.io, title: full, renewed };
-    this.standing = new Standing(this.road, () => this.page.get() === TOTALS);
+    this.overview = new Overview(this.road, () => this.page.get() === TOTALS);
     session.shown.watch(() => {
       if (!this.form) return;
-      this.standing.follow();
+      this.overview.follow();
       if (session.isSummed !== this.showsTotals) this.showHeader();
     });
   }
@@ -347,7 +347,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       model => ioOf(io, model),
     );
     this.stage.set({ at: 'ready', form });
-    this.standing.follow();
+    this.overview.follow();
   }
 
   /** The header follows the session after anything but its own changes. */
@@ -389,7 +389,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** Codes of any kind; why not, when they should stay where they were entered. */
   async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | NotTaken> {
-    this.standing.byCode = true;
+    this.overview.byCode = true;
     const scanned = await scanCodes(this.road, kind, rows, {
       line,
       showStock: this.showStock,
@@ -414,7 +414,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   async addRows(rows: Row[]): Promise<void> {
-    this.standing.byCode = false;
+    this.overview.byCode = false;
     this.marked.set(await addPicked(this.road, rows, this.showStock));
   }
 

@@ -185,15 +185,15 @@ test('three pieces out of a box come back as pieces, and never more than is left
   });
 
   // The line says it before the save does, in whichever unit it stands by then.
-  const standing = async (name: string, value: unknown) => {
+  const problemWith = async (name: string, value: unknown) => {
     await second.session.changeLine(second.session.state.ids[0]!, name, value);
     return tooMuch(second.road, [left], second.session.lines[0]!);
   };
-  expect(await standing('miktar', '1.75')).toBeUndefined();
-  expect(await standing('miktar', '1.8')).toMatch(/en fazla 1,75/);
-  await standing('_key_scf_kalem_birimleri', piece._key);
-  expect(await standing('miktar', '21')).toBeUndefined();
-  expect(await standing('miktar', '22')).toMatch(/en fazla 21/);
+  expect(await problemWith('miktar', '1.75')).toBeUndefined();
+  expect(await problemWith('miktar', '1.8')).toMatch(/en fazla 1,75/);
+  await problemWith('_key_scf_kalem_birimleri', piece._key);
+  expect(await problemWith('miktar', '21')).toBeUndefined();
+  expect(await problemWith('miktar', '22')).toMatch(/en fazla 21/);
 });
 
 test('a price that the server doesn’t take is told in a dialog, not in passing', async () => {

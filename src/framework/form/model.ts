@@ -20,10 +20,10 @@ type Coded = Sought & { since: number };
 
 type Asked = Omit<Change, 'value' | 'index'>;
 
-/** Something that the user does, and what follows from it: when, and the field, tab or button. */
-type Deed = Pick<Origin, 'at' | 'from'>;
+/** What a change goes back to: the field, tab or button that the user touched, and when. */
+type Cause = Pick<Origin, 'at' | 'from'>;
 /** What a form does by itself when it opens. */
-const OPENING: Deed = { at: 0 };
+const OPENING: Cause = { at: 0 };
 
 /** What the device keeps of an open form, beside its lines. */
 export interface Typed {
@@ -81,7 +81,8 @@ export class FormModel extends RecordForm implements LiveForm {
   private readonly pressed = new Set<string>();
   /** Rules that still wait for an answer. The function says whether that answer would be ignored anyway. */
   private readonly running = new Map<Promise<unknown>, () => boolean>();
-  private readonly turns = new Map<Rule, number>();
+  /** How often each rule has run: an answer to an older run is ignored. */
+  private readonly runs = new Map<Rule, number>();
   /** Counts what the user does. */
   private clock = 0;
   private readonly io: Io;
@@ -131,11 +132,11 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** Runs a rule for one field after the other. If it was run by a change meanwhile, the rest is outdated. */
   private async speak(rule: Rule, fields: string[], by: By): Promise<void> {
-    let turn = this.turns.get(rule);
+    let newest = this.runs.get(rule);
     for (const field of fields) {
-      if (this.turns.get(rule) !== turn) return;
+      if (this.runs.get(rule) !== newest) return;
       const work = this.run(rule, { field, value: this.v[field], by }, new Set(), OPENING);
-      turn = this.turns.get(rule);
+      newest = this.runs.get(rule);
       await work;
     }
   }
@@ -176,7 +177,7 @@ export class FormModel extends RecordForm implements LiveForm {
 
   soughtIn = (fieldname: string): Sought | undefined => this.sought.get(valueName(fieldname));
 
-  private deed = (from?: string): Deed => ({ at: ++this.clock, from });
+  private newCause = (from?: string): Cause => ({ at: ++this.clock, from });
 
   /** What is still on its way to the server, and what stands in fields that the user hasn't left yet. */
   get halfTyped(): Values {
@@ -210,7 +211,7 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** A value that the form got for itself, such as a number out of a series. */
   receive(fieldname: string, value: unknown): void {
-    this.apply({ set: { [valueName(fieldname)]: value } }, 'form', this.deed(), new Set());
+    this.apply({ set: { [valueName(fieldname)]: value } }, 'form', this.newCause(), new Set());
   }
 
   /** 'press:<action>', 'tab:<page>': something happened that isn't a value. A button works once at a time. */
@@ -220,7 +221,7 @@ export class FormModel extends RecordForm implements LiveForm {
     const runs = (this.def.rules ?? [])
       .filter(rule => names(rule.on).includes(event))
       .flatMap(
-        rule => this.run(rule, change, new Set(), this.deed(isPress(event) ? event : undefined)) ?? [],
+        rule => this.run(rule, change, new Set(), this.newCause(isPress(event) ? event : undefined)) ?? [],
       );
     if (!runs.length || !isPress(event)) return;
     this.pressed.add(event);
@@ -230,7 +231,11 @@ export class FormModel extends RecordForm implements LiveForm {
   /** Something was done that leaving the form would lose. */
   touch(tag?: string): void {
     this.worked = true;
-    this.changed(tag ? [{ field: tag, value: this.lines(tag), by: 'user' }] : [], new Set(), this.deed(tag));
+    this.changed(
+      tag ? [{ field: tag, value: this.lines(tag), by: 'user' }] : [],
+      new Set(),
+      this.newCause(tag),
+    );
   }
 
   /** Leaving the form now would lose what the user has done. */
@@ -261,13 +266,13 @@ export class FormModel extends RecordForm implements LiveForm {
     let taken = false;
     for (const rule of this.def.rules ?? []) {
       if (!names(rule.on).includes('scan')) continue;
-      const deed = this.deed('scan');
+      const cause = this.newCause('scan');
       const before = this.allLines();
       const patch = await rule.run(this, this.io, { field: 'scan', value, by: 'user' });
       if (!patch) continue;
       taken = true;
       this.worked = true;
-      this.apply(patch, 'form', deed, new Set([rule]), before);
+      this.apply(patch, 'form', cause, new Set([rule]), before);
     }
     // Where a code stands for the one thing that the form is about, a good one makes up for those that failed before.
     if (taken && this.def.scan?.quantity === false)
@@ -288,7 +293,7 @@ export class FormModel extends RecordForm implements LiveForm {
 
   // ---- rules --------------------------------------------------------------------------------------
 
-  private changed(changes: Change[], chain: ReadonlySet<Rule>, deed: Deed): void {
+  private changed(changes: Change[], chain: ReadonlySet<Rule>, cause: Cause): void {
     const all = [...changes, ...this.tied(changes)];
     this.refresh();
     for (const change of all) {
@@ -296,7 +301,7 @@ export class FormModel extends RecordForm implements LiveForm {
         if (chain.has(rule) || !names(rule.on).some(on => valueName(on) === change.field)) continue;
         const hears =
           change.by === 'user' || rule.by === 'load' || (rule.by === 'form' && change.by === 'form');
-        if (hears) this.run(rule, change, chain, deed);
+        if (hears) this.run(rule, change, chain, cause);
       }
     }
   }
@@ -314,14 +319,14 @@ export class FormModel extends RecordForm implements LiveForm {
 
   private allLines = (): Before => new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
 
-  private run(rule: Rule, change: Change, chain: ReadonlySet<Rule>, deed: Deed): Promise<void> | undefined {
+  private run(rule: Rule, change: Change, chain: ReadonlySet<Rule>, cause: Cause): Promise<void> | undefined {
     // The answer is as new as the newest value that the rule listens to: a currency may be old, but its rate follows
     // from the day, too.
     const since = names(rule.on)
-      .map((on): Deed => this.origins.get(valueName(on)) ?? OPENING)
-      .reduce((newest, one) => (one.at > newest.at ? one : newest), deed);
-    const turn = (this.turns.get(rule) ?? 0) + 1;
-    this.turns.set(rule, turn);
+      .map((on): Cause => this.origins.get(valueName(on)) ?? OPENING)
+      .reduce((newest, one) => (one.at > newest.at ? one : newest), cause);
+    const mine = (this.runs.get(rule) ?? 0) + 1;
+    this.runs.set(rule, mine);
     const then = new Set(chain).add(rule);
     const question: Asked = { field: change.field, by: change.by, row: change.row };
     /**
@@ -329,8 +334,8 @@ export class FormModel extends RecordForm implements LiveForm {
      */
     const awaits = (answer: Promise<Maybe<Patch>>, lines: Before, isVain = () => false) => {
       // What a form asks by itself when it opens needs no note: it does that again.
-      if (deed.at > 0 && change.field in this.v)
-        this.asked.set(question, () => this.turns.get(rule) !== turn || isVain());
+      if (cause.at > 0 && change.field in this.v)
+        this.asked.set(question, () => this.runs.get(rule) !== mine || isVain());
       const end = () => this.asked.delete(question);
       const answered = (patch: Maybe<Patch>) => {
         end();
@@ -339,7 +344,7 @@ export class FormModel extends RecordForm implements LiveForm {
       return this.track(answer.then(answered).catch(this.failed).finally(end), isVain);
     };
     const done = (patch: Maybe<Patch>, before: Before): Promise<void> | undefined => {
-      if (!patch || this.turns.get(rule) !== turn) return undefined;
+      if (!patch || this.runs.get(rule) !== mine) return undefined;
       const isWork = isPress(change.field) && (patch.set || patch.lines);
       if (isWork) this.worked = true;
       this.apply(patch, change.by === 'load' ? 'load' : 'form', since, then, before);
@@ -347,7 +352,7 @@ export class FormModel extends RecordForm implements LiveForm {
       const now = this.allLines();
       const { later, whole, set = {} } = patch;
       const isVain = () =>
-        this.turns.get(rule) !== turn ||
+        this.runs.get(rule) !== mine ||
         (!!whole && Object.keys(set).some(name => this.isNewer(valueName(name), since.at)));
       return later && awaits(later, now, isVain);
     };
@@ -390,7 +395,7 @@ export class FormModel extends RecordForm implements LiveForm {
   private apply(
     patch: Patch,
     by: By,
-    { at, from }: Deed,
+    { at, from }: Cause,
     chain: ReadonlySet<Rule>,
     before = this.allLines(),
   ): void {

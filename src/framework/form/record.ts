@@ -232,9 +232,9 @@ export abstract class RecordForm extends ShownForm implements Form {
     const { ties = [], whole = [] } = this.def;
     const isChanged = (name: string) => name in this.v && !same(this.v[name], this.base[name]);
     // A value that follows from lines, such as their total, doesn't tie the lines to it.
-    const deed = (from: string) => (this.tabs.has(from) ? `after ${from}` : from);
+    const groupOf = (from: string) => (this.tabs.has(from) ? `after ${from}` : from);
     const own = [...this.origins].flatMap(([name, { from }]) =>
-      from && isChanged(name) ? [[name, deed(from)]] : [],
+      from && isChanged(name) ? [[name, groupOf(from)]] : [],
     );
     const lines = [...this.tabs].flatMap(([tag, one]) => (isTouched(one) ? [[tag]] : []));
     const known = [...ties.map(({ of, by = [] }) => [...of, ...by]), ...whole.map(names => names.split(' '))];

@@ -171,7 +171,7 @@ export class EditingSession {
   private bringIn = (before: Map<LineId, Row> | undefined, step: Step): Promise<Outcome<any>> =>
     this.inTurn(() => this.once(step, before));
 
-  /** For calls that must not be carried out twice, and that nobody would think of making again. Has its turn. */
+  /** For calls that must not be carried out twice, and that nobody would think of making again. Waits for the earlier ones. */
   private async once(step: Step, before?: Map<LineId, Row>): Promise<Outcome<any>> {
     const coming = step.method === this.names.scan ? undefined : step;
     this.coming = coming;

@@ -54,16 +54,16 @@ export class LiveFields {
    * account. So changes that the user has made after typing a code wait until its record was sent; else they would be
    * replaced.
    */
-  private turnOf(field: string): Promise<unknown> | undefined {
+  private codesBefore(field: string): Promise<unknown> | undefined {
     const since = this.form()?.timeOf(field) ?? 0;
     const codes = this.form()?.soughtBefore(since) ?? [];
-    const older = [...this.held].flatMap(([time, turn]) => (time < since ? turn : []));
+    const older = [...this.held].flatMap(([time, sent]) => (time < since ? sent : []));
     if (!codes.length && !older.length) return undefined;
-    const turn = Promise.all([...older, codes.length && searched()])
+    const sent = Promise.all([...older, codes.length && searched()])
       .then(() => Promise.allSettled(codes.map(code => this.changes.get(code))))
       .finally(() => this.held.delete(since));
-    this.held.set(since, turn);
-    return turn;
+    this.held.set(since, sent);
+    return sent;
   }
 
   /**
@@ -83,9 +83,9 @@ export class LiveFields {
   async send(field: string, work: () => Promise<unknown>): Promise<void> {
     const { unheard } = this.form()!;
     unheard.set([...unheard.get(), field]);
-    const turn = this.turnOf(field);
+    const codes = this.codesBefore(field);
     const start = () => this.inOrder(field, work);
-    const change = turn ? turn.then(start) : start();
+    const change = codes ? codes.then(start) : start();
     this.changes.set(field, change);
     try {
       await change;

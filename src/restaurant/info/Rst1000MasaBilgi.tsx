@@ -26,7 +26,7 @@ import { GUESTS } from '../house/options';
 import { Problem } from '../house/Problem';
 import type { OpenOrder, Row, TableInfo } from '../house/types';
 import type { OrderOpening } from '../order/dishes';
-import { KINDS, type Kind, kindOf, nameOf, readRecord, readVisits, standingOf } from './accounts';
+import { creditOf, KINDS, type Kind, kindOf, nameOf, readRecord, readVisits } from './accounts';
 
 interface Props {
   componentId: string;
@@ -202,14 +202,14 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
       isOver = true;
     };
   }, [kind, record, behind]);
-  const standing = account ? standingOf('_key_scf_carikart', account) : standingOf(kind.field, record);
+  const credit = account ? creditOf('_key_scf_carikart', account) : creditOf(kind.field, record);
   const isAccount = Boolean(account) || kind.field === '_key_scf_carikart';
   // Who may not see the balance doesn't see what is left of the limit either: one could be reckoned from the other.
   const seesBalance = !isAccount || zxcommon.getAuth(ACCOUNTS);
   const rows: [string, string][] = [
-    ...(seesBalance ? [['Bakiye', showNumber(standing.balance, 2)] satisfies [string, string]] : []),
-    ['Limit', showNumber(standing.limit, 2)],
-    ...(seesBalance ? [['Kalan', showNumber(standing.left, 2)] satisfies [string, string]] : []),
+    ...(seesBalance ? [['Bakiye', showNumber(credit.balance, 2)] satisfies [string, string]] : []),
+    ['Limit', showNumber(credit.limit, 2)],
+    ...(seesBalance ? [['Kalan', showNumber(credit.left, 2)] satisfies [string, string]] : []),
     ['Son Geliş', showDay(visits.last)],
     ['Toplam Geliş', visits.count || '0'],
   ];

@@ -52,15 +52,15 @@ export const nameOf = (kind: Kind, row: Row | undefined, par: Parameters): strin
   return row[kind.field === '_key_scf_carikart' ? par.accountName : par.unpayableName] ?? '';
 };
 
-interface Standing {
+interface Credit {
   balance: string;
   limit: string;
   left: string;
 }
-const NOTHING: Standing = { balance: '0', limit: '0', left: '0' };
+const NOTHING: Credit = { balance: '0', limit: '0', left: '0' };
 
 /** How much more may be charged: what somebody owes takes from the limit, what he has paid before adds to it. */
-export function standingOf(field: Kind['field'], row: Row | undefined): Standing {
+export function creditOf(field: Kind['field'], row: Row | undefined): Credit {
   if (!row || field === '_key_rst_odenmez') return NOTHING;
   const isCard = field === '_key_ote_poskarti';
   const balance = amount(isCard ? row.harcamatutari : row.bakiye);

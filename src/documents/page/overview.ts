@@ -62,7 +62,7 @@ export async function factsOf(road: Road, hasAccount: boolean, period?: number):
  * What the user wants to know of a document between two entries: what it comes to, and whether a promotion fits it. The
  * server is asked in a pause, so that no entry waits for it.
  */
-export class Standing {
+export class Overview {
   readonly total = new Cell<Total | undefined>(undefined);
   /** So many promotions fit. */
   readonly promotions = new Cell(0);
