@@ -211,16 +211,40 @@ test('a rate that comes while a cost centre gets its part counts for it', async 
   ]);
 });
 
-test('one gives a cost centre another part while somebody else changes the amount', async () => {
+test.each(['first', 'last'])(
+  'one gives a cost centre another part while somebody else changes the amount: the part is stored %s',
+  async turn => {
+    const data = voucher('Ofis kirası ve aidat');
+    const [one, other] = [await open({ mod: 'Modify', data }), await open({ mod: 'Modify', data })];
+    await one.line(one.form, 'm_kalemler', 0, line => one.line(line, 'm_masrafkalemleri', 0, { oran: '10' }));
+    await other.write({ alacak: '1000' }, 0);
+    await other.write({ borc: '200' }, 1);
+    await other.write({ borc: '800' }, 2);
+    const [before, after] = turn === 'first' ? [one, other] : [other, one];
+    await before.save();
+    const [rent] = (await after.save())!.m_kalemler;
+    expect(rent.m_masrafkalemleri.map(({ alacak }: Values) => Number(alacak))).toEqual([100, 300, 200]);
+    expect(after.world.asked).not.toContain('Bu Arada Değişmiş');
+  },
+);
+
+test('two give one cost centre another part: the question says which one, and both parts', async () => {
   const data = voucher('Ofis kirası ve aidat');
-  const [one, other] = [await open({ mod: 'Modify', data }), await open({ mod: 'Modify', data })];
-  await one.line(one.form, 'm_kalemler', 0, line => one.line(line, 'm_masrafkalemleri', 0, { oran: '10' }));
-  await one.save();
-  await other.write({ alacak: '1000' }, 0);
-  await other.write({ borc: '200' }, 1);
-  await other.write({ borc: '800' }, 2);
-  const [rent] = (await other.save())!.m_kalemler;
-  expect(rent.m_masrafkalemleri.map(({ alacak }: Values) => Number(alacak))).toEqual([100, 300, 200]);
+  const texts: string[] = [];
+  for (const [slip, oran] of [
+    [await open({ mod: 'Modify', data }), '10'],
+    [await open({ mod: 'Modify', data }), '20'],
+  ] as const) {
+    slip.world.ask = async (title, text, choices = ['Tamam']) => {
+      if (title === 'Bu Arada Değişmiş') texts.push(text);
+      return choices[0];
+    };
+    await slip.line(slip.form, 'm_kalemler', 0, line => slip.line(line, 'm_masrafkalemleri', 0, { oran }));
+    await slip.save();
+  }
+  expect(texts).toEqual([
+    expect.stringMatching(/\nYönetim · 20,00[\s\S]*\nOran \(%\)\nSizde: 20,00\nSunucuda: 10,00/),
+  ]);
 });
 
 test('a line that was not opened is sent as it was read, its cost centres too', async () => {

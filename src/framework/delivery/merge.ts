@@ -30,6 +30,8 @@ interface Edited {
   base: Row;
   mine: Row;
   groups: readonly (readonly string[])[];
+  /** Whether nobody has to be asked about it, whoever has changed it. */
+  isSpared?(name: string): boolean;
 }
 
 /** What two people have changed. */
@@ -43,7 +45,8 @@ export interface Clash {
 }
 
 /** Groups in which somebody else has changed something since. */
-export const clashesOf = ({ base, mine, groups }: Edited, now: Row): string[][] =>
-  groups
-    .filter(group => group.some(name => !same(now[name], base[name]) && !same(now[name], mine[name])))
-    .map(group => [...group]);
+export function clashesOf({ base, mine, groups, isSpared }: Edited, now: Row): string[][] {
+  const isClash = (name: string) =>
+    !isSpared?.(name) && !same(now[name], base[name]) && !same(now[name], mine[name]);
+  return groups.filter(group => group.some(isClash)).map(group => [...group]);
+}

@@ -1,6 +1,6 @@
 import type { Line, LineResult, Lines } from './lineList';
 import type { FormModel } from './model';
-import { isSame, outgoing, type Page, valueName } from './template';
+import { isSame, outgoing, type Page, subpageOf, valueName } from './template';
 import type { Tab, Values } from './types';
 
 const stem = (tag: string) => tag.replace(/^m_/, '');
@@ -18,8 +18,7 @@ function lineBody(line: Line, page: Page | undefined, keepsKey = false): Values 
       body[name] = outgoing(widgets.get(name), line.values[name]);
   }
   for (const [tag, lines] of Object.entries(line.inner ?? {})) {
-    const subpage = page?.subpages?.find(sub => sub.tagname === tag);
-    Object.assign(body, linesBody(lines, lines.tab ?? { tag }, subpage, line.state !== 'new'));
+    Object.assign(body, linesBody(lines, lines.tab ?? { tag }, subpageOf(page, tag), line.state !== 'new'));
   }
   return { ...body, _key: line.state === 'new' && !keepsKey ? 0 : (line.values._key ?? 0) };
 }

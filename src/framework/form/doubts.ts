@@ -5,7 +5,7 @@ import { same } from '../delivery/same';
 import type { Io } from '../io';
 import type { FormModel } from './model';
 import { said } from './said';
-import { type FieldDefinition, valueName } from './template';
+import { type FieldDefinition, subpageOf, valueName } from './template';
 import type { Values } from './types';
 
 /**
@@ -24,16 +24,17 @@ export const nameOf = (form: FormModel, record: Values): string =>
     .filter(Boolean)
     .join(' · ');
 
-/** The fields of a line that the user may see. */
-function lineFields(form: FormModel, tag: string): FieldDefinition[] {
+/** The fields of a line that the user may see. `path`: "m_kalemler", or "m_kalemler/17/m_seriler/3" for a line of a line. */
+function lineFields(form: FormModel, path: string): FieldDefinition[] {
+  const [tag = '', , ...inner] = path.split('/');
   const secret = form.secretIn(tag);
-  const fields = form.linePage(tag)?.alanlar ?? [];
-  return fields.filter(({ fieldname }) => !secret.includes(valueName(fieldname)));
+  const page = inner[0] ? subpageOf(form.linePage(tag), inner[0]) : form.linePage(tag);
+  return (page?.alanlar ?? []).filter(({ fieldname }) => !secret.includes(valueName(fieldname)));
 }
 
 /** A line by what stands in its first fields. */
-const lineName = (form: FormModel, tag: string, line: Values): string =>
-  lineFields(form, tag)
+const lineName = (form: FormModel, path: string, line: Values): string =>
+  lineFields(form, path)
     .map(field => said(field, line[valueName(field.fieldname)]))
     .filter(Boolean)
     .slice(0, SHOWN)
@@ -47,11 +48,11 @@ function clashText(
   { path, names, mine, theirs }: Clash,
   changed: string | undefined,
 ): string {
-  const [tag] = path.split('/') as [string];
+  const [tag] = path.split('/');
   const isLine = !!tag && !!form.linePage(tag);
-  const fields = isLine ? lineFields(form, tag) : form.shownFields;
+  const fields = isLine ? lineFields(form, path) : form.shownFields;
   const fieldOf = (name: string) => fields.find(one => valueName(one.fieldname) === name);
-  const about = isLine ? lineName(form, tag, mine ?? theirs ?? {}) : '';
+  const about = isLine ? lineName(form, path, mine ?? theirs ?? {}) : '';
   const when = showMoment(changed);
   const differing = names.filter(name => fieldOf(name) && !same(mine?.[name], theirs?.[name]));
   const both = differing.map(name => {

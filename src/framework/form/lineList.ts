@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { type Clash, clashesOf, joined } from '../delivery/merge';
 import { same as means } from '../delivery/same';
-import { isSame } from './template';
+import { isComputed, isSame, type Page, subpageOf, valueName } from './template';
 import type { Tab, Values } from './types';
 
 export interface Line {
@@ -122,7 +122,9 @@ export class Lines {
   }
 
   /** What both the user and a colleague have changed since the lines were read. */
-  clashes(stored: readonly Values[], path: string): Clash[] {
+  clashes(stored: readonly Values[], path: string, page?: Page): Clash[] {
+    const isSpared = (name: string) =>
+      isComputed(page?.alanlar.find(field => valueName(field.fieldname) === name));
     const there = new Map(stored.map(line => [keyText(line._key), line]));
     const removed = this.removed.flatMap((key): Clash[] => {
       const [base, now] = [this.base.get(keyText(key)), there.get(keyText(key))];
@@ -137,9 +139,14 @@ export class Lines {
       if (!now) return [{ path: at, names: [], mine }];
       const base = this.base.get(keyText(mine._key)) ?? {};
       return [
-        ...clashesOf({ base, mine, groups }, now).map(names => ({ path: at, names, mine, theirs: now })),
+        ...clashesOf({ base, mine, groups, isSpared }, now).map(names => ({
+          path: at,
+          names,
+          mine,
+          theirs: now,
+        })),
         ...Object.entries(line.inner ?? {}).flatMap(([tag, lines]) =>
-          lines.clashes(now[tag] ?? [], `${at}/${tag}`),
+          lines.clashes(now[tag] ?? [], `${at}/${tag}`, subpageOf(page, tag)),
         ),
       ];
     });

@@ -433,6 +433,7 @@ export class FormModel extends RecordForm implements LiveForm {
     }
     for (const [tag, first] of Object.entries(patch.next ?? {}))
       this.next[tag] = { ...this.next[tag], ...first };
+    if (patch.stored) this.takeLines(patch.stored);
     if (patch.view) this.lookOnly();
     this.changed(changes, chain, { at, from });
     if (patch.close || patch.load) this.wish.set({ close: patch.close, load: patch.load });

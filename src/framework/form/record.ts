@@ -7,10 +7,10 @@ import { same } from '../delivery/same';
 import type { My, Session } from '../io';
 import { isTouched, Lines } from './lineList';
 import type { FormModel } from './model';
-import { type Origins, remembered, rememberedIn, timeIn } from './origins';
+import { follow, type Origins, remembered, rememberedIn, timeIn } from './origins';
 import { said } from './said';
 import { isLinePage, ShownForm, valueNames } from './shown';
-import { choicesOf, type FieldDefinition, type Page, valueName } from './template';
+import { choicesOf, type FieldDefinition, isComputed, type Page, valueName } from './template';
 import type { Form, LiveForm, Sheet, Values } from './types';
 
 export interface Start {
@@ -237,7 +237,9 @@ export abstract class RecordForm extends ShownForm implements Form {
       from && isChanged(name) ? [[name, groupOf(from)]] : [],
     );
     const lines = [...this.tabs].flatMap(([tag, one]) => (isTouched(one) ? [[tag]] : []));
-    const known = [...ties.map(({ of, by = [] }) => [...of, ...by]), ...whole.map(names => names.split(' '))];
+    // What is only computed from other values doesn't tie them to one another.
+    const tied = ties.filter(({ of }) => !of.every(this.isComputed));
+    const known = [...tied.map(({ of, by = [] }) => [...of, ...by]), ...whole.map(names => names.split(' '))];
     const changed = new Set([...own, ...lines].flat());
     return joined([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
   }
@@ -259,19 +261,18 @@ export abstract class RecordForm extends ShownForm implements Form {
     const apart = [...this.tabs].filter(([tag]) => !own.some(names => names.includes(tag)));
     return [
       ...own.map(names => ({ path: '', names, mine: this.v, theirs: now })),
-      ...apart.flatMap(([tag, lines]) => lines.clashes(now[tag] ?? [], tag)),
+      ...apart.flatMap(([tag, lines]) => lines.clashes(now[tag] ?? [], tag, this.linePage(tag))),
     ];
   }
 
   /** Such as the people of an appointment. */
   private isSeveral = (name: string): boolean => this.widget(name) === 'mcombo';
 
+  private isComputed = (name: string): boolean => isComputed(this.fieldOf(name)?.template);
+
   private clashing(now: Values): string[][] {
-    const isClash = (group: string[]) => {
-      const names = group.filter(name => name in this.v && !this.isSeveral(name));
-      return clashesOf({ base: this.base, mine: this.v, groups: [names] }, now).length;
-    };
-    return this.changes.filter(isClash);
+    const isSpared = (name: string) => !(name in this.v) || this.isSeveral(name) || this.isComputed(name);
+    return clashesOf({ base: this.base, mine: this.v, groups: this.changes, isSpared }, now);
   }
 
   /**
@@ -282,6 +283,7 @@ export abstract class RecordForm extends ShownForm implements Form {
     const before = toJson([this.v, this.tags.map(this.lines)]);
     const mine = new Set(this.groups.flat());
     const clashing = this.clashing(now);
+    const taken: string[] = [];
     for (const name of Object.keys(this.v)) {
       const isBoth = this.isSeveral(name) && mine.has(name) && !same(now[name], this.base[name]);
       if (isBoth && name in now) this.v[name] = united(this.base[name], this.v[name], now[name]);
@@ -289,7 +291,9 @@ export abstract class RecordForm extends ShownForm implements Form {
       if (!isTheirs || !(name in now)) continue;
       this.v[name] = now[name];
       this.origins.delete(name);
+      taken.push(name);
     }
+    follow(this, taken, { ties: this.def.ties, origins: this.origins, opens: true });
     for (const [tag, lines] of this.tabs) {
       if (clashing.some(names => names.includes(tag))) lines.decide(now[tag] ?? [], theirs.has(`/${tag}`));
       else lines.rebase(now[tag] ?? [], tag, theirs);
@@ -298,6 +302,12 @@ export abstract class RecordForm extends ShownForm implements Form {
     this.base = now;
     this.refresh();
     return toJson([this.v, this.tags.map(this.lines)]) !== before;
+  }
+
+  /** Takes over lines as they are stored now. Where somebody else has changed the same as the user, the save asks first. */
+  protected takeLines(now: Values): void {
+    for (const [tag, lines] of this.tabs)
+      if (!lines.clashes(now[tag] ?? [], tag, this.linePage(tag)).length) lines.rebase(now[tag] ?? []);
   }
 
   /**

@@ -41,6 +41,10 @@ export interface Page {
   subpages?: Page[];
 }
 
+/** The page of the lines that a line has itself. */
+export const subpageOf = (page: Page | undefined, tag: string): Page | undefined =>
+  page?.subpages?.find(sub => sub.tagname === tag);
+
 /** Makes a page for a form that the server doesn't describe. */
 export const page = (pagename: string, alanlar: FieldDefinition[]): Page => ({
   pagename,
@@ -57,6 +61,9 @@ export const field = (
 
 /** The field "scf_kasaislemleri.borc" holds the record's value "borc". */
 export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
+
+/** Nobody types into such a field: what stands there is computed from what people type. */
+export const isComputed = (field: FieldDefinition | undefined): boolean => isSet(field?.readonly);
 
 export const choicesOf = ({ widgetinit }: FieldDefinition): any[][] =>
   readOptions(widgetinit) as unknown as any[][];

@@ -112,6 +112,8 @@ export interface Patch {
   lines?: Record<string, Values[] | ((line: Values, index: number) => Values | undefined)>;
   /** First values of the next new line. */
   next?: Record<string, Values>;
+  /** The record as it is stored now: its lines are taken over, with the user's changes on top. */
+  stored?: Values;
   /** Reads the record of this row in place of the present one. */
   load?: Values;
   /** From now on the form is only looked at. */

@@ -6,7 +6,7 @@ import { resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
-import { field, isSame } from '@/framework/form/template';
+import { field, isSame, valueName } from '@/framework/form/template';
 import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
@@ -22,6 +22,7 @@ import { ageOn, FOLLOWED, GUESTS, isPriced, pricedAs, priceRequest, storedTotals
 const TOTALS_AT = 25;
 const total = (name: string, title: string) =>
   field(`ote_rezervasyonkarti.${name}`, title, 'numeric', { default: '0.0', ...IN_LIRA, readonly: true });
+const TOTALS = ['toplamodafiyatiyerel', 'toplamodafiyatidvz'];
 
 const isStored = (f: Form): boolean => f.mode !== 'New' && !f.copy;
 const floors: [string, string][] = ['', ...Array.from({ length: 20 }, (_, i) => String(i + 1))].map(one => [
@@ -103,7 +104,7 @@ const ties: Tie[] = [
   nights('gelistarihi', 'ayrilistarihi'),
   { of: ['$stay'], by: ['gelistarihi', 'ayrilistarihi'], follow: ({ v }) => ({ $stay: datesOf(v) }) },
   {
-    of: ['hesaplananToplam', 'hesaplananToplamDoviz', 'toplamodafiyatiyerel', 'toplamodafiyatidvz'],
+    of: ['hesaplananToplam', 'hesaplananToplamDoviz', ...TOTALS],
     by: ['$nights', ...FOLLOWED],
     follow: ({ v }) => v.$nights && totalsOf(v.$nights, v),
   },
@@ -170,13 +171,15 @@ export const Ote1001 = defineForm({
         total('hesaplananToplam', 'Toplam'),
         total('hesaplananToplamDoviz', 'Toplam (Döviz)'),
       );
+    for (const one of pages.flatMap(page => page.alanlar))
+      if (TOTALS.includes(valueName(one.fieldname))) one.readonly = true;
   },
   first: ({ opener }) => ({ durum: opener.selectedMenuItem, _key_ote_acenta_kontrat: 0 }),
   look(f) {
     const byContract = hasKey(contractKey(f.v));
     return {
       rezno: { lock: isSet(f.par('ote.rezkart.reznodegistirilemesin')) || undefined },
-      ...each('durum toplamodafiyatiyerel toplamodafiyatidvz', { lock: true }),
+      durum: { lock: true },
       ...each('_key_sis_doviz odafiyati', { lock: byContract }),
       ...(f.opener.pageName !== 'İptal Listesi' &&
         each('iptaltarihi iptalnedeni iptaleden', { show: false })),

@@ -12,6 +12,7 @@ import { balancesOf, movementsOf, remaining } from './checkOut';
 import { tellUnbooked } from './leaving';
 import { Ote1000 } from './Ote1000';
 import { Ote1000Cout } from './Ote1000Cout';
+import { Ote1001 } from './Ote1001';
 import { Ote1601 } from './Ote1601';
 import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
 
@@ -93,6 +94,41 @@ test('the price is asked with exact keys, 0 for what is empty, and the ages that
     misafiryaslari: [7, 5],
   });
 });
+
+/** What two desks make of the same stay, one after the other; answers what the second is asked about the first one's changes. */
+async function bothChange(theirs: Values, mine: Values): Promise<[total: number, asked: string[]]> {
+  const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
+  const asked: string[] = [];
+  const io = testIo({ server: there.send });
+  io.ask = async (title, text, choices = ['Tamam']) => {
+    if (title === 'Bu Arada Değişmiş') asked.push(...text.split('\n').slice(1));
+    return choices[0];
+  };
+  const [first, second] = [0, 1].map(() => new OpenForm(Ote1001.def, { mod: 'Modify', data }, io, () => {}));
+  await Promise.all([first!.load(), second!.load()]);
+  for (const [open, edits] of [[first!, theirs] as const, [second!, mine] as const]) {
+    for (const [name, value] of Object.entries(edits)) open.form!.choose(name, value);
+    await open.save();
+    expect(open.problem.get()).toBe('');
+  }
+  const now = there.result('ote_rezervasyonkarti_getir', { key: data._key });
+  return [Number(now.toplamodafiyatiyerel), asked];
+}
+
+test.each<[string, Values, Values, number, string[]]>([
+  ['a child comes along', { ucretlicocuksayisi: '2' }, { geceleme: '6' }, 738, []],
+  ['they get a discount', { altindirim1: '10' }, { geceleme: '6' }, 415.8, []],
+  [
+    'they get another discount',
+    { altindirim1: '10' },
+    { altindirim1: '5' },
+    292.6,
+    ['Alt İndirim 1 %', 'Sizde: 5,00', 'Sunucuda: 10,00'],
+  ],
+])(
+  '%s, as another desk has it: nobody is asked about totals, they follow',
+  async (_, theirs, mine, total, asked) => expect(await bothChange(theirs, mine)).toEqual([total, asked]),
+);
 
 const TL = [{ dovizadi: 'TL', alt_borc: '150', alt_alacak: '0' }];
 const TOTAL = [{ ekstrabakiyesi: '150', acentabakiyesi: '50' }];

@@ -2,17 +2,16 @@ import { keyOf, keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { chosenOf, offeredBy, optionsOf, withChosen } from '@/framework/form/offered';
 import { valueName } from '@/framework/form/template';
-import type { Rule, Values, Write } from '@/framework/form/types';
+import type { Rule, Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
-import { type QuantityKind, quantityOf } from '../formula';
+import { quantityOf } from '../formula';
 import { withWords } from '../movements/recorded';
 import { moveRule, stateActions } from '../states';
 import { inMainUnits, unitChoices } from '../units';
 import { MovementBar } from './MovementBar';
-import { ADD, LINES, MOVES, movementRules, movesOf, recordedOn } from './movement';
+import { ADD, movementRules } from './movement';
+import { KINDS, LINES, MOVES, readOrder, UNIT } from './order';
 
-const UNIT = '_key_scf_stokkart_birimleri_';
-const KINDS: readonly QuantityKind[] = ['plan', 'gercek', 'kismi'];
 const CHANGEABLE = new Set([
   '_key_ure_is_istasyonu',
   ...['baslangictarihi', 'baslangicsaati', 'bitistarihi', 'bitissaati'].flatMap(name => [
@@ -20,15 +19,6 @@ const CHANGEABLE = new Set([
     `${name}_gercek`,
   ]),
 ]);
-
-/** The chosen unit stands for itself; what could be chosen stays beside it. */
-function fitted(line: Values): Values {
-  const units = KINDS.filter(kind => Array.isArray(line[UNIT + kind])).flatMap(kind => [
-    [UNIT + kind, chosenOf(line[UNIT + kind])],
-    [`$${kind}`, line[UNIT + kind]],
-  ]);
-  return { ...line, ...Object.fromEntries(units), $kayitli: line.miktar_gercek };
-}
 
 const BOOKKEEPING = ['_level1', '_level2', '_user', 'orijin', '_owner', '_date', '_cdate'];
 const isQuantity = (name: string) => /^(ana)?miktar_/.test(name);
@@ -46,28 +36,14 @@ function sentLine(line: Values): Values {
   );
 }
 
-const READ = 'ure_is_emri_getir';
-
-/** Others go on recording while this form is open: what they made must not be undone by it. */
-const store: Write = async (body, f, send) => {
-  const now = await send(READ, { key: body._key });
-  if (now.state !== 'done') return now.state === 'unknown' ? { ...now, unsent: true } : now;
-  const recorded = recordedOn((now.reply.result as Values)?.[LINES] ?? []);
-  const lines = f.lines(LINES).map((line, at) => {
-    const { $kayitli: _, ...quantities } = recorded(line) ?? {};
-    return { ...body[LINES][at], ...quantities };
-  });
-  return send('ure_is_emri_guncelle', { kart: { ...body, [LINES]: lines } });
-};
-
 /** One work order at the machine: what is recorded on it, and how it goes on. */
 export const Ure3101 = defineForm({
   code: 'Ure3101',
   lead: ['isemrikodu', 'aciklama'],
   title: 'İş Emri',
   template: ['ure3101', ''],
-  api: { get: READ, add: store },
-  fit: record => ({ ...record, [LINES]: (record[LINES] ?? []).map(fitted), [MOVES]: movesOf(record) }),
+  api: 'ure_is_emri',
+  fit: readOrder,
   pages(pages) {
     const head = pages.find(page => page.modelname === 'ure_is_emri');
     for (const field of head?.alanlar ?? [])

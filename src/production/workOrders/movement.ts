@@ -1,12 +1,11 @@
 import { changes } from '@/core/changes';
 import { keyOf } from '@/core/keys';
-import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { entryOf } from '@/framework/form/offered';
 import type { Form, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { type Movement, movements } from '../movements/kinds';
-import { recorded } from '../movements/recorded';
+import { LINES, READ, readOrder } from './order';
 
 /** A line of the work order, as the movement entry wants to know it. */
 interface Material {
@@ -22,9 +21,6 @@ interface Material {
   birim?: string;
 }
 
-export const LINES = 'm_kalemler';
-export const MOVES = 'm_operatorhareketleri';
-
 const materialOf = (line: Values): Material => ({
   stokKey: keyOf(line._key_scf_stokkart),
   kalemturu: String(line.kalemturu),
@@ -36,18 +32,6 @@ const materialOf = (line: Values): Material => ({
   netagirlik: line._key_scf_stokkart_birimleri_gercek?.netagirlik ?? line.netagirlik,
   birim: entryOf(line.$gercek)?.[1],
 });
-
-export const movesOf = (record: Values): Values[] =>
-  (record[MOVES] ?? []).map((move: Values) => recorded(move, record[LINES] ?? []));
-
-/** What others, and this user just now, have recorded. What stands typed in the form and isn't saved yet stays. */
-export const recordedOn = (fresh: Values[]) => (line: Values) => {
-  const now = fresh.find(one => String(one._key) === String(line._key));
-  const typed = !amount(line.miktar_gercek).eq(amount(line.$kayitli));
-  if (!now || typed) return undefined;
-  const { miktar_gercek, anamiktar_gercek } = now;
-  return { miktar_gercek, anamiktar_gercek, $kayitli: miktar_gercek };
-};
 
 async function enter(
   f: Form,
@@ -84,8 +68,8 @@ async function enter(
   // A movement whose answer was lost counts as well.
   if (changes.count() === before) return undefined;
   if (!f.isTouched) return { load: row };
-  const record = resultOf(await io.call('ure_is_emri_getir', { key: row._key }));
-  return record && { lines: { [MOVES]: movesOf(record), [LINES]: recordedOn(record[LINES]) } };
+  const record: Values | undefined = resultOf(await io.call(READ, { key: row._key }));
+  return record && { stored: readOrder(record) };
 }
 
 export const ADD = 'yeniHareket';

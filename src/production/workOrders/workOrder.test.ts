@@ -1,3 +1,4 @@
+import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
@@ -7,6 +8,7 @@ import { movements } from '../movements/kinds';
 import { Ure3111Dynamic } from '../movements/Ure3110';
 import { Ure3111 } from '../movements/Ure3111';
 import { company } from '../testing';
+import { keyFor } from './movement';
 import { Ure3101, Ure3101IsEmriKalemleri } from './Ure3101';
 
 const KEY = '9223365439785136999';
@@ -106,6 +108,33 @@ test('what others have recorded meanwhile is not undone', async () => {
   const replies = { ure_is_emri_getir: () => (reads++ ? later : order) };
   const { body } = await saveInTest(Ure3101.def, props, around(replies));
   expect(body!.m_kalemler.map((one: Values) => one.miktar_gercek)).toEqual(['8', '5']);
+});
+
+test('two record on one work order while it stands changed on the screen: both count, and nobody is asked', async () => {
+  const { send, result, work } = company();
+  const { _key } = work('IE-002');
+  const made = () => {
+    const lines: Values[] = result('ure_is_emri_getir', { key: _key }).m_kalemler;
+    return Number(lines.find(one => one.kalemturu === '1')!.miktar_gercek);
+  };
+  let serial = 0;
+  const record = (miktar: string) => {
+    const kart = { _key_ure_is_emri: _key, turu: '1', miktar, hareketkodu: `OHT${++serial}` };
+    expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
+    changes.note();
+  };
+  const before = made();
+  const io = testIo({ server: send, screens: { Ure3111: () => record('2') } });
+  const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, io, () => {});
+  await open.load();
+  const { form } = open;
+  form!.choose('baslangicsaati_gercek', '07:15');
+  form!.fire(`press:${keyFor(movements.find(one => one.turu === 1)!)}`);
+  await form!.settle();
+  expect(form!.lines('m_operatorhareketleri').at(-1)).toMatchObject({ hareketkodu: 'OHT1' });
+  record('3');
+  await open.save();
+  expect([open.problem.get(), made() - before, io.asked]).toEqual(['', 5, ['Kaydet']]);
 });
 
 test('a dimension changes the quantity, a unit the main one; leaving the line changes nothing', async () => {
