@@ -73,7 +73,7 @@ const TIME = /^\d{4}-\d\d-\d\d[ T]\d\d:\d\d/;
 
 /**
  * What was found by time. If it is nothing, that proves nothing until the list has shown once in this login that it can be
- * searched so: it is asked for any row up to now. Where it can't, only the user can tell.
+ * searched so: it is asked for any row at all. Where it can't, only the user can tell.
  */
 export const foundByTime = (call: Call, list: string, found: Traces): Traces =>
   found.own.length || found.like
@@ -83,8 +83,7 @@ export const foundByTime = (call: Call, list: string, found: Traces): Traces =>
         async proof() {
           const name = nameIn(list);
           if (!timed.has(name)) {
-            const now = new Date();
-            const filters = [{ field: '_cdate', operator: '<=', value: `${dayOf(now)} ${secondOf(now)}` }];
+            const filters = [{ field: '_cdate', operator: '>=', value: '2000-01-01 00:00:00' }];
             const any = await call<Row[]>(
               list,
               { filters, sorts: [], params: {}, limit: 1, offset: 0 },
