@@ -205,7 +205,7 @@ const entryForm: FormDef = {
       hatirlatmaprm1: when(kind > 1),
       // A calendar's entries are seen by whoever sees the calendar.
       paylas: when(!keyText(v._key_sis_takvim)),
-      // One more may have been made here.
+      // The calendars can have been joined by one that was added in this form.
       _key_sis_takvim: { choices: v.$takvimler },
       takvimekle: when(may('gen.sis.sis4100.02')),
       tekrarperyoduturu: when(!!v.cogalt),

@@ -144,7 +144,7 @@ export function movedTo({ bas, bit }: Held, length: number, isEndGiven: boolean)
   return stays ? { $sure: between(bas, bit) } : { bit: timeAfter(bas, length), $sure: length };
 }
 
-/** It ends on another day than it begins. */
+/** Whether the entry ends on another day than it begins. */
 export const runsOver = ({ tumgun, bas, bit }: Held): boolean => !tumgun && minutesOf(bit) < minutesOf(bas);
 
 const REPEATS = ['gün', 'hafta', 'ay', 'yıl'];

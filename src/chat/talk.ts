@@ -119,7 +119,7 @@ export function createTalk(of: TalkProps) {
       { silent: true },
     );
 
-  /** Those of an earlier run of the app. */
+  /** Brings back unsent messages of an earlier run of the app. */
   async function bringLeft(): Promise<void> {
     const left = (await unsent.read(conversation)).filter(message => !find(message._id));
     if (left.length) hold([...held(), ...left.map(atRest)]);

@@ -122,7 +122,7 @@ const user = () => ({
   kullaniciDict: undefined as Record<string, any> | undefined,
   /** The member server is a master server. */
   testUser: false,
-  /** The company's; whoever chooses the same one again goes on with them. */
+  /** Rates of the company's currencies; they stay when the same company is chosen again. */
   dovizKurList: [] as CurrencyRateRow[],
 });
 
@@ -143,7 +143,7 @@ export type OptionName = keyof typeof options;
  * core/webservice.ts and the settings write it.
  */
 export const data = {
-  // Before what is spread: the tests' compiler would copy their first value only.
+  // The getters stand before the spread values: the tests' compiler would copy what they give at first.
   get user_name(): string {
     return this.datalogin.user_name;
   },

@@ -11,12 +11,12 @@ interface PanelLogEntry {
 const COLOR_MS = 900;
 let colorTimer: ReturnType<typeof setTimeout> | undefined;
 
-/** So long a message stays in the bar that is no warning. */
+/** How long a message that is no warning stays in the bar. */
 const NEWS_MS = 8000;
 let newsTimer: ReturnType<typeof setTimeout> | undefined;
 /** A warning that is younger than this when its screen closes was meant for the screen below. */
 const FRESH_MS = 2000;
-/** What was said last is a warning: it belongs to the screen on which it was said, and this is when. */
+/** When the last message was shown, if it is a warning: it belongs to the screen of that moment. */
 let warnedAt: number | undefined;
 
 const entryOf = (msg: string, iconColor: string): PanelLogEntry => ({
@@ -59,7 +59,10 @@ export const infoPanel = {
   removeLogs: (): void => panel.change({ logList: [] }),
 };
 
-/** The bar still tells of what was done before, which would be taken for this: a slow answer is said to be on its way. */
+/**
+ * Says in the bar that a call is on its way, when its answer is slow: the message of an earlier call would be taken for
+ * it.
+ */
 export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
   const slow = setTimeout(() => {
     infoPanel.updatePanel(text, 'Info');

@@ -18,10 +18,10 @@ export const sameKey = (a: unknown, b: unknown): boolean => keyText(a) === keyTe
 export const withKey = <R extends Row>(rows: readonly R[] | undefined, key: unknown): R | undefined =>
   rows?.find(row => sameKey(row._key, key));
 
-/** As the server takes it: an exact integer, whatever dress the key wears here; 0 for none. */
+/** A key as the server takes it: an exact integer, also where the app holds a text or a record. 0 for none. */
 export const keyNumber = (key: unknown): bigint | 0 => (hasKey(key) ? BigInt(keyText(key)) : 0);
 
-/** A key comes as number, text, record or list of one. */
+/** The key in a value: servers and fields give it as a number, a text, a record, or a list with a record in it. */
 export function keyOf(value: any): any {
   const one = Array.isArray(value) && value.length === 1 ? value[0] : value;
   return typeof one === 'object' && one !== null && !Array.isArray(one) ? one._key : one;

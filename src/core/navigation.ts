@@ -24,7 +24,7 @@ interface Opening {
   name: string;
   props: Record<string, unknown>;
   resolve?: (answer: any) => void;
-  /** It has nothing to do with what stands below it, and stays when that closes. */
+  /** The screen has nothing to do with those below it, and stays open when they close. */
   isAside?: true;
   /** What the screen works on, and whether that has begun. */
   work?: unknown;
@@ -250,7 +250,7 @@ export function useBack(handler: BackHandlerFunction, active = true): void {
   }, [active, componentId]);
 }
 
-/** What open screens have to say, each asked anew. */
+/** Adds to what the open screens have to say before they are closed; each is asked when it is needed. */
 function useWord<T>(words: Set<() => T>, word: () => T): void {
   const ask = useEffectEvent(word);
   useEffect(() => {

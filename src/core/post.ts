@@ -3,7 +3,7 @@ import { Cell } from './cell';
 export interface Answer {
   status: number;
   text: string;
-  /** Why there is none. */
+  /** Why there is no answer. */
   error?: unknown;
 }
 

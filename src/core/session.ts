@@ -72,7 +72,7 @@ export interface LoginForm {
 
 const LOGOUT_MS = 5000;
 
-/** Counts the attempts to log in: an answer to an earlier one is nobody's any more. */
+/** Counts the attempts to log in: an answer to an earlier attempt is ignored. */
 let attempt = 0;
 /** What the server said to an attempt that has opened a session and is still loading what belongs to it. */
 let entering: WsReply | undefined;

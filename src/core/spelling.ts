@@ -1,4 +1,7 @@
-/** Their spelling was put right: the dictionaries of other languages know them by the old one. */
+/**
+ * Turkish texts that were changed, with their old wording: the dictionaries of other languages still have that as their
+ * key.
+ */
 export const FORMERLY: Record<string, string> = {
   Yeşil: 'Yesil',
   'İptal Edildi': 'Iptal Edildi',

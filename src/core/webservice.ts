@@ -73,7 +73,7 @@ export const listArgs = (query: Args = {}): Args => ({
 });
 
 export interface CallOptions {
-  /** A background call: its time-out or lost connection is nobody's news. */
+  /** A call that the app makes by itself: the user isn't told when it gets no answer. */
   silent?: boolean;
   ms?: number;
   /** Off for the calls that find out whether the connection is back. */
@@ -88,7 +88,7 @@ const TIME_LIMIT = 90_000;
 const PING_MS = 60_000;
 const PING_LOST_MS = 20_000;
 const PING_LIMIT = 18_000;
-/** The way to the menu goes on without an answer to it. */
+/** The login doesn't wait longer for this proof: it goes on without it. */
 const PROOF_LIMIT = 4000;
 /** For what holds the way to the menu: then the user decides whether to ask again. */
 export const SHORT_LIMIT = 20_000;
@@ -139,7 +139,7 @@ const SESSION_CALLS = ['login', methods.logout, 'sis_sunucu_id_getir', 'sis_firm
 interface Verdict {
   say?: string;
   type?: AlertType;
-  /** The caller receives the reply although it is a failure. */
+  /** The caller gets the reply, although the call has failed. */
   hand?: boolean;
   effect?: 'relogin' | 'takenOver';
 }
@@ -292,7 +292,7 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   // A proxy's answer, or the page of a guest network.
   if (!reply) infoPanel.note(`${server}: ${answer.status}${/^\s*</.test(answer.text) ? ', HTML' : ''}`);
   const verdict = classify(reply, answer.status, method, method === 'login' && Boolean(relogin));
-  // What the app asks by itself is nobody's news, but for the login.
+  // The user isn't told what comes of calls that the app makes by itself, but for the login.
   if (verdict.say && (!silent || verdict.effect || method === 'login')) complain(verdict.say, verdict.type);
   if (verdict.effect === 'takenOver') {
     sessionEvents.takenOver();
@@ -325,7 +325,10 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   };
 }
 
-/** core/session.ts fills this in: the road of calls can't know the screens. `answered`: the server is there, told each minute. */
+/**
+ * Steps that only core/session.ts can do, as they open screens: it puts them in here. `answered`: called about once a
+ * minute, when the server has answered.
+ */
 export const sessionEvents = { takenOver: (): void => {}, answered: (): void => {} };
 
 const NO_NETWORK = 'İnternet bağlantısı yok.';

@@ -26,7 +26,7 @@ interface Step {
   icon: string;
   color: string;
   shown: boolean;
-  /** It makes sense without a member too. */
+  /** Also offered where no member is chosen. */
   always?: true;
   run: () => unknown;
 }

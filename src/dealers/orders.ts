@@ -19,7 +19,7 @@ export interface Order {
   /** What the user reads meanwhile. */
   work: string;
   kart: object;
-  /** One after the other. */
+  /** The calls that do it, in their order. */
   methods: readonly string[];
 }
 

@@ -98,7 +98,7 @@ export const isPlain = ({ type }: Pick<Entry, 'type'>): boolean => type === 'MAL
 export const cardField = (of: Pick<Entry, 'type'>) => (isPlain(of) ? '_key_scf_stokkart' : '_key_kalemturu');
 export const unitField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
-/** For the lists that a document opens. */
+/** A filter of the lists that a document opens. */
 export const filter = (
   field: string,
   operator: ListFilterEntry['operator'],

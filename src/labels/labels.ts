@@ -9,7 +9,7 @@ interface Barcode extends Row {
   adedi: unknown;
   /** Nothing, one variant, or an assortment: "[Mavi S x 2 adet] - [Mavi M x 1 adet]". */
   varyantbilgi?: string;
-  /** So much of the main unit is in it. */
+  /** How many of the main unit this unit holds. */
   carpan?: unknown;
 }
 

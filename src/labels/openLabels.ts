@@ -80,7 +80,7 @@ export class OpenLabels {
 
   /** A code adds labels of its own; that of another stock begins anew. */
   private async read(code: string, more: number): Promise<true | string> {
-    // It comes on top of what the warehouses hold.
+    // The code's labels are added to those for the goods in stock, which are counted first.
     await this.filling;
     const before = this.now.get();
     if (!before?.barcodes || !placeOf(before.barcodes, code)) {

@@ -10,7 +10,7 @@ class Tabs {
   constructor() {
     this.channel.onmessage = ({ data: { asks, says, id } }) => {
       if (says) this.asked.get(says)?.();
-      // Of two that ask at once, one gets it.
+      // If two tabs ask at once, the one with the greater id gets it.
       else if (held.has(asks) && (!this.asked.has(asks) || this.id > id))
         this.channel.postMessage({ says: asks });
     };

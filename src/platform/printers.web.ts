@@ -40,7 +40,7 @@ function print(printer: string, bytes: Uint8Array): void {
   printed = all;
   const plain = decodeBytes(all, 857);
   const text = plain.includes('WINDOWS-1254') ? decodeBytes(all, 1254) : plain;
-  // By name: few fonts have signs for them.
+  // Control characters are shown by their names: few fonts have signs for them.
   sheet!.textContent = text.replace(/(?!\n)\p{Cc}/gu, sign => `‹${CONTROLS[sign] ?? sign.charCodeAt(0)}›`);
 }
 

@@ -34,7 +34,7 @@ export async function rowNow(
   return rows && (rows.find(one => sameKey(one._key, key)) ?? null);
 }
 
-/** One that can't be read says so. */
+/** A form's total in words, also where it couldn't be read. */
 export const totalText = (total: unknown): string =>
   total === undefined ? translate._('okunamadı') : `${showNumber(total, 2)} ${data.anadovizadi}`;
 

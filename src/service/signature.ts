@@ -11,7 +11,7 @@ import { Draft } from '@/framework/kept/draft';
 import { awaitingLogin } from '@/framework/session/awaitingLogin';
 import { rowNow, type ServiceRow, signedFor, totalText } from './row';
 
-/** As the server has it. */
+/** A signature as the server has it. */
 export interface Signature {
   _key: Key;
   /** PNG as Base64, without prefix. */

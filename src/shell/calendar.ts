@@ -160,7 +160,7 @@ export const calendarChoice = {
   set: (keys: readonly string[]): Promise<void> =>
     storage.set(FILTER, [...new Set(['0', ...keys])].join(',')).catch(() => {}),
   async add(key: string): Promise<void> {
-    // It may have been made just now.
+    // The calendar may be a new one, so the list of calendars is read again.
     groups = undefined;
     const seen = (await chosenCalendars()).split(',');
     if (!seen.includes(key)) await calendarChoice.set([...seen, key]);

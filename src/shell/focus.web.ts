@@ -23,7 +23,7 @@ function isInSight(element: HTMLElement): boolean {
   return element.contains(document.elementFromPoint(left + width / 2, top + height / 2));
 }
 
-/** By screen: where typing begins in its form. */
+/** The label of the field that is filled first, by screen. */
 const forms = new Cell<ReadonlyMap<string | undefined, () => string>>(new Map());
 
 /** A form names the field that is filled first, or none: then the keys go nowhere until one is chosen. */

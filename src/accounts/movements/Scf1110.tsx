@@ -44,7 +44,7 @@ function movementsOf({ loaded: { account, group } }: Ctx<Loaded>): Part {
 
 const groupReport: Action<any> = report('scf1700a', 'Cari Grup Şirketi Bakiye Raporu');
 
-/** One group company's report, or those of the account. */
+/** The reports on one account or, where the list shows a group company, on that. */
 const reports = (_: unknown, c: Ctx<Loaded>): Action<void>[] => {
   const { account } = c.loaded ?? {};
   if (account) return onRecord(accountReports, account as Row, 'document-text-outline');

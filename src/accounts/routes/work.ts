@@ -10,7 +10,7 @@ export interface Work {
   icon: string;
   screen: string;
   title: string;
-  /** Without one nothing is recorded. */
+  /** Kind of the visit that is recorded with it; without a kind none is recorded. */
   visit?: string;
   mod?: 'Modify';
   parameters: (account: Row, address: Row | undefined) => Params;

@@ -17,7 +17,7 @@ export interface Ebank {
   _key: Key;
   aciklama: string;
   ebanka_adi?: string;
-  /** By currency. */
+  /** The bank's balances by currency. */
   bakiyeler?: Record<string, number | string>;
   hesaplar?: EbankAccount[];
 }

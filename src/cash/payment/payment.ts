@@ -59,7 +59,7 @@ export class Payment {
   private get of() {
     return { total: this.total, decimals: this.decimals };
   }
-  /** Of every amount that is entered. */
+  /** Decimals of every amount that is entered. */
   get decimals(): number {
     return decimalsFor('listepara', this.par);
   }

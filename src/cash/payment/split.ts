@@ -66,7 +66,7 @@ export interface Authority {
 
 interface Document {
   currency: Key;
-  /** Not the company's own. */
+  /** The currency isn't the company's own. */
   isForeign: boolean;
   rate: unknown;
   decimals: number;

@@ -61,7 +61,7 @@ export const Scf2220 = defineList({
         row => ({ belgeno: { _key: row._key, belgeno: row.fisno }, listeturu: 'fat' }),
         'scf.scf4300.00',
       ),
-      // It names the invoice's total.
+      // The entry leads to the invoice's total, so it needs the right to this report.
       report: 'scf2201c',
     },
   ],

@@ -16,7 +16,7 @@ interface Props {
   id: LineId;
 }
 
-/** They follow the rights to the line's own price. */
+/** How the prices of variants are shown: by the rights to the line's own price. */
 const variantPrices = (of: Entry) =>
   maySeeAmounts(of) ? (mayChangePrices(of) ? undefined : 'locked') : 'hidden';
 

@@ -58,7 +58,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
 
   async function accept() {
     entry.current?.finish();
-    // As they were read: the lines follow that order.
+    // In the order of reading, which the document's lines follow.
     const collected = mode === 'SeriAralik' ? [range] : list.get().toReversed();
     if (!(await areMeant(list.get()))) return;
     navigation.answer(componentId, { kind: bulkKind(mode), rows: collected });
@@ -166,7 +166,7 @@ function RangeFields({ ref, range, onChange }: RangeProps) {
   const last = useRef<TextHandle>(null);
   useImperativeHandle(ref, () => ({
     take: code => onChange({ ...range, [range.start ? 'end' : 'start']: code }),
-    // Both ends are handed over as they stand.
+    // Nothing is left to finish: what stands in both fields is handed over.
     finish: () => {},
   }));
   const flag = (name: string, label: string) => (

@@ -30,9 +30,9 @@ export interface Scanned {
   /** False: nothing came of the code, so it stays where the user can see and mend it. */
   taken: boolean;
   reason?: string;
-  /** Only the login was gone. */
+  /** It failed only because the login was gone. */
   dropped?: boolean;
-  /** Only a connection was missing. */
+  /** It failed only for want of a connection. */
   unsent?: boolean;
   /** The line to point out. */
   line?: LineId;

@@ -26,7 +26,7 @@ interface OnTheirWayProps {
   queue: ScanQueue<any>;
   /** Why they wait, where it isn't the server that they wait for. */
   waitsFor?: string;
-  /** What has failed stands between it and what was read. */
+  /** Codes that have failed are listed between this and what was read. */
   isAbove?: boolean;
 }
 
@@ -57,7 +57,7 @@ export function FailedCodes({ queue, onLook }: FailedProps) {
   useCell(queue.scans);
   const failed = queue.failed.toReversed();
   const listed = isOpen ? failed : failed.slice(0, few);
-  // One that goes leaves its place to the next one.
+  // When a code leaves the list, the next one is shown in its place.
   const isFirstMoment = useFirstMoment(listed.map(scan => scan.id).join());
   return (
     <>

@@ -17,7 +17,7 @@ interface Props {
   keys?: boolean;
   /** false: only the newest one, and remarks. */
   older?: boolean;
-  /** Stands behind the newest one, where it is reached however many others follow. */
+  /** Drawn right after the newest read, where it can be reached however many older ones follow. */
   between?: ReactNode;
 }
 

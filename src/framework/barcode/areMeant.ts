@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { ask } from '@/ui/dialogs/dialogs';
 import { confirmQuantity, isUnusual } from './usual';
 
-/** Asks for those among them that are far beyond the usual. */
+/** Asks the user whether the unusually large quantities among these rows are right. */
 export async function areMeant(rows: readonly { no: string; miktar: string }[]): Promise<boolean> {
   const odd = rows.filter(row => isUnusual(row.miktar));
   if (!odd.length) return true;

@@ -5,9 +5,9 @@ import { type SessionRoad, scanInto } from '../session/road';
 
 interface Entered {
   outcome: Outcome<any>;
-  /** The lines before it. */
+  /** The record's lines as they were before these codes were sent. */
   before: Map<LineId, Row>;
-  /** Nothing of it is known to have got there: it can go by itself once there is a connection. */
+  /** As far as we know none of the codes has reached the server: they are sent again when there is a connection. */
   unsent?: boolean;
 }
 

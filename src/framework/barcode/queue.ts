@@ -36,7 +36,7 @@ export interface Scan<Kind extends string = string> {
   readonly asks?: boolean;
   /** What was to be added, where the code alone doesn't say it. */
   readonly text?: string;
-  /** Some of it is in, so it can't be sent again: the reason names the rest. */
+  /** The server has taken a part of it, so it can't be sent again: the reason names the rest. */
   readonly partly?: boolean;
   /** So much was typed for it before it was in. */
   readonly meant?: string;
@@ -253,7 +253,10 @@ export class ScanQueue<Kind extends string = string> {
     this.run();
   }
 
-  /** A code that isn't in yet takes its quantity along; else the correction has its turn among the codes. */
+  /**
+   * Sends the quantity along with a code that hasn't been sent yet. Else it is sent as a correction, after the codes
+   * before it.
+   */
   private mean({ id, name }: Pick<LoggedRead, 'id' | 'name'>, miktar: string | undefined): void {
     if (this.scanOf(id)) {
       this.change(id, { meant: miktar });
@@ -274,7 +277,7 @@ export class ScanQueue<Kind extends string = string> {
     this.run();
   }
 
-  /** Its turn comes, unless its quantity is far beyond the usual. */
+  /** The code is sent when those before it are done, unless its quantity is far beyond the usual. */
   private ready(scan: Scan<Kind>): Scan<Kind> {
     if (!isUnusual(scan.entry.miktar)) return { ...scan, state: 'waiting' };
     void missSound();
@@ -357,7 +360,7 @@ export class ScanQueue<Kind extends string = string> {
         void missSound();
         const { dropped, ...why } = typeof taken === 'object' ? taken : { reason: taken || undefined };
         const { corrects } = next.entry;
-        // Sent again later, it would replace the newer one.
+        // An older correction that is sent later would replace the newer one.
         const isOver = corrects && this.scans.get().some(scan => scan.id > next.id && isOf(corrects, scan));
         this.change(next.id, { state: 'failed', ...why });
         if (isOver && !why.unsure) {

@@ -12,7 +12,7 @@ const all = new Marks<Letter>('letter');
 
 export const letters = {
   get: all.get,
-  /** Without either of them nothing stays. */
+  /** If both texts are empty, nothing is kept. */
   keep: (name: string, text: string, reached = '') =>
     all.set(name, text || reached ? { at: Date.now(), text, reached } : undefined),
 };

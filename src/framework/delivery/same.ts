@@ -2,7 +2,10 @@ import { sameFlag } from '@/core/flags';
 import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 
-/** A value without its dress: a reference as its key, 2.50 as 2.5, 08:30:00 as 08:30, a day without a time, nothing as ''. */
+/**
+ * One spelling for values that mean the same: a reference as its key, 2.50 as 2.5, 08:30:00 as 08:30, a day without a
+ * time, nothing as ''.
+ */
 function bare(value: unknown): string {
   if (Array.isArray(value)) return value.map(bare).sort().join();
   const text = String(keyOf(value) ?? '').trim();
@@ -59,7 +62,7 @@ function isFar(one: unknown, other: unknown): boolean {
 }
 
 /**
- * It differs a little: the server may have written some of it in its own way.
+ * Whether the stored record is nearly the one that was sent: the server may have written some of it in its own way.
  * @param amounts fields that tell it from others which are alike in all that a form fills in by itself
  */
 export function isAlmost(
@@ -72,7 +75,7 @@ export function isAlmost(
   return agree > 2 * differ && !amounts.some(name => isFar(sent[name], stored[name]));
 }
 
-/** As far as a row of a list can tell: it is another one. */
+/** Whether the row of a list can't be the record that was sent. */
 export function isOther(
   sent: Row,
   row: Row,

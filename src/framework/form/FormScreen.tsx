@@ -303,7 +303,8 @@ const MAY_BE_SAVED =
   'Kayıt sürüyor ve tamamlanabilir. Aynısını yeniden girmeden önce listeyi kontrol edin. Çıkmak istiyor musunuz?';
 
 export function Saving({ children }: { children?: ReactNode }) {
-  // If the user leaves now, we mustn't say that it isn't saved: he would enter it a second time.
+  // After a save without an answer the question before leaving must not say that the record isn't saved: the user would
+  // enter it again.
   useLeaveWarning(async () => MAY_BE_SAVED);
   return (
     <View style={styles.saving} testID="form-saving">
@@ -317,7 +318,9 @@ export function Saving({ children }: { children?: ReactNode }) {
   );
 }
 
-/** Nobody has to stand there, not knowing why, until a dead line has run out of time. */
+/**
+ * Offers to stop waiting for the server after a while: without it the user would wait for the time-out of a dead line.
+ */
 export function Overdue({ waits, onStop }: { waits: boolean; onStop?: () => void }) {
   const isLong = useLongWait(waits);
   if (!isLong) return null;

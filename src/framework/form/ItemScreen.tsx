@@ -6,7 +6,7 @@ import { ActionsButton, FormOverdue, Ready } from './FormScreen';
 import type { FormModel } from './model';
 import type { Waits } from './waits';
 
-/** An opened line: taken over by the record above it, or left. */
+/** An opened line of a record. The record takes it over, or the user leaves it. */
 interface OpenItem {
   form: FormModel;
   isNew?: boolean;

@@ -116,7 +116,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   );
 }
 
-/** Below the lines of a record. */
+/** The button below a record's lines that adds one. */
 export const AddLine = ({ onPress }: { onPress: () => void }) => (
   <NuvButton
     text={translate._('YENİ EKLE')}

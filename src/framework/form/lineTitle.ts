@@ -1,4 +1,4 @@
-/** These lose a vowel before an ending, or soften against the rule. */
+/** Words that lose a vowel before an ending, or soften against the rule. */
 const BENT: Record<string, string> = { emir: 'emr', resim: 'resm', isim: 'ism', kayıt: 'kayd' };
 const SOFT: Record<string, string> = { p: 'b', ç: 'c', k: 'ğ' };
 const HARMONY: Record<string, string> = { a: 'ı', ı: 'ı', e: 'i', i: 'i', o: 'u', u: 'u', ö: 'ü', ü: 'ü' };

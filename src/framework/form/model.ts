@@ -195,7 +195,7 @@ export class FormModel extends RecordForm implements LiveForm {
     this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), this.origins.get(name)!);
   }
 
-  /** Nothing has changed: a stored choice is a record, a new one its key. */
+  /** Whether the value still means the same: a stored choice is a record, a new one only its key. */
   private isStill(name: string, before: unknown): boolean {
     const now = this.v[name];
     if (isSame(before, now)) return true;
@@ -425,7 +425,7 @@ export class FormModel extends RecordForm implements LiveForm {
     for (const [tag, change] of Object.entries(patch.lines ?? {})) {
       const lines = this.tabs.get(tag);
       const old = before.get(tag) ?? [];
-      // Lines that the user has changed, added or removed meanwhile are newer than the answer.
+      // The answer doesn't replace lines that the user has changed, added or removed since it was asked for.
       if (typeof change === 'function') lines?.changeEach(change, old);
       else if (lines?.list === old || !before.has(tag)) lines?.replace(change);
       else continue;
@@ -469,7 +469,7 @@ export class FormModel extends RecordForm implements LiveForm {
   private isMoment = (name: string): boolean =>
     ['date', 'time'].includes(this.widget(name)!) && !this.isCaused(name);
 
-  /** It is another moment than before: what follows from that, such as a rate, is asked anew. */
+  /** Days and hours are later than in the copy, so what follows from them, such as a rate, is asked for again. */
   private movedFrom(before: Values): void {
     const moved = Object.keys(before).filter(name => name in this.v && !isSame(this.v[name], before[name]));
     const news = moved.map((field): Change => ({ field, value: this.v[field], by: 'user' }));

@@ -336,7 +336,7 @@ export class OpenForm {
     this.props.onFound?.(found._key);
   };
 
-  /** All screens were closed at once, or this one broke. */
+  /** Called when the form's screen is gone: all screens were closed at once, or this one broke. */
   vanish(componentId: string): void {
     // Answers that come after the form was closed are ignored: there is no screen to ask the user.
     if (!navigation.isOpen(componentId)) this.loads++;

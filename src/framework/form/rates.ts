@@ -36,7 +36,7 @@ export const atRate = (own: string, main: string, rate = 'dovizkuru', stands = o
 const ZERO = '0.00';
 const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 
-/** Debit or credit of a voucher's line, each in its own currency and in the main one. The other side is empty. */
+/** Debit or credit of a voucher's line, each in its own currency and in the main one. A line has only one of the two. */
 export const twoSides: Tie = {
   of: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   by: ['dovizkuru'],

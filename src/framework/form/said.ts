@@ -87,7 +87,7 @@ function leadsOf({ def, v, shownFields }: FormModel): string[] {
     const text = field && said(field, v[lead]);
     if (field && !text && lead === ACCOUNT) return translate._(NO_ACCOUNT);
     if (!text) return [];
-    // "Acente" alone says nothing.
+    // A choice such as "Acente" says nothing without the name of its field.
     if (field.widgettype === 'combo') return `${translate._(field.title ?? '')}: ${text}`;
     if (field.widgettype !== 'numeric') return text;
     if (amount(v[lead]).eq(0)) return [];

@@ -141,7 +141,7 @@ export interface Rule {
  * others are computed from it at once. Opening a record computes nothing.
  */
 export interface Tie {
-  /** All of them, also those that nobody can type into. */
+  /** Names of all these values, also of those that nobody can type. */
   of: string[];
   /** What they depend on besides: the rate. */
   by?: string[];

@@ -1,7 +1,7 @@
 import { useCell } from '@/core/cell';
 import type { Form, LiveForm } from './types';
 
-/** What an own part reads of its form, read again after every change. */
+/** What a component of an area reads of its form, read again after every change. */
 export function useForm<T>(form: LiveForm, read: (form: Form) => T): T {
   'use no memo'; // The form is the same object before and after a change.
   useCell(form.revision);

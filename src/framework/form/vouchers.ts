@@ -48,7 +48,7 @@ export function unbalanced(f: Form, tag: string): boolean {
   return lines.every(line => amount(line.dovizkuru).eq(1)) || differ(totals(lines));
 }
 
-/** So many lines are checked at a glance. */
+/** The question names so many lines at most: nobody checks more at a glance. */
 const MOST = 3;
 
 /**

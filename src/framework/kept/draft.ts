@@ -58,7 +58,7 @@ export class Draft<H> {
   /** Somebody waits until the copy is written, so it doesn't wait for a quiet moment. */
   private isUrgent = false;
   private hurry?: () => void;
-  /** Forgotten or let go: what comes late is not kept any more. */
+  /** The copy was removed or released: states that come later are no longer written. */
   private isOver = false;
 
   private constructor(

@@ -8,7 +8,7 @@ import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { Seal } from './sealed';
 
-/** One after the other: the newest state is the one that stays, and the one that is read. */
+/** Steps run one after the other: so the newest state is written last, and read. */
 let last: Promise<unknown> = Promise.resolve();
 function inTurn<T>(step: () => Promise<T>): Promise<T> {
   const done = last.then(step);

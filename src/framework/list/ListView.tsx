@@ -127,7 +127,7 @@ function useColumns(
         heads,
       )
     : undefined;
-  // The same ones again don't have the rows drawn anew.
+  // The same widths as before keep the same array, so that the rows aren't drawn anew.
   if (String(columns) === String(kept)) return kept;
   keep(columns);
   return columns;

@@ -61,7 +61,7 @@ export function Page(p: {
 /** The list's state, drawn again with every change of it. */
 export const useListState = (model: ListModel): ListState => useCell(model.shown);
 
-/** The rows are there before the fields are, or without them. */
+/** Shown until the server's list of fields has come: the rows can be there earlier. */
 function MissingFields({ model }: { model: ListModel }) {
   const isLong = useLongWait();
   useEffect(() => model.describeAgain(), [model]);

@@ -17,7 +17,7 @@ export function NuvParamsPage({ componentId, model }: PageProps) {
   const [values, setValues] = useState<Record<string, any>>({ ...model.context.chosen });
 
   function change(option: Option, value: unknown) {
-    // Two options that take turns: a choice in one rests the other.
+    // Only one of two such options holds: a choice in one clears the other.
     const rests = option.or && isChosen(value) ? { [option.or]: undefined } : {};
     setValues(all => ({ ...all, ...rests, [option.key]: value }));
   }

@@ -59,7 +59,7 @@ export function NuvSortsPage({ componentId, model }: PageProps) {
   );
 }
 
-/** The chosen sorts stay in sight, wherever their fields stand: each can be turned round or taken out. */
+/** The chosen sorts, above all fields: each can be turned round or taken out without looking for its field. */
 function Chosen({ sorts, onChange }: { sorts: UserSort[]; onChange: (sorts: UserSort[]) => void }) {
   if (!sorts.length) return null;
   const turn = (one: UserSort): UserSort => ({ ...one, sorttype: one.sorttype === 'ASC' ? 'DESC' : 'ASC' });

@@ -8,7 +8,7 @@ import { ALL, type Choice, type Ctx, type ListBody, type Option, type Part, reso
 /** Key of the option for another period. */
 const PERIOD = 'donem';
 
-/** What the tabs of a list have in common of it. */
+/** The options that all tabs of a list share. */
 export interface SharedOptions {
   /** Options that hold for all tabs, and their values. */
   options?: Option[];

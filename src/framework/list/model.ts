@@ -101,13 +101,16 @@ export class ListModel {
   private loaded = false;
   /** Whether columns and designs have been read; `asked`: an answer is awaited. */
   private described: 'no' | 'asked' | 'yes' = 'no';
-  /** Over when they have been. */
+  /** Resolves when they have been read. */
   private ready: Promise<void> = Promise.resolve();
 
   /** Raised with every search: a code that is still being looked up may be overtaken. */
   private searches = 0;
   private scannedAs: Promise<Partial<Row> | undefined> | undefined;
-  /** All that is shown is searched: the usual fields held nothing of what was typed, or the user wants it. */
+  /**
+   * The search looks into all fields that are shown: the usual ones held nothing of what was typed, or the user wants
+   * it.
+   */
   private wide = false;
   private wantsWide = false;
 
@@ -329,7 +332,7 @@ export class ListModel {
     return isDeleted;
   }
 
-  /** They come with the fields. */
+  /** The names of the saved filters come with the list's fields. */
   private async readFilterNames(): Promise<void> {
     await this.columns.readFields();
     this.set(this.columns.known);
@@ -387,7 +390,7 @@ export class ListModel {
     void missSound();
   }
 
-  /** Until another text is typed. */
+  /** Also searches the other fields that are shown, until another text is typed. */
   searchOthers = (): void => {
     this.wantsWide = true;
     // These are other rows: the list begins anew.
@@ -548,7 +551,7 @@ export class ListModel {
     return this.veiled(rows);
   }
 
-  /** Without what the user may not see. */
+  /** Empties what the user may not see. */
   private veiled(rows: Row[]): Row[] {
     const hidden = this.columns.hidden();
     if (!hidden) return rows;

@@ -69,7 +69,7 @@ function modeOf(record: RecordForm, how: How, row: Row | undefined, c: Opener): 
   if (how === 'copy') return { mod: 'Modify', isDataCopy: true, data };
   const access = accessTo(row, record, c.can);
   const change = rightTo(record, 'change', c);
-  // What keeps nobody from changing it is only worth knowing.
+  // A message that keeps nobody from changing the record is no warning.
   const type = access.change && access.lines ? 'Warning' : 'Error';
   if (how === 'Modify' && access.messages.length) infoPanel.updatePanel(access.messages, type);
   return {

@@ -135,7 +135,7 @@ export async function warehouseGroups(seen: Depo[]): Promise<WarehouseGroup[]> {
   });
 }
 
-/** One warehouse, or a group of them: a choice in one rests the other. */
+/** One warehouse, or a group of them: a choice in one option clears the other. */
 export const warehouses = (p: {
   seen: () => Depo[];
   start?: From<string | undefined>;

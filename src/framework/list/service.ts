@@ -82,7 +82,7 @@ export const readRows = async <R extends Row = Row>(
   return rowsOf(await webservice.call<R[]>(method, listArgs(query)));
 };
 
-/** So many are counted one by one. */
+/** At most so many are read to be counted. */
 const MOST = 100;
 /** How much somebody has done in a record, for the question before it goes; nothing where that can't be read. */
 export async function howMany(what: string, method: string, query: Args): Promise<string | undefined> {

@@ -130,11 +130,11 @@ export interface Option<L = any> {
   part?(value: any, c: Ctx<L>): Part;
   /** Limits what the user may see (a branch, a department): sent behind the user's own filter. */
   scope?: boolean;
-  /** The option it takes turns with: choosing one rests the other. */
+  /** The other one of two options of which only one holds: a choice in one clears the other. */
   or?: string;
   /** Remembered on the device. */
   kept?: boolean;
-  /** Rests while the user's own filter is in force. */
+  /** Without effect while the user's own filter is in force. */
   untilFiltered?: true;
 }
 
@@ -150,9 +150,10 @@ export interface Action<R = Row, L = any> {
   /** The report that it comes to: whoever may not read that one has no entry. */
   report?: string;
   /**
-   * What acts at once on a row gets it as the server has it by then, and the user has agreed to what reads differently.
-   * `now`: without that question, for what has rules of its own. `listed`: as it was shown, for what looks by itself or
-   * changes nothing.
+   * Which state of the row the action gets. If not given, an action that changes the row at once gets it as the server
+   * has it by then, after the user has agreed to what has changed. `now`: the same without that question, for actions
+   * with rules of their own. `listed`: as the list shows it, for actions that read the record themselves or change
+   * nothing.
    */
   row?: 'now' | 'listed';
   run(row: R, c: Ctx<L>): unknown;
@@ -301,7 +302,7 @@ export interface ListBody<R extends Row = Row, L = any> {
     entity: string | ((row: R) => string);
     /** Whose key is sent, where a listed row is not the record itself. */
     key?(row: R): unknown;
-    /** What people have done in it, which goes with it. */
+    /** What would be deleted along with the record, such as its entries: the question names it. */
     holds?(row: R): Promise<string | undefined>;
     /** A second question; `undefined` as answer gives up. */
     ask?(row: R, c: Ctx<L>): Promise<Params | '' | undefined>;

@@ -163,7 +163,7 @@ export function useList(
   }, [model, tab, tabs, def, shared]);
   useAppeared(props.componentId, () => model?.show());
   useReturned(() => {
-    // Who is being asked about a row goes on seeing it.
+    // While a question about a row is open, the rows stay as they are.
     if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.show();
   });
   // What is chosen by "today" is another choice now.

@@ -38,7 +38,7 @@ export const sales = {
     const names = (await folder().names()).sort();
     return (await Promise.all(names.map(name => folder().read<Sale>(name)))).filter(sale => !!sale);
   },
-  /** False when the device has no room for it. */
+  /** Remembers a sale; false when the device has no room for it. */
   keep: (sale: Sale): Promise<boolean> => folder().write(sale.id, sale),
   async drop(id: string): Promise<void> {
     await folder().remove(id);

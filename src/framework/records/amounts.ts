@@ -10,7 +10,10 @@ import type { Row } from '../list/types';
 
 /** What stands on an employee's card: wage, identity, family. */
 export const CARDS = 'per.per1000.01';
-/** Whoever lacks one sees no amount of any account or bank account, no balance of a cash box, and no quantity in stock or sold. */
+/**
+ * Rights to amounts. Without one of these nobody sees the amounts of any account or bank account, the balance of a cash
+ * box, or quantities in stock and sold, each by its own right.
+ */
 export const ACCOUNTS = 'gen.scf.scf1100.01';
 export const CASH_BOXES = 'gen.scf.scf1100.02';
 export const BANK_ACCOUNTS = 'gen.scf.scf1100.03';
@@ -127,7 +130,7 @@ const statements: [reports: string, rights: string[]][] = [
 
 export const UNREADABLE = 'Bu raporun içeriğini görme yetkiniz yok.';
 
-/** Reports ask for the same rights, on whichever road somebody comes to them. */
+/** Whether the user may read a report: it asks for the same rights, wherever it is opened from. */
 export const mayRead = (report: string, can: (right: string) => boolean): boolean =>
   statements.every(
     ([reports, rights]) => !reports.split(' ').includes(report.toLowerCase()) || rights.every(can),

@@ -5,7 +5,7 @@ import { amount, Big, total } from '@/core/numbers';
 import { inMain } from '@/framework/form/rates';
 import type { Form, Values } from '@/framework/form/types';
 
-/** For companies whose lists don't name them. */
+/** Keys of the currencies, for companies whose lists don't name them. */
 const currencies: Record<string, string> = { TL: '9223365439785136625', USD: '1835', EUR: '1837' };
 export const plans: [key: string, text: string][] = [
   ['3829', '01 (KREDİ KARTI)'],

@@ -14,7 +14,7 @@ export interface Leaving extends Sent {
   owed: Balances;
   /** What of it the server still tells: one of two, as long as nobody has heard whether a balance was closed. */
   open: readonly Balances[];
-  /** Both balances go with the check-out. */
+  /** The check-out also closes the guest's and the agency's balance. */
   closes: boolean;
   /** What the agency's currency was worth. */
   rates: Record<string, string>;

@@ -18,7 +18,7 @@ export interface StoredFile {
 
 /** Small pictures by login and file. The server has none, so each is made once from the whole photo. */
 const made = new Cell<Readonly<Record<string, string>>>({});
-/** Of rows that stand before somebody. */
+/** Files of the rows that are in view. */
 const wanted = new Set<string>();
 
 const SIDE = 150;

@@ -96,7 +96,7 @@ export const Per2000 = defineList({
       ofRow('Per1060', 'Personel İzinleri', 'yillikizinlistesi', LEAVES),
       ofRow('Per1070', 'Personel Yıllık İzin Çizelgesi', 'yillikizincizelgesi', LEAVES),
     ),
-    // They tell everybody's wages.
+    // The reports tell everybody's wages, so they need the right to employees' cards.
     reports: Object.entries(payrollReports).map(([code, title]) =>
       report(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), CARDS),
     ),

@@ -15,7 +15,7 @@ const COMPUTED = `
 `
   .trim()
   .split(/\s+/);
-/** Those that it calls otherwise. */
+/** Values that the computing call names otherwise than the form does. */
 const RENAMED: Record<string, string> = {
   kidemtazminatitutari: 'hakedilenkidemtutari',
   netodenenkidemtazminattutari: 'kidemnetodenen',
@@ -33,7 +33,7 @@ const filledFrom = (computed: Values = {}): Values =>
   );
 
 const COMPUTE = 'per_tazminat_hesapla';
-/** By the switch that says whether it is paid. */
+/** The values of each kind of pay, by the switch that says whether it is paid. */
 const PAY = {
   kidemhesapla: 'kidemtazminatitutari kidemdamgavergisiorani kidemdamgavergisi netodenenkidemtazminattutari',
   ihbarhesapla:

@@ -244,7 +244,7 @@ export function valuesAfter(
     const debitsFirst = v[field] === 'False' && isSet(by.par('muh.muhasebefisi.onceborclargelsin'));
     set.onceborclarlistelensin = debitsFirst ? 'True' : 'False';
   }
-  // One voucher or several: what was chosen stays chosen.
+  // When the choice changes between one voucher and several, the chosen ones stay.
   if (report === 'muh1201a' && field === 'secim') {
     const chosen = [v.fisno1 ?? []].flat();
     set.fisno1 = v.secim === 'toplusecim' ? chosen : (chosen[0] ?? null);

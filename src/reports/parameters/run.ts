@@ -28,7 +28,7 @@ export function runOf(form: Form): Cell<object | undefined> {
 interface MakeOptions {
   /** It may be mailed, and to whom is found out meanwhile. */
   mails?: boolean;
-  /** It becomes a file: nothing is opened for it. */
+  /** The report is saved as a file and not opened. */
   isSaved?: boolean;
 }
 

@@ -33,7 +33,7 @@ export class Deliveries {
   readonly tab = new Cell<Tab>(WAITING);
   /** Undefined until they were read. */
   readonly orders = new Cell<readonly DeliveryOrder[] | undefined>(undefined);
-  /** They couldn't be read the last time. */
+  /** The last try to read the orders has failed: older ones are shown. */
   readonly isOld = new Cell(false);
   readonly isBusy = new Cell(false);
   /** The order whose lines are shown. */

@@ -105,7 +105,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
     if (outcome.state !== 'done') return false;
     const { siparisnotulistesi = [], recetekalemleri = [] } = outcome.reply.result ?? {};
     if (atOnce && !siparisnotulistesi.length) return false;
-    // One dish after the other.
+    // Only one dish's notes are open at a time.
     while (notes.current) await notes.current;
     // Of a dish that has gone out meanwhile no kitchen would hear.
     if (!isWanted() || !changeable() || navigation.currentComponentId() !== componentId) return false;

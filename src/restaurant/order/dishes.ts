@@ -36,7 +36,7 @@ export interface OrderOpening {
 export interface Choices {
   waiter: Key;
   price: string;
-  /** Of the next line only. */
+  /** Currency of the next line only. */
   currency: Key;
   /** Whose bill. */
   person: string;
@@ -130,7 +130,7 @@ export abstract class Dishes {
     if (count.gte(0)) this.change(line.kalemid, { miktar: count.toFixed() });
   }
 
-  /** One less; the last one goes with its line. */
+  /** Takes one away; with the last one the line goes. */
   less(line: OrderLine): void {
     if (amount(line.miktar).gt(1)) this.more(line, -1);
     else this.remove(line.kalemid);

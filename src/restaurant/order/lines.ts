@@ -165,7 +165,7 @@ export function withCampaign(
   });
 }
 
-/** As the server takes it. */
+/** A line as the server takes it. */
 export const sent = (line: OrderLine): Row => ({
   __cikarilacakurunler: line.__cikarilacakurunler,
   _key: 0,

@@ -106,7 +106,7 @@ export class Order extends Dishes {
   private isLate = false;
   /** Key of the open order that the table had when this one was begun. */
   private begunAt: Key = '';
-  /** So many lines are in the kitchen. */
+  /** How many lines the kitchen has. */
   private stored = 0;
   private readonly kitchen: Kitchen;
   /** What an earlier visit has left is back. */

@@ -56,7 +56,7 @@ class Copy {
 
 /** The orders of one login, one for each place. They outlive their screens, and what is typed outlives the app. */
 class Orders {
-  /** By the tables' keys. */
+  /** Orders that wait, by their tables' keys. */
   readonly waiting = new Cell<Readonly<Record<string, Waiting>>>({});
   private readonly all = new Map<string, Order>();
   /**

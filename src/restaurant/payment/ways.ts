@@ -15,7 +15,7 @@ export interface Way {
   kur: string;
   turu: Kind;
   tutar: string;
-  /** Of a plan: how its first part is paid. */
+  /** If it is a payment plan: how its first part is paid. */
   ilksatirodemetipi?: string;
 }
 

@@ -325,7 +325,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     road.io.say('Kalem silindi.', 'Warning');
   }
 
-  /** One that may have been stored keeps its signature. */
+  /**
+   * The user has given up a copy of this form. Its signature is taken back from the server, unless the form may be
+   * stored.
+   */
   protected override async declined({ signed }: KeptMore, isUnsure: boolean): Promise<void> {
     if (signed && !isUnsure) await leaveOnServer(this.road.io, signed, 0);
   }

@@ -104,7 +104,7 @@ export const Scf7000 = defineList<Row, Loaded>({
   search: ['kod'],
   scan: {
     modes: ['Barkod', 'Seri', 'Lot', 'Stok Kodu'],
-    // Of a shelf.
+    // A typed text with a digit can be a shelf's code.
     codes: /\d/,
     find: placesOf,
     none: 'Bu stok hiçbir rafta yok.',

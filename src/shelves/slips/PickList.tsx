@@ -11,7 +11,7 @@ import type { Pick, Picking } from './picking';
 
 interface Props {
   picking: Picking;
-  /** For goods whose label is gone. */
+  /** Picks goods by a tap, when their label is gone. */
   onPick: (pick: Pick) => void;
 }
 

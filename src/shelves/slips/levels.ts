@@ -35,7 +35,7 @@ export const fieldOf = (code: string): LineField => FIELDS.find(one => one.code 
 export interface Level {
   code: string;
   direction: 'ASC' | 'DESC';
-  /** Only lines with one of these. */
+  /** Only lines with one of these values are shown. */
   values: Record<string, any>[];
 }
 export interface Order {
@@ -43,7 +43,7 @@ export interface Order {
   /** The user's own choice, not the company's. */
   chosen: boolean;
 }
-/** It outlives the list that it orders. */
+/** The order of a slip's lines. It is kept when the list is closed. */
 export type Levels = Cell<Order>;
 
 export function companyOrder(): Levels {

@@ -89,7 +89,7 @@ export class Picking {
     return open;
   }
 
-  /** So much of a line is done. */
+  /** Notes how much of a line has been fetched. */
   took({ line, amount: much }: Movement): void {
     this.taken++;
     const lines = this.lines.get();

@@ -45,7 +45,7 @@ interface Booked {
   movement: Movement;
   place: Place;
   target?: Place;
-  /** Its key, where the server has told it. */
+  /** The operation's key, if the server has told it. */
   operation?: unknown;
 }
 
@@ -74,7 +74,7 @@ interface KeptWork {
 export class ShelfWork {
   /** The stock in hand, and how far it is. */
   readonly movement = new Cell<Movement | undefined>(undefined);
-  /** They stay for the next stock. */
+  /** The shelves that the goods come from and go to. Both stay chosen for the next stock. */
   readonly place = new Cell<Place | undefined>(undefined);
   readonly target = new Cell<Place | undefined>(undefined);
   /** Why it doesn't go on. It stays until that is dealt with. */
@@ -209,7 +209,7 @@ export class ShelfWork {
         case 'choose':
           return this.readShelf(read.shelf!);
         case 'book':
-          // It is heard by itself whether that went well.
+          // Booking says by its own sound whether it went well.
           void this.add();
           return true;
         case 'add': {
@@ -347,7 +347,7 @@ export class ShelfWork {
   /** The shelf that was read or picked; none: its field was emptied. Answers why it can't be. */
   choose(place: Place | undefined, as: 'place' | 'target'): string | undefined {
     const { held, sent } = this.movement.get() ?? {};
-    // It lies where it was sent to.
+    // The movement was sent with its shelf, so that can't change now.
     if (sent) return undefined;
     if (place && as === 'place' && held && !held.some(one => sameKey(one._key, place._key)))
       return `${translate._('Bu stok seçilen rafta yok')}: ${place.kod}`;

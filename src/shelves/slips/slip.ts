@@ -293,7 +293,7 @@ export interface Movement {
   shelf?: Key;
   /** It stays as it is for as long as nobody knows whether it is booked. */
   sent?: 'now' | 'unheard';
-  /** So much was booked there before it was sent. */
+  /** How much was booked there before this was sent. */
   was?: string;
   /** It takes the place of this line of the log. */
   corrects?: number;
@@ -303,7 +303,7 @@ export interface Movement {
 
 /** Kept by serial or lot. */
 export const isNumbered = ({ takip }: Row): boolean => takip === 'S' || takip === 'L';
-/** Then it must be known which one it is. */
+/** Goods with serials or lots can't be moved before it is known which of them it is. */
 const lacksNumber = ({ line, code }: Pick<Movement, 'line' | 'code'>): boolean => line.takip !== 'B' && !code;
 
 type State = 'nothing' | 'picked' | 'unnumbered' | 'inHand' | 'atShelf' | 'sent';

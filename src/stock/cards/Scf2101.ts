@@ -42,7 +42,7 @@ const tabs: Tab[] = [
   { tag: 'm_kategoriler', form: 'Scf2101Kategoriler', gone: 'Ürün ağacı silindi.' },
 ];
 
-/** Those the user may add, and the card's own. */
+/** The kinds of cards that the user may add, and the card's own. */
 const kindsOf = (f: Form): [string, string][] =>
   KINDS.filter(([, , right, kind]) => f.may(right) || kind === f.record.stokkartturu).map(
     ([, text, , kind]) => [kind, text],

@@ -251,7 +251,7 @@ function DisplayPrice({ item, rates }: { item: Item; rates: CurrencyRateRow[] })
   if (!list) return null;
   const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}`;
   const price = item.price(list);
-  // It stands above already.
+  // The price is already shown, further up.
   if (price.currency === data.anadovizadi && shownLists().includes(list)) return null;
   const amount = inMainCurrency(price, rates, column);
   const name = listName(list);

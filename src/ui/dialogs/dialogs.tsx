@@ -110,7 +110,7 @@ function AlertBox<Choice extends string>({
 interface Entry {
   title: string;
   text?: string;
-  /** Of the field; the title if not given. */
+  /** The field's label; the title if not given. */
   label?: string;
   /** Confirming and leaving button. */
   buttons?: readonly [string, string];

@@ -67,7 +67,7 @@ function save(): void {
   button.click();
 }
 
-/** Of the list or the menu in front. */
+/** The first row of the list or menu that is in front. */
 const firstRow = () =>
   seen(
     document.querySelectorAll<HTMLElement>(`:is(${LIST},${MENU}) :is(button,[role=checkbox]):not(${STAR})`),

@@ -70,7 +70,7 @@ export function NuvLookup(p: NuvLookupProps) {
   useLayoutEffect(() => {
     latest.current = p;
   });
-  /** Only the search that began last may speak. */
+  /** Counts the searches: the answer to an older one is ignored. */
   const newest = useRef(0);
   /** Out of sight nothing is opened, nor over what is being written. */
   const isSeen = useRef(true);

@@ -18,9 +18,9 @@ export interface Photo {
 /** The record whose photos these are. */
 export interface Owner {
   _key_kayit: Key;
-  /** Its table: "scf_carikart". */
+  /** The record's table: "scf_carikart". */
   kayitturu: string;
-  /** Its code, kept with each addition and deletion. */
+  /** The record's code, kept with each addition and deletion. */
   extraInfo?: string;
   name?: string;
 }

@@ -76,7 +76,7 @@ export function keepEarlyKeys(): (() => void) | undefined {
     }
     const code = stray.add(event);
     if (code) {
-      // It would press the button that opened the screen.
+      // The scanner's return key would press the button that opened the screen.
       event.preventDefault();
       if (!leadCode(screen, code)) keepCode(screen, code);
     } else if (key.length === 1 && key !== ' ')

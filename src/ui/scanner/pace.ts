@@ -8,7 +8,7 @@ const SHORTEST = 3;
 
 interface Run {
   began: number;
-  /** Its last key. */
+  /** When its last key came. */
   at: number;
 }
 const isScanned = (code: string, run: Run, at: number): boolean =>

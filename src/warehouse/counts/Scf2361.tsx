@@ -97,7 +97,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
     setTab(next);
   }
 
-  /** One count after the other. */
+  /** Takes the lines of other counts into this one, one count after the other. */
   async function takeOthers() {
     const others = await pickCounts(count);
     setTaking(true);

@@ -24,7 +24,7 @@ export interface Reading {
 export interface Step {
   method: string;
   args: Row;
-  /** It only reads, so it can be asked again. */
+  /** The call only reads, so it can be repeated. */
   reads?: true;
   /** What it adds, for the log. */
   said?: Read;
@@ -70,7 +70,7 @@ export interface Job {
   stock?: Row;
   /** The code that is being read. `fixed`: its quantity was entered with it and counts as it stands. */
   code?: Omit<Shown, 'id' | 'reading'> & { quick: boolean; fixed: boolean };
-  /** It corrects what was read then. */
+  /** Id of the read whose quantity is corrected. */
   corrects?: number;
 }
 

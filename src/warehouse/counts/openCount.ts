@@ -67,7 +67,7 @@ export class OpenCount {
     names => this.contents.sums(names),
     (name, sent, more) => this.tellMore(name, sent, more),
   );
-  /** Of the sum that was added to last. */
+  /** Kind of the sum that the last amount was added to. */
   private lastKind?: string;
   private draft?: Draft<KeptScans>;
   private isClosed = false;
@@ -283,7 +283,7 @@ export class OpenCount {
     );
   }
 
-  /** Its lines were changed otherwise than by codes. */
+  /** To be called when the count's lines were changed in another way than by codes. */
   mended(): void {
     this.sums.restart();
   }
