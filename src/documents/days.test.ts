@@ -136,7 +136,7 @@ async function walk(seed: number): Promise<void> {
     jest.spyOn(navigation, 'isOpen').mockImplementation(id => !isClosed(id));
 
     const io: Io = {
-      ...testIo(),
+      ...testIo({ my: { day: '2026-12-15' } }),
       async call(method, args, options = {}) {
         if (args?.islem_tipi === 'tsifm_save') sent.set(keyOf(args.tsifm_key), paper!);
         const outcome = await call(method, args, options.ms);
@@ -302,11 +302,17 @@ async function walk(seed: number): Promise<void> {
     }
     papers.push(next);
     if (key) return;
-    next.typed.set(ACCOUNT, keyOf(account)).set('aciklama', tag).set('fisno', tag);
+    next.typed.set(ACCOUNT, keyOf(account));
     open.form.choose(ACCOUNT, account, account);
-    await app.fill(open.form, 'aciklama', tag);
+    await fill(next, 'aciklama', tag);
     // Its field draws a free one.
-    await app.fill(open.form, 'fisno', tag);
+    await fill(next, 'fisno', tag);
+  }
+  /** The app can be killed over half a word: then nobody has typed the whole. */
+  async function fill({ open, typed }: Paper, name: string, text: string): Promise<void> {
+    typed.delete(name);
+    await app.fill(open.form!, name, text);
+    typed.set(name, text);
   }
   type Known = Pick<Paper, 'typed' | 'known'>;
   const add = ({ typed, known }: Known, card: unknown, more: unknown, of = 'miktar') => {
@@ -406,7 +412,8 @@ async function walk(seed: number): Promise<void> {
       add(of, cardOf(line), -amount(line.miktar));
       await app.deleteLine(open.road, state.ids[at]!);
     },
-    async changesTheHeader({ open, typed, known }) {
+    async changesTheHeader(of) {
+      const { open, typed, known } = of;
       const [name, value] = one([
         ['tarih', '2026-12-14'],
         ['tarih', '2026-12-15'],
@@ -420,12 +427,12 @@ async function walk(seed: number): Promise<void> {
       if (same(known.get(name!), value) || !isFree) return;
       if (name === '_key_sis_doviz') typed.delete('dovizkuru');
       if (name === 'tarih') typed.set('dovizkuru', known.get('dovizkuru'));
+      if (['surucuad', 'dovizkuru'].includes(name!)) return fill(of, name!, value);
       typed.set(name!, keyOf(value));
-      if (['surucuad', 'dovizkuru'].includes(name!)) await app.fill(open.form!, name!, value);
-      else open.form!.choose(name!, value);
+      open.form!.choose(name!, value);
     },
     async saves(of) {
-      if (of.open.form!.missing().length) await app.fill(of.open.form!, 'fisno', of.tag);
+      if (of.open.form!.missing().length) await fill(of, 'fisno', of.tag);
       await of.open.save();
       if (app.isClosed(of.open.props.componentId)) end(of, 'saved');
     },
