@@ -538,6 +538,8 @@ async function renew(): Promise<void> {
     beginSession(outcome.reply);
     data.sessionSerial++;
     await webservice.getFirmaDonem();
+    // The next ping is a whole minute away again, and days can have passed.
+    sessionEvents.answered();
   } else if (isCode(outcome.reply, 401) && outcome.reply.msg !== 'ALREADY_CONNECTED') {
     wanted = wantsCode(outcome.reply) ? 'code' : 'password';
     connection.change({ wanted });

@@ -201,6 +201,25 @@ test.each<[string, Partial<DocumentProps>]>([
   await document.leave();
 });
 
+test('an invoice that is left ready for days is of the present one, also if it was built up anew on another', async () => {
+  const { my, ...session } = outside.session();
+  const itIs = (day: string) => {
+    there.at(`${day} 08:00`);
+    jest.spyOn(outside, 'session').mockReturnValue({ ...session, my: { ...my, day } });
+  };
+  itIs('2026-12-27');
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  itIs('2026-12-28');
+  there.fault({ kind: 'lost', method: 'tsifm_getir' });
+  await document.session.refresh();
+  await document.road.renewed();
+  itIs('2026-12-29');
+  await document.newDay();
+  expect(document.session.document!.tarih).toBe('2026-12-29');
+  await document.leave();
+  there.at('');
+});
+
 test('of what goes back no more than was sold is taken, also after the app was closed', async () => {
   const parameters = { sifType: 'FAT', sifTur: '8' };
   const sold = there

@@ -203,8 +203,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (this.of.mode === 'New') await this.session.change('kilitli', 'f', params, undefined, true);
   }
 
-  /** The day that a new document was dated by itself. */
-  private dated = '';
   /**
    * The server dates a new document today, also in books that are over. One that was brought back, or stayed open overnight, is
    * of the present day as well, unless somebody has typed another one in these books.
@@ -215,10 +213,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { day } = road.io.session().my;
     const tarih = String(session.document!.tarih).slice(0, 10);
     const steps = session.whole.steps.filter(step => step.fields.veri_key === 'tarih');
-    const isOwn = steps.every(step => step.quiet) && (tarih === this.dated || steps.length > 0);
+    const isOpened = tarih === String(session.opened!.tarih).slice(0, 10);
+    const isOwn = steps.every(step => step.quiet) && (isOpened || steps.length > 0);
     if (tarih !== day && (isOwn || !isInBooks(tarih, this.props.donem_kodu)))
       await steady(road, () => session.change('tarih', day, {}, undefined, true));
-    if (String(session.document!.tarih).slice(0, 10) === day) this.dated = day;
   }
 
   /** A new day has begun, and nothing was entered before. */
