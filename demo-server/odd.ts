@@ -10,7 +10,8 @@ const spellings = {
   /** Empty lists as null, "" or {}. */
   lists: (name, value) => (Array.isArray(value) && !value.length ? one(name, null, '', {}) : value),
   /** A single row without its list. */
-  rows: (_, value) => (Array.isArray(value) && value.length === 1 && value[0]?._key ? value[0] : value),
+  rows: (name, value) =>
+    Array.isArray(value) && value.length === 1 && (value[0]?._key || name === '__data') ? value[0] : value,
   /** Amounts as JSON numbers instead of texts. */
   numbers: (_, value) => (/^-?\d+\.\d{10}$/.test(value) ? exact.rawJSON(value) : value),
   /** "No key" as null, "" or no field at all. */

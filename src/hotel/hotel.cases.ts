@@ -29,4 +29,11 @@ export const cases: FormCase[] = [
       body: { toplamtutar: '880', [amount]: '21.357' },
     }),
   ),
+  {
+    form: 'Ote1001',
+    does: 'has its price for a single night, too',
+    mode: 'Modify',
+    edits: { geceleme: '1', kisisayisi: '2' },
+    body: { toplamodafiyatiyerel: '3200' },
+  },
 ];

@@ -83,11 +83,13 @@ const price: Rule[] = [
       if (field === DUE && isPriced(f)) return undefined;
       for (;;) {
         const kart = priceRequest(f);
-        const answer = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }));
-        if (!Array.isArray(answer?.__data)) return undefined;
+        const found = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }))?.__data;
+        if (!found) return undefined;
         // What was changed meanwhile has another price.
         if (!isSame(kart, priceRequest(f))) continue;
-        return { set: { $nights: answer.__data, $priced: pricedAs(f, answer.__data) } };
+        // A single night can come without a list.
+        const $nights: Values[] = [found].flat();
+        return { set: { $nights, $priced: pricedAs(f, $nights) } };
       }
     },
   },
