@@ -245,7 +245,7 @@ test('a save names the goods that it would leave out, and leaves them out only w
   const answers: Surroundings['answers'] = {};
   const { service, shop, world } = await handedBack({ barkod: Array(9).fill('refused') }, answers);
   const ask = jest.spyOn(world, 'ask');
-  service.scans.add('barkod', { no: '2000042000011', miktar: '1' });
+  service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await service.save();
   expect(navigation.pop).not.toHaveBeenCalled();
   expect(ask.mock.calls[0]![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011)');
@@ -255,11 +255,20 @@ test('a save names the goods that it would leave out, and leaves them out only w
   expect(shop.calls).toContain('shy_save');
 });
 
+test('the question before a save names the total, also where that has to be asked for again', async () => {
+  const { service, shop, world } = await handedBack({});
+  const ask = jest.spyOn(world, 'ask');
+  shop.faults.shy_getir = ['silent'];
+  service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await service.save();
+  expect(ask.mock.calls.find(([title]) => title === 'Kaydet')![1]).toMatch(/Toplam.*\d/);
+});
+
 test('goods that are read while a form is being saved are named: they aren’t in it', async () => {
   const { service, shop, sign, world } = await handedBack({});
   const ask = jest.spyOn(world, 'ask');
   sign.mockImplementationOnce(async () => {
-    service.scans.add('barkod', { no: '2000042000011', miktar: '1' });
+    service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
     return PNG;
   });
   await service.save();
@@ -276,7 +285,7 @@ test.each(['offline', 'refused'] as const)(
     let isBack = () => {};
     const pause = jest.spyOn(wire, 'pause').mockReturnValue(new Promise(resolve => (isBack = resolve)));
     shop.faults.shy_save = ['refused', 'refused'];
-    service.scans.add('barkod', { no: '2000042000011', miktar: '1' });
+    service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
     await service.save();
     shop.faults.barkod = [];
     shop.calls.length = 0;

@@ -37,6 +37,7 @@ const mode = (
 export const BARCODE = mode('123B', 'Barkod', 'B', 'multi_barcode', 'Barkod', 'barkod', {
   maxLength: 64,
   quantity: true,
+  more: { kareBarkod: '' },
 });
 
 export const MODES: readonly Mode[] = [
@@ -71,6 +72,6 @@ export function entryOf(mode: Mode, text: string, quantity: string, definition =
     no,
     miktar: miktar ?? ((mode.quantity && quantity.trim()) || '1'),
     ...(mode.turu && { turu: mode.turu }),
-    ...((definition || mode.kind === BARCODE.kind) && { kareBarkod: definition }),
+    ...(definition && { kareBarkod: definition }),
   };
 }

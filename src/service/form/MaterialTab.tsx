@@ -6,7 +6,7 @@ import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
-import { BARCODE, MODES, type Mode } from '@/framework/barcode/modes';
+import { BARCODE, type Mode } from '@/framework/barcode/modes';
 import { useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { mayRemove } from '@/framework/io';
@@ -19,13 +19,13 @@ import { useSession } from '@/framework/session/useSession';
 import type { OpenService } from './openService';
 
 const CODES = ['B', 'H'];
-const like = (key: string, kind: string): Mode => ({ ...MODES.find(one => one.key === key)!, kind });
-const modes: Mode[] = [
-  { ...BARCODE, kind: 'barkod' },
-  like('123S', 'serilot'),
-  like('123L', 'serilot'),
+const PLAIN: Mode = { ...BARCODE, more: undefined };
+const modes = [
+  PLAIN,
+  '123S',
+  '123L',
   {
-    ...BARCODE,
+    ...PLAIN,
     key: '123H',
     label: 'Hizmet Numarası',
     code: 'H',

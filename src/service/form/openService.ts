@@ -2,12 +2,14 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { whileSending } from '@/core/info';
+import { inTime } from '@/core/inTime';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';
+import { BARCODE } from '@/framework/barcode/modes';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { whyNot } from '@/framework/delivery/deliver';
 import { bodyOf } from '@/framework/form/body';
@@ -66,7 +68,12 @@ interface KeptMore extends KeptRecord {
 const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
 const OPERATION = '_key_sis_ust_islem_turu';
 
+/** What the server calls codes: a barcode that was read alone has a name of its own. */
+const typeOf = (kind: string, rows: readonly Row[]): string =>
+  kind === 'multi_serial' ? 'serilot' : kind === BARCODE.kind && rows.length === 1 ? 'barkod' : kind;
+
 const PATIENCE_MS = 10_000;
+const SUM_MS = 3000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
@@ -266,7 +273,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Codes on their way into the form. One that brought nothing stays where it was entered. */
   async enter(kind: string, rows: Row[]): Promise<boolean | NotTaken> {
     const { session, road } = this;
-    const scanned = await enterCodes(road, kind === 'multi_serial' ? 'serilot' : kind, rows);
+    const scanned = await enterCodes(road, typeOf(kind, rows), rows);
     if (!scanned) return false;
     const { outcome, before, unsent } = scanned;
     const touched = session.touchedSince(before);
@@ -365,6 +372,13 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   // ---- save and signature -------------------------------------------------------------------------
 
   protected override facts = async (): Promise<string[]> => {
+    const { session } = this;
+    // Nobody stands at the counter for a total that doesn't come.
+    if (!session.isSummed)
+      await inTime(
+        session.settled().then(() => session.sum()),
+        SUM_MS,
+      );
     const { cariunvan, nettutar } = this.rowOf(this.form!);
     return [cariunvan, nettutar && totalLine(nettutar)].filter(Boolean);
   };
@@ -511,8 +525,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     }
     if (!process) return true;
     // Nobody stands there long with the pen in his hand.
-    const late = () => new Promise(resolve => setTimeout(resolve, PATIENCE_MS));
-    if (!session.isSummed) await Promise.race([this.isRead(), late()]);
+    if (!session.isSummed) await inTime(this.isRead(), PATIENCE_MS);
     const row = this.rowOf(this.form!);
     const signed = this.signed ?? { form: this.storedKey, process, from, ...overGlass(row) };
     if (verdictOn(signed, row) === 'again' && !(await draw(io, this.sign, signed, overGlass(row))))
