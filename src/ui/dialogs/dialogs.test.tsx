@@ -84,6 +84,21 @@ test('entries: the text as typed, the number with a point', async () => {
   expect(await amount.answer).toBe('12.5');
 });
 
+test('a text that is checked on the server says so, and goes there once', async () => {
+  let answer!: (wrong?: string) => void;
+  const check = jest.fn(() => new Promise<string | undefined>(resolve => (answer = resolve)));
+  const asked = await open(() => askText({ title: 'Giriş', label: 'Kod', required: true, check }));
+  await fireEvent.changeText(screen.getByLabelText('Kod'), '123456');
+  await press('Tamam');
+  expect(screen.getByRole('button', { name: 'Kontrol ediliyor ...' })).toBeDisabled();
+  await act(async () => answer('Kod hatalı'));
+  expect(screen.getByText('Kod hatalı')).toBeTruthy();
+  await press('Tamam');
+  await act(async () => answer());
+  expect(await asked.answer).toBe('123456');
+  expect(check).toHaveBeenCalledTimes(2);
+});
+
 test('two options with one label are told apart by their key', async () => {
   const options = [
     [9007199254740993n, 'Merkez'],

@@ -143,7 +143,13 @@ export const askNumber = (question: NumberQuestion): Promise<string | undefined>
 type Close = { close: (answer?: string) => void };
 
 function EntryBox(
-  p: Entry & { answer: string; onOk: () => void; onCancel: () => void; children: ReactNode },
+  p: Entry & {
+    answer: string;
+    isChecked?: boolean;
+    onOk: () => void;
+    onCancel: () => void;
+    children: ReactNode;
+  },
 ) {
   const [ok, cancel] = p.buttons ?? ['Tamam', 'Vazgeç'];
   return (
@@ -151,9 +157,10 @@ function EntryBox(
       title={p.title}
       buttons={[
         {
-          text: ok,
+          text: p.isChecked ? 'Kontrol ediliyor ...' : ok,
+          testID: ok,
           color: colors.ACTIONPOSITIVE,
-          disabled: p.required && !p.answer.trim(),
+          disabled: p.isChecked || (p.required && !p.answer.trim()),
           onPress: p.onOk,
         },
         { text: cancel, color: colors.ACTIONNEGATIVE, onPress: p.onCancel },
@@ -168,21 +175,30 @@ function EntryBox(
 function TextEntry(p: TextQuestion & Close) {
   const [value, setValue] = useState(p.value ?? '');
   const [wrong, setWrong] = useState<string>();
-  const checking = useRef(false);
+  const [isChecked, setChecked] = useState(false);
   // A button or the return key finishes the field in the same moment, before this is drawn again.
   const typed = useRef(value);
   const refused = useRef(false);
+  const checking = useRef(false);
   async function confirm() {
     const answer = typed.current;
     if (refused.current || checking.current || (p.required && !answer.trim())) return;
     checking.current = true;
+    setChecked(!!p.check);
     const found = await p.check?.(answer);
     checking.current = false;
+    setChecked(false);
     if (found === undefined) p.close(answer);
     else setWrong(found);
   }
   return (
-    <EntryBox {...p} answer={value} onOk={() => void confirm()} onCancel={() => p.close()}>
+    <EntryBox
+      {...p}
+      answer={value}
+      isChecked={isChecked}
+      onOk={() => void confirm()}
+      onCancel={() => p.close()}
+    >
       {p.seconds ? <Countdown seconds={p.seconds} onEnd={() => p.close()} /> : null}
       <NuvTextInput
         label={p.label ?? p.title}
