@@ -240,7 +240,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
             hideLabel
             readonly={p.busy}
             value={String(row.adedi ?? 0)}
-            onChange={many => open.count(at, many)}
+            onChange={many => open.count(at, many, now)}
             testID={`adet-${at}`}
             style={styles.count}
           />
@@ -252,7 +252,7 @@ function Stock(p: { open: OpenLabels; now: Labelled; busy: boolean; onFill: (how
           label="Basım Adedi"
           readonly={p.busy}
           value={labels}
-          onChange={many => open.total(many)}
+          onChange={many => open.total(many, now)}
           testID="adet"
           style={styles.close}
         />

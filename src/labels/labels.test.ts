@@ -115,6 +115,14 @@ test('a count that is typed while the warehouse is asked stays, and the others c
   expect(counts(open.now.get()!.barcodes!)).toEqual([[40, 5]]);
 });
 
+test('a count is typed for the stock that stood there, also when another one is read meanwhile', async () => {
+  const { open } = await opened('x');
+  const typedFor = open.now.get();
+  await open.show({ _key: 8, birim_listesi: [[1, 'Adet']] });
+  open.count(0, '37', typedFor);
+  expect(open.now.get()).toMatchObject({ stock: { _key: 8 }, labels: '0' });
+});
+
 test('labels that are counted while the next stock is on its way don’t go without a question', async () => {
   let answer = () => {};
   const late = new Promise<void>(resolve => {

@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
@@ -110,13 +111,23 @@ export class OpenLabels {
     this.set({ unit });
   }
 
-  count(at: number, many: string): void {
-    const { barcodes, unit } = this.now.get()!;
-    if (barcodes) this.set({ barcodes: withCount(barcodes, unit, at, many) });
+  /** `of`: what stood there when somebody began to type. Another stock may have been read since. */
+  count(at: number, many: string, of = this.now.get()!): void {
+    const { barcodes } = this.now.get()!;
+    if (barcodes && this.isShown(of)) this.set({ barcodes: withCount(barcodes, of.unit, at, many) });
   }
 
-  total(labels: string): void {
-    this.set({ labels });
+  total(labels: string, of = this.now.get()!): void {
+    if (this.isShown(of)) this.set({ labels });
+  }
+
+  private isShown({ stock }: Labelled): boolean {
+    const isShown = isSameStock(this.now.get()?.stock, stock);
+    if (!isShown) {
+      const text = translate._('Bu arada başka ürün okutuldu, girilen sayı yazılmadı.');
+      infoPanel.updatePanel(`${stock.aciklama}: ${text}`, 'Warning');
+    }
+    return isShown;
   }
 
   private filling?: Promise<string | undefined>;
