@@ -91,10 +91,14 @@ test('dishes are scanned one after the other, several at once, and an unknown co
   await pick(app, 'Ürün Ara / Barkod Alanı Açılsın mı?', 'Barkod');
   await tap('Kapat');
   await expect(page.getByRole('dialog')).toBeHidden();
-  await page.keyboard.type(`${barcode(19)}\n3 ${barcode(20)}\n${barcode(19)}\n99\n`);
+  await page.keyboard.type(`${barcode(19)}\n3 ${barcode(20)}\n${barcode(19)}\n`);
   await expect(page.getByText(/2 X Çay 500 gr/)).toBeVisible();
   await expect(page.getByText(/3 X Çay 1 kg/)).toBeVisible();
+  const placeOfBar = () => page.getByRole('button', { name: 'Bar', exact: true }).boundingBox();
+  const before = await placeOfBar();
+  await page.keyboard.type('99\n');
   await expect(page.getByRole('alert')).toContainText('Ürün bulunamadı.');
+  expect(await placeOfBar()).toMatchObject({ y: before!.y });
 });
 
 test('the network drops while an order is sent: it is cooked once, and what was typed stays', async ({

@@ -8,6 +8,7 @@ import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
+import { FailedCodes } from '@/framework/barcode/Pending';
 import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
@@ -221,6 +222,10 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
           </Lines>
         )}
       </View>
+      {/* Above, it would push the dishes away from under the finger. */}
+      <View style={styles.failed}>
+        <FailedCodes queue={order.scans} />
+      </View>
       <Problem text={problem} />
       <View style={styles.foot}>
         <View style={styles.total}>
@@ -294,6 +299,7 @@ const styles = StyleSheet.create({
   guests: { marginRight: 8 },
   body: { flex: 1 },
   wide: { flexDirection: 'row' },
+  failed: { paddingHorizontal: 8, gap: 6 },
   foot: {
     flexDirection: 'row',
     flexWrap: 'wrap',

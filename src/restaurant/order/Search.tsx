@@ -26,7 +26,7 @@ const MODES = [{ ...BARCODE, quantity: 'typed' }] as const;
 /** Dishes by a part of their name while it is typed, or one after the other by their codes. */
 export const Search = ({ mode, order, ...p }: Props) =>
   mode === 'barkod' ? (
-    <BarcodeBar queue={order.scans} modes={MODES} definitions={false} log />
+    <BarcodeBar queue={order.scans} modes={MODES} definitions={false} failures={false} log />
   ) : (
     <NameSearch order={order} {...p} />
   );
