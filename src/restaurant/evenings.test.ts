@@ -556,6 +556,9 @@ async function play(seed: number): Promise<{ faults: string[]; log: string[] }> 
   const last = people[2]!;
   await until(last.phone.app.board.refreshAll());
   for (const table of last.phone.app.board.hall.__masalar) await until(last.collects(table, true));
+  // What was answered last can tell what the network has doubled.
+  for (const { app } of phones) await until(app.board.refreshAll());
+  while (evening.events.length) await evening.arrive();
 
   const waiting = left().flatMap(order => order.lines.get().map(line => line.digersiparisnotlari));
   const all = books();
