@@ -41,6 +41,9 @@ export const savingDays: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
 /**
  * Tests that walk days at random, each on a clock of its own: so many by default. DAYS=500 walks more of them, DAY=7 begins with
  * that one. `known` have shown a fault before.
+ *
+ * Jest never lets go of an app that was launched, as that has set something on the global object: a day costs some 20 MB.
+ * Hundreds of them want NODE_OPTIONS=--max-old-space-size=8000.
  */
 export function walkDays(
   says: string,
