@@ -96,6 +96,14 @@ test.each<[string, (args: Row, all: Row[]) => Row[]]>([
   expect(await find(args => done(answer(args, [...old, row()])))).toEqual({ own: [], like: [] });
 });
 
+test('that it isn’t there is known also on a device whose clock is years behind', async () => {
+  jest.useFakeTimers({ now: new Date('2020-01-01T08:00:00'), advanceTimers: true });
+  const old = row({ _cdate: '2026-01-01 10:00:00' });
+  const meets = ({ operator, value }: Row) => (operator === '<=' ? old._cdate <= value : old._cdate >= value);
+  expect(await find(({ filters }) => done([old].filter(() => filters.every(meets))))).toEqual({ own: [] });
+  jest.useRealTimers();
+});
+
 test('the second of two equal coffees is not the twin of the first', async () => {
   const first = row();
   await find([first]);
