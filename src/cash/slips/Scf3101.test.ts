@@ -367,15 +367,30 @@ test('money that is paid into a bank account is in the account’s currency, whi
 test.each([
   ['Vazgeç', undefined],
   ['Devam Et', '640'],
-])('a colleague has taken the guest’s money meanwhile: %s', async (answer, borc) => {
-  const balances = ['640', '0'];
-  const replies = {
-    ...around.replies,
-    ote_rezervasyonkarti_getir: { m_misafirler: [] },
-    ote_rezervasyonkarti_bakiye_ozet: () => [{ alt_yerelbakiye: balances.shift() }],
-  };
-  const props = { mod: 'New' as const, parameters: { fisTuru: 'OTAH' }, data: { _key: 12 } };
-  const answers = { 'Bu Arada Değişmiş': answer };
-  const { body, io } = await saveInTest(Scf3101.def, props, { ...around, replies, answers }, { borc: '640' });
-  expect([io.asked[0], body?.borc]).toEqual(['Bu Arada Değişmiş', borc]);
-});
+])(
+  'a colleague takes the guest’s money while this one is asked whether to save: %s',
+  async (answer, borc) => {
+    let alt_yerelbakiye = '640';
+    const replies = {
+      ...around.replies,
+      ote_rezervasyonkarti_getir: { m_misafirler: [] },
+      ote_rezervasyonkarti_bakiye_ozet: () => [{ alt_yerelbakiye }],
+    };
+    const props = { mod: 'New' as const, parameters: { fisTuru: 'OTAH' }, data: { _key: 12 } };
+    const answers = {
+      get Kaydet() {
+        alt_yerelbakiye = '0';
+        return 'Tamam';
+      },
+      'Bu Arada Değişmiş': answer,
+    };
+    const { body, io } = await saveInTest(
+      Scf3101.def,
+      props,
+      { ...around, replies, answers },
+      { borc: '640' },
+    );
+    expect(io.asked.slice(0, 2)).toEqual(['Kaydet', 'Bu Arada Değişmiş']);
+    expect(body?.borc).toBe(borc);
+  },
+);

@@ -16,7 +16,7 @@ import {
   SLIP_RATE,
   sharesCurrency,
 } from '@/framework/form/rates';
-import type { Form, Looks, Rule, Stop, Tie, Values } from '@/framework/form/types';
+import type { Form, Looks, Rule, Tie, Values } from '@/framework/form/types';
 import {
   DATE_RIGHT,
   each,
@@ -113,16 +113,16 @@ const stay: Rule = {
 };
 
 /** A colleague may have taken the money since the slip was opened. Whoever wants an advance goes on. */
-async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<Stop> {
+async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<boolean> {
   const key = keyOf(f.v._key_ote_rezervasyonkarti);
-  const { $balance } = f.v;
-  if (!isStay(f) || f.mode !== 'New' || $balance === undefined || !sameKey(key, f.row._key)) return;
+  const { $balance, borc, dovizkuru } = f.v;
+  if (!isStay(f) || $balance === undefined || !sameKey(key, f.row._key)) return true;
   const now = await balanceOf(key, io);
-  if (now === undefined || amount(now).eq(amount($balance))) return;
+  // Whoever has been told once takes what is left.
+  const known = [amount($balance), amount(borc).times(amount(dovizkuru))];
+  if (now === undefined || known.some(one => one.eq(amount(now)))) return true;
   const text = `${translate._('Odanın hesabı bu arada değişmiş:')} ${showNumber($balance, 2)} → ${showNumber(now, 2)}`;
-  return (
-    (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et' || undefined
-  );
+  return (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
 }
 
 const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]?.length > 0;
@@ -256,7 +256,7 @@ export const Scf3101 = defineForm({
     },
     stay,
   ],
-  checks: ['must', stillOwed],
+  stands: stillOwed,
   after: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     wanted: 'mob.yazdirma.kasafisi',
     to: f => keyOf(f.v._key_scf_carikart),

@@ -496,6 +496,7 @@ export class OpenForm {
           // The total may differ from the one that the user has agreed to.
           if (!(await this.confirmed(form))) return undefined;
         }
+        if (isNew && (await def.stands?.(form, ioOf(io, form))) === false) return undefined;
         this.body = bodyOf(form);
         return sentOf(form, this.body);
       },

@@ -338,6 +338,11 @@ export interface FormDef extends Sheet {
   leave?: 'free' | 'asks';
   /** Before the save; false asks nothing. */
   question?: false | [title: string, text: string] | ((form: Form) => false | undefined);
+  /**
+   * Looks at what a new record rests on, right before it goes: a colleague can change that while the user is being asked.
+   * False: he thinks better of it.
+   */
+  stands?(form: Form, io: FormIo): Promise<boolean>;
   /** What the user checks there; if not given what people look the record up for, or what was typed. */
   facts?(form: Form): string[];
   /** In place of "Kaydet". */
