@@ -78,8 +78,12 @@ export class Board {
   }
 
   /** A table as it is by now; undefined when nobody answers. */
-  async now({ _key, _key_rst_salon }: Table): Promise<Table | undefined> {
-    if (!(await this.read(_key_rst_salon, {}))) return undefined;
+  async now(table: Table): Promise<Table | undefined> {
+    return (await this.read(table._key_rst_salon, {})) ? this.known(table) : undefined;
+  }
+
+  /** A table as its hall was read last. */
+  known({ _key }: Table): Table | undefined {
     const tables = this.halls.get().flatMap(hall => hall.__masalar);
     return tables.find(table => sameKey(table._key, _key));
   }

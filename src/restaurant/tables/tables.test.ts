@@ -5,10 +5,10 @@ import { padText } from '@/ui/buttons/KeyPad';
 import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
 import { testHouse, testTable } from '../house/testing';
-import type { Hall, OpenOrder, Row } from '../house/types';
+import type { Hall, OpenOrder, Row, Table } from '../house/types';
 import { Board } from './board';
 import { fits, type Wanted } from './search';
-import { cancel } from './steps';
+import { cancel, move } from './steps';
 import { billMarks, coverTotal, openHalls, withOrders } from './tables';
 
 const hall = (_key: number, tables: number[]) =>
@@ -83,19 +83,31 @@ test.each<[says: string, now: OpenOrder[], asked: string[], cancelled: boolean]>
     true,
   ],
   ['nobody any more', [], [], false],
-])('a table is cancelled as it is by now: %s', async (_, __siparisler, told, isCancelled) => {
-  const io = testIo({ replies: { rst_menu_getir: { __siparisler }, rst_masa_iptal: '' } });
-  const asked: string[] = [];
-  io.ask = async (_title, text) => {
-    asked.push(text);
-    return 'Tamam';
-  };
-  const board = new Board(io);
-  board.house = testHouse();
-  board.halls.set(openHalls([hall(2, [21])]));
-  await cancel(board, { ...board.hall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
-  for (const text of told) expect(asked.join().replace(/\u00a0/g, ' ')).toContain(text);
-  expect(io.calls.some(({ method }) => method === 'rst_masa_iptal')).toBe(isCancelled);
+])('a table is cancelled or moved as it is by now: %s', async (_, __siparisler, told, isDone) => {
+  const steps: [method: string, step: (board: Board, seen: Table) => Promise<void>][] = [
+    ['rst_masa_iptal', cancel],
+    [
+      'masatasi',
+      (board, seen) => {
+        board.moving.set(seen);
+        return move(board, board.hall.__masalar[1]!);
+      },
+    ],
+  ];
+  for (const [method, step] of steps) {
+    const io = testIo({ replies: { rst_menu_getir: { __siparisler }, rst_masa_iptal: '' } });
+    const asked: string[] = [];
+    io.ask = async (_title, text) => {
+      asked.push(text);
+      return 'Tamam';
+    };
+    const board = new Board(io);
+    board.house = testHouse();
+    board.halls.set(openHalls([hall(2, [21, 22])]));
+    await step(board, { ...board.hall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
+    for (const text of told) expect(asked.join().replace(/\u00a0/g, ' ')).toContain(text);
+    expect(io.calls.some(call => call.method === method || call.args.params?.[method])).toBe(isDone);
+  }
 });
 
 const changes: [string, (board: Board) => Promise<void>][] = [
