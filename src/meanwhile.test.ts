@@ -186,10 +186,13 @@ test.each<[what: string, list: string, table: string, is: (row: Row) => unknown,
 });
 
 test.each([
-  ['Scf2350', 'Sayılan satır: 4'],
-  ['Scf7100', 'Yapılan işlem: 100+'],
-  ['Shy1000', 'Yapılan işlem: 1'],
-])('who deletes a record reads how much work is in it: %s', async (name, held) => {
+  ['Scf2350', /Sayılan satır: 4/],
+  ['Scf7100', /Yapılan işlem: 100\+/],
+  ['Shy1000', /Yapılan işlem: 1/],
+  ['Ote1200', /180,00 ₺/],
+  ['Per1060', /\d\d\.\d\d\.\d{4} - \d\d\.\d\d/],
+  ['Per2000Functional', /\S+ - 20\d\d/],
+])('who deletes a record reads what goes with it: %s', async (name, held) => {
   const [list] = await openList(name, screens.get(name)!().def, {});
   const [row] = list!.state.rows;
   answers = { Sil: 'Vazgeç' };
@@ -199,5 +202,5 @@ test.each([
     if (name === 'Shy1000') changed('shy_servisformu', { m_yapilanislemler })(row!);
   };
   await showMenu(withScreen(list!), row!);
-  expect(asked.at(-1)).toContain(held);
+  expect(asked.at(-1)).toMatch(held);
 });

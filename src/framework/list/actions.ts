@@ -47,7 +47,7 @@ async function removeRow(model: ListModel, row: Row): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
   const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
-  const held = how.holds && (await during('Sil', how.holds(row)));
+  const held = how.holds && (await during('Sil', Promise.resolve(how.holds(row))));
   const about = [...namesOf(model, row), amountOfRow(model, row), held].filter(Boolean).join('\n');
   if (!(await mayRemove(outside, [translate._(entity), about].filter(Boolean).join(': ')))) return;
   const params = how.ask ? await how.ask(row, model.context) : '';

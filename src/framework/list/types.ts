@@ -302,8 +302,11 @@ export interface ListBody<R extends Row = Row, L = any> {
     entity: string | ((row: R) => string);
     /** Whose key is sent, where a listed row is not the record itself. */
     key?(row: R): unknown;
-    /** What would be deleted along with the record, such as its entries: the question names it. */
-    holds?(row: R): Promise<string | undefined>;
+    /**
+     * What the question names besides the record: what would be deleted along with it, such as its entries, or its days
+     * or its sum where the row's name doesn't tell them.
+     */
+    holds?(row: R): string | undefined | Promise<string | undefined>;
     /** A second question; `undefined` as answer gives up. */
     ask?(row: R, c: Ctx<L>): Promise<Params | '' | undefined>;
   };

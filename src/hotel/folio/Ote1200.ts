@@ -1,4 +1,6 @@
 import { folioKinds, methods } from '@/core/methods';
+import { amount } from '@/core/numbers';
+import { zxcommon } from '@/core/zxcommon';
 import { defineList } from '@/framework/list/define';
 import { add, five, form } from '@/framework/list/entries';
 import { grid } from '../grid';
@@ -24,7 +26,14 @@ export const Ote1200 = defineList({
     words: { turu: folioNames },
   },
   record: form('Ote1201', title),
-  remove: { method: methods.folyoIslemSil, entity: title },
+  remove: {
+    method: methods.folyoIslemSil,
+    entity: title,
+    holds({ yerelborc, yerelalacak }) {
+      const sum = amount(yerelborc).plus(amount(yerelalacak));
+      return sum.eq(0) ? undefined : zxcommon.zxNumericEdit(sum, 'yerelpara');
+    },
+  },
   add: [
     add('folyo_islem', 'Folyo İşlem', { selectedMenuItem: folioKinds.charge }, right(1)),
     add('folyo_iade', 'Folyo İade', { selectedMenuItem: folioKinds.refund }, right(2)),

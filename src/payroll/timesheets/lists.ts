@@ -1,6 +1,6 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
-import { MONTHS, two } from '@/core/days';
+import { MONTHS, showDay, two } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
@@ -100,7 +100,11 @@ export const Per2000 = defineList({
     reports: Object.entries(payrollReports).map(([code, title]) =>
       report(code, title, row => ({ duzenlemetarihi: row.duzenlemetarihi }), CARDS),
     ),
-    remove: { method: 'per_personel_puantaj_sil', entity: 'Puantaj' },
+    remove: {
+      method: 'per_personel_puantaj_sil',
+      entity: 'Puantaj',
+      holds: ({ duzenlemetarihi: day }) => ofPeriod().find(([key]) => key === day)?.[1] ?? showDay(day),
+    },
   },
 });
 

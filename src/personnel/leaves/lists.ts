@@ -1,4 +1,5 @@
 import { colors } from '@/core/colors';
+import { showDay } from '@/core/days';
 import { leaveDays } from '@/core/methods';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
@@ -64,7 +65,11 @@ export const Per1060 = defineList({
   // A copy is offered to whoever may change.
   menu: [remove, { ...copy, right: 'change' }, view, years, rowDesign],
   reports: leaveRequests,
-  remove: { method: 'per_izinler_sil', entity: 'İzin' },
+  remove: {
+    method: 'per_izinler_sil',
+    entity: 'İzin',
+    holds: ({ baslangictarihi, bitistarihi }) => [baslangictarihi, bitistarihi].map(showDay).join(' - '),
+  },
 }).functional;
 
 /** What somebody has earned, and how much of it he has taken. */

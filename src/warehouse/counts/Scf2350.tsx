@@ -26,7 +26,12 @@ interface Loaded {
   last: Omit<Closing, 'ustislem'>;
 }
 
-function CloseBox(p: { operations: Choice[]; start: Closing; close: (answer?: Closing) => void }) {
+function CloseBox(p: {
+  title: string;
+  operations: Choice[];
+  start: Closing;
+  close: (answer?: Closing) => void;
+}) {
   const [chosen, choose] = useState(p.start);
   const field = (name: keyof Closing, label: string, options: Choice[]) => (
     <NuvCombo
@@ -38,7 +43,7 @@ function CloseBox(p: { operations: Choice[]; start: Closing; close: (answer?: Cl
   );
   return (
     <DialogBox
-      title="Sayımı Bitir [Fiş Bilgileri]"
+      title={p.title}
       buttons={[
         { text: 'Tamam', color: colors.ACTIONPOSITIVE, onPress: () => p.close(chosen) },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
@@ -71,8 +76,9 @@ const closeCount: Action<Row, Loaded> = {
     const { operations, last } = c.loaded;
     const own = keyText(keyOf(row._key_sis_ust_islem_turu));
     const first = operations.length ? own || operations[0]![0] : 0;
-    const answer = await openSheet<Closing>('Sayımı Bitir [Fiş Bilgileri]', close => (
-      <CloseBox operations={operations} start={{ ...last, ustislem: first }} close={close} />
+    const title = `${translate._('Sayımı Bitir [Fiş Bilgileri]')}: ${row.fisno}`;
+    const answer = await openSheet<Closing>(title, close => (
+      <CloseBox title={title} operations={operations} start={{ ...last, ustislem: first }} close={close} />
     ));
     if (!answer) return;
     const { ustislem, ...others } = answer;
