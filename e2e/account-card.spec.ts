@@ -48,7 +48,7 @@ test('a phone number changed without a network is still there, and is stored whe
   await save(app);
   await expect(problem).toHaveText('Kart kilitli.');
   await save(app);
-  await expect(info(app)).toHaveText('Kayıt güncellendi.');
+  await expect(info(app)).toHaveText(/^Kaydedildi: 120.003/);
 
   await edit(app, '120.003');
   await tab(app, 'Adresler').click();
@@ -69,7 +69,7 @@ test('a copy with one more person is a customer of its own', async ({ app }) => 
   await field(app, 'Adı Soyadı').fill('Ayşe Çınar');
   await button(app, 'Kaydet').click();
   await save(app);
-  await expect(info(app)).toHaveText('Kayıt eklendi.');
+  await expect(info(app)).toHaveText(/^Kaydedildi: 120.060/);
   const [added] = server.calls('scf_carikart_ekle');
   expect((added!.args as any).kart.m_yetkililer).toHaveLength(2);
 });
@@ -102,5 +102,5 @@ test('a new customer is known to the tax office and confirms by SMS', async ({ a
   await expect(dialog).toContainText('120.060 için ileti onayı alındı.');
   await dialog.getByRole('button', { name: 'Tamam' }).click();
   await save(app);
-  await expect(info(app)).toHaveText('Kayıt eklendi.');
+  await expect(info(app)).toHaveText(/^Kaydedildi: 120.060/);
 });

@@ -205,7 +205,7 @@ const ROADS: Road[] = [
   },
 ];
 
-const SAVED = /kaydedildi\.|güncellendi|eklendi\.|işlemi başarılı/i;
+const SAVED = /kaydedildi[.:]|güncellendi|eklendi\.|işlemi başarılı/i;
 const GREETING = /^\S+ kullanıcısı sisteme bağlandı\.$/;
 /** The user is told to look first whether the work was done. */
 const LOOK = /list(eden|eyi) kontrol edin/;

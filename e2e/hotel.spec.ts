@@ -77,7 +77,7 @@ test('on a slow day the lira that were typed for a dollar charge are stored, and
   await page.getByRole('textbox', { name: 'Yerel Tutar' }).click();
   await page.keyboard.type('6400');
   await app.press('Kaydet', 'Tamam');
-  await expect(page.getByText('Kayıt eklendi.')).toBeVisible();
+  await expect(page.getByText(/^Kaydedildi: /)).toBeVisible();
   const { kart } = server.calls('ote_folyoislem_ekle')[0]!.args as { kart: Record<string, string> };
   const { yereltutar, borc, dovizkuru } = kart;
   expect([yereltutar, borc]).toEqual(['6400', (6400 / Number(dovizkuru)).toFixed(3)]);
@@ -99,10 +99,9 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
   await move();
   await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
   // The second try is refused, as he lives there by then.
-  await expect(page.getByText('Kayıt güncellendi.')).toBeVisible();
-  expect(server.calls('ote_rezervasyonkarti_guncelle_basit').map(({ code }) => Number(code))).toEqual([
-    200, 202,
-  ]);
+  await expect(page.getByText(/: yeni oda 506$/)).toBeVisible();
+  const codes = () => server.calls('ote_rezervasyonkarti_guncelle_basit').map(({ code }) => Number(code));
+  await expect.poll(codes).toEqual([200, 202]);
   await app.press('Kaydet', 'Tamam');
   await expect(page.getByLabel('Yeni Oda')).toHaveCount(0);
   await expect(page.getByTestId('10003')).toContainText('506');

@@ -56,6 +56,7 @@ test('a colleague is found and called; her leave is entered, and what is left of
   await page.getByRole('button', { name: 'Kaydet' }).click();
   await page.getByRole('button', { name: 'Tamam' }).click();
   await expect(leaves).toHaveCount(before + 1);
+  await expect(page.getByText('Kaydedildi: Çağla Tuzkavak · Yıllık İzin')).toBeVisible();
   await expect(leaves.first()).toContainText('06.04.2026 - 09.04.2026');
   expect(server.calls('per_izinler_ekle')).toHaveLength(1);
 

@@ -38,7 +38,7 @@ Ara=Search|Geri=Back|Sıralama=Sort|Filtreler=Filters|Diğer=Other|Ekle=Add|Yeni
 Düzenle=Edit|İncele=View|Görüntüle=View|Kopyala=Copy|İşlemler=Actions|Uygula=Apply|Temizle=Clear|Numara Al=Next Number|Barkod Oku=Scan|Yazdır=Print
 Önizle=Preview|İndir=Download|E-Posta=E-Mail|Evet=Yes|Hayır=No|Bugün=Today|Yüklendi=That is all|Yükleniyor...=Loading...|Kaydediliyor=Saving
 Diğer işlemler için satıra basılı tutun.=Press and hold a row for more.|Liste Tasarımı=Row Design|Ek Dosyalar=Files|Haritada Göster=Show on Map
-Kayıt bulunamadı.=Nothing found.|Kayıt eklendi.=Added.|Kayıt güncellendi.=Saved.|Kayıt silindi.=Deleted.|bulunamadı.=was not found.|Aranan alanlar=Searched in|Yalnız şunlarda arandı=Searched only in|Hepsinde ara=Search All|Diğer alanlarda da ara=Search Other Fields Too
+Kayıt bulunamadı.=Nothing found.|Kayıt eklendi.=Added.|Kayıt güncellendi.=Saved.|Kayıt silindi.=Deleted.|Kaydedildi=Saved|silindi=deleted|bulunamadı.=was not found.|Aranan alanlar=Searched in|Yalnız şunlarda arandı=Searched only in|Hepsinde ara=Search All|Diğer alanlarda da ara=Search Other Fields Too
 Kaydetme işlemini onaylıyor musunuz?=Do you want to save?|Cari hesap seçilmedi=No account chosen|%s kalem daha=%s more lines|Dönem=Period|Silmek istediğinize emin misiniz?=Do you really want to delete it?
 Bu alanı doldurun.=Fill this in.|alanlarını doldurunuz!=must be filled in!|Değişiklik Kaydedilmedi=Not Saved|Rapor ekranına gidilsin mi?=Open the report?
 sis00250=Your changes were not saved. Do you want to leave?|Bu ekran mobil uygulamada henüz yok.=This screen isn’t in the app yet.

@@ -5,7 +5,6 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
-import { infoPanel } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation, useAppeared } from '@/core/navigation';
 import { useNewDay } from '@/core/newDay';
@@ -119,7 +118,6 @@ export function Dag1100({ componentId }: { componentId: string }) {
         };
         const answer = await addVisit(record, day!.date);
         if ('reason' in answer) return answer.reason;
-        if (answer.value) infoPanel.updatePanel(answer.value, 'Success');
       },
     });
     await load();

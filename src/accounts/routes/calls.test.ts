@@ -18,7 +18,7 @@ test('who writes on after an end without an answer reads what the stored one lac
   const visit = { _key_dag_rota: 1, islemturu: '10', latitude: 0, longitude: 0, note: 'Stoklar dolu' };
   expect(await addVisit(visit)).toHaveProperty('reason');
   isDark = false;
-  expect(await addVisit({ ...visit, note: 'Stoklar dolu, 12 koli istedi' })).toEqual({ value: '' });
+  expect(await addVisit({ ...visit, note: 'Stoklar dolu, 12 koli istedi' })).toEqual({ value: true });
   expect(ask.mock.calls.map(([, text]) => text)).toEqual([
     expect.stringMatching(/içinde değil:\nStok.* 12 koli/),
   ]);
@@ -59,7 +59,7 @@ test.each([
     const before = stored.length;
     expect(await readDay()).toMatchObject({ value: { date: '2026-03-13', visits: [] } });
     expect(ask.mock.calls.map(([, text]) => text)).toEqual([expect.stringMatching(told)]);
-    expect(await addVisit(visit, '2026-03-13')).toEqual({ value: '' });
+    expect(await addVisit(visit, '2026-03-13')).toEqual({ value: true });
     expect(stored).toHaveLength(before + 1);
     await readDay();
     expect(ask).toHaveBeenCalledTimes(1);

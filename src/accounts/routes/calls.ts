@@ -182,7 +182,7 @@ export const stored = new Cell<readonly Visit[]>([]);
  * Stored, with the server's own words, or why not. Trying again never stores a record twice. What belongs to a `day` isn't
  * written to the next one, whose list was never shown.
  */
-export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<string>> {
+export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<true>> {
   const name = nameOf(visit);
   let reason = '';
   let kart: object = visit;
@@ -219,7 +219,7 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<st
     await unheard.set(name);
     changes.note();
     stored.set([...stored.get(), (fate.unheard ?? kart) as Visit]);
-    return { value: fate.unheard ? '' : (fate.reply.msg ?? '') };
+    return { value: true };
   }
   if (fate.state === 'stopped') return { reason };
   if (fate.state === 'refused')

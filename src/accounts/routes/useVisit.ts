@@ -71,7 +71,9 @@ export function useVisit(
   async function store(visit: NewVisit): Promise<string | undefined> {
     const answer = await addVisit(visit, day);
     if ('reason' in answer) return answer.reason;
-    infoPanel.updatePanel('Rota Ekleme Gerçekleştirilmiştir.', 'Success');
+    const done = visit.islemturu === VISIT_START ? 'ziyaret başladı' : 'ziyaret bitti';
+    const { unvan } = customer._key_scf_carikart;
+    infoPanel.updatePanel([unvan, translate._(done)].filter(Boolean).join(': '), 'Success');
   }
 
   async function during<T>(step: () => Promise<T>): Promise<T> {

@@ -245,6 +245,13 @@ const UNSURE =
 const NOT_SENT =
   'Bağlantı yok, kayıt gönderilmedi. Girdiğiniz bilgiler duruyor; bağlantı gelince tekrar kaydedin.';
 
+/** "Kayıt güncellendi." */
+const PLAIN = /^Kayıt \S+$/;
+
+/** What the user reads of something that is stored: `own` words, where the server only says that a record is. */
+export const newsOf = (msg: string | undefined, own: string | undefined): string | undefined =>
+  own && (!msg || PLAIN.test(msg)) ? own : msg;
+
 /** What the user reads of something that isn't stored, or perhaps not. */
 export function whyNot(fate: Fate): string {
   if (fate.state === 'refused') return fate.reasons.join('\n');

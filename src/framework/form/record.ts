@@ -315,8 +315,11 @@ export abstract class RecordForm extends ShownForm implements Form {
    * record its number, too.
    */
   told(record?: Values): string[] {
+    // "Evet" alone says nothing.
     const isTold = (name: string) =>
-      this.isOwn(name) || name === this.def.lead?.[0] || (record && this.widget(name) === 'keyedit');
+      (this.isOwn(name) && this.widget(name) !== 'check') ||
+      name === this.def.lead?.[0] ||
+      (record && this.widget(name) === 'keyedit');
     return this.shownFields
       .filter(field => isTold(valueName(field.fieldname)))
       .map(field => said(field, (record ?? this.v)[valueName(field.fieldname)]))

@@ -2,12 +2,9 @@ import { changes } from '@/core/changes';
 import { infoPanel, whileSending } from '@/core/info';
 import { hasKey } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-import { deliver } from '../delivery/deliver';
+import { deliver, newsOf } from '../delivery/deliver';
 import { same } from '../delivery/same';
 import type { Params, Row } from './types';
-
-/** "Kayıt güncellendi." */
-const PLAIN = /^Kayıt \S+$/;
 
 /** How a record shows that a change was done: it has what was sent or, where that was no record, it is gone. */
 export const doneBy =
@@ -52,7 +49,7 @@ export async function sendChange({ row, send, read, isDone, told, reload }: Chan
   if (isStored) {
     const { unheard, reply } = fate;
     const said = unheard ? (hasKey(unheard._key) ? 'Kayıt güncellendi.' : 'Kayıt silindi.') : reply.msg;
-    const news = told && (!said || PLAIN.test(said)) ? told : said;
+    const news = newsOf(said, told);
     if (news) infoPanel.updatePanel(news, 'Success');
     changes.note();
   }

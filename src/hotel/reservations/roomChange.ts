@@ -2,12 +2,13 @@ import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
+import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { launch } from '@/framework/list/open';
 import type { Action, Ctx, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { readDay } from '../folio/money';
-import { openedAs } from './states';
+import { openedAs, whose } from './states';
 
 /** Guests who are expected or live here; nobody else has a room to change. */
 const MOVABLE = ['R', 'K', 'B'];
@@ -73,7 +74,8 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
     programtarihi,
   };
   const livesThere = (now: Row | null) => sameKey(now?._key_ote_oda, room._key);
-  if (!(await c.send(card, 'ote_rezervasyonkarti_guncelle_basit', { kart }, livesThere))) return;
+  const told = `${whose(card)}: ${translate._('yeni oda')} ${room.odano}`;
+  if (!(await c.send(card, 'ote_rezervasyonkarti_guncelle_basit', { kart }, livesThere, told))) return;
   if (!isNews(card, room, begun)) return;
   const compares = Number(parameter('ote.rezkart.odatipikontrol')) === 2;
   if (compares && card.odatipi !== room.odatipi) await warn('Oda tipleri Farklı !');
