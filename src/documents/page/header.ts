@@ -143,12 +143,8 @@ export async function headerChanged(road: Road, field: string, value: unknown, r
   }
   const outcome = await changeHeader(road, field, key ?? '');
   if (outcome.state !== 'done') return;
-  if (
-    field === '_key_scf_carikart' &&
-    hasKey(key) &&
-    row?.eposta &&
-    'earsivgonderimeposta' in session.document!
-  )
+  const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
+  if (field === '_key_scf_carikart' && hasKey(key) && row?.eposta && mail !== row.eposta)
     await session.change('earsivgonderimeposta', row.eposta);
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])

@@ -124,7 +124,7 @@ export class JournalWriter {
 
   /**
    * Follows the editing of a line or footer item. When that ends, its steps are struck out if the user has taken them
-   * back or has changed nothing.
+   * back or has changed nothing. Of a line that was kept only the changes stay: nobody takes them back any more.
    */
   followItem({ method, fields, line }: Step, result: Row | undefined): void {
     const { names, held, journal } = this;
@@ -141,7 +141,10 @@ export class JournalWriter {
     const isOwn = (step: Step, at: number) =>
       at === from || (at > from && itemName(step.line, step.fields.alt_index) === name);
     const isChanged = steps.filter(isOwn).length > 2 || first?.fields.alt_index === null;
-    if (from < 0 || (isChanged && fields.islem_tipi === 'pop_n_forget_line')) return;
-    journal.steps = steps.filter((step, at) => !isOwn(step, at));
+    const isKept = isChanged && fields.islem_tipi === 'pop_n_forget_line';
+    if (from < 0 || (isKept && line === undefined)) return;
+    const isFrame = (_: Step, at: number) => at === from || at === steps.length - 1;
+    const isNeedless = isKept ? isFrame : isOwn;
+    journal.steps = steps.filter((step, at) => !isNeedless(step, at));
   }
 }
