@@ -232,6 +232,26 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
   await expect(page.getByTestId('info-panel')).toHaveText('Barkod bulunamadı !');
 });
 
+test('a row that is tapped while a search is being typed opens; the search comes after it', async ({
+  app,
+}) => {
+  await app.login();
+  await app.open('Scf2190');
+  for (const [text, tap] of [
+    ['ser', 'tap'],
+    ['ilg', 'click'],
+  ] as const) {
+    await expect(row(app, 'GOKSER')).toBeVisible();
+    await search(app).click();
+    await app.page.keyboard.type(text);
+    await row(app, 'GOKSER')[tap]();
+    await expect(app.page.getByRole('textbox', { name: 'Kod', exact: true })).toHaveValue('GOKSER');
+    await app.press('Geri');
+    await expect(search(app)).toHaveValue(text);
+  }
+  await expect(row(app, 'ILGIN')).toBeVisible();
+});
+
 test('whatever restricts the rows can be seen, and taken away', async ({ app }) => {
   const { page } = app;
   await app.login();

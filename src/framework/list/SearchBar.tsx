@@ -10,6 +10,7 @@ import { translate } from '@/core/translate';
 import { lettersOf } from '@/framework/list/types';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { afterPress } from '@/ui/fields/pressing';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
@@ -53,6 +54,8 @@ function Tool({
 export function NuvListSearchBar({ model, state }: { model: ListModel; state: ListState }) {
   const box = useRef<ComponentRef<typeof TextInput>>(null);
   const [draft, setDraft] = useState<string>();
+  /** The same, for what comes after the present drawing. */
+  const typed = useRef<string>(undefined);
   /** Focused for a hand scanner's next code: the keyboard stays down. */
   const [quiet, setQuiet] = useState(false);
   /** Codes are awaited: from the beginning where they can be looked up. */
@@ -75,10 +78,14 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const modes = model.body.scan?.modes ?? [];
   const { template, optionsPage = template !== false || model.options.all.length > 0 } = model.body;
 
+  function write(text: string | undefined) {
+    typed.current = text;
+    setDraft(text);
+  }
   // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
-  function finish(text = draft) {
+  function finish(text = typed.current) {
     if (text === undefined) return;
-    setDraft(undefined);
+    write(undefined);
     // What a hand scanner types while a kind of code is chosen is one of that kind.
     if (scanning && modes.length > 1 && text.trim()) void model.scan(text.trim(), mode);
     else model.search(text);
@@ -107,13 +114,14 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             placeholder={turkishToUpperCase(translate._('arama yap'), 'firstletter')}
             placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
             value={draft ?? state.search}
-            onChangeText={setDraft}
+            onChangeText={write}
             onFocus={event => {
-              if (!quiet) setDraft(state.search);
+              if (!quiet) write(state.search);
               selectEntered(event);
             }}
             onPressIn={type}
-            onBlur={() => finish()}
+            // A row that is tapped meanwhile opens before the search takes it away.
+            onBlur={() => afterPress(finish, true)}
             onSubmitEditing={() => {
               box.current?.blur();
               scanned.current = Boolean(model.body.scan);

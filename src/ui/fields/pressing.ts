@@ -1,2 +1,2 @@
 /** Leaves a field that has lost the focus. On a device a press takes it from no field. */
-export const afterPress = (leave: () => void): void => leave();
+export const afterPress = (leave: () => void, _isLast?: boolean): void => leave();
