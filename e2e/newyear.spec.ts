@@ -152,3 +152,53 @@ test('a form that is left ready overnight is of the day on which it is filled in
   await expect.poll(() => app.server.calls('sis_sistem_zamani_getir').length).toBeGreaterThan(2);
   await expect(day).toContainText('29.12.2026');
 });
+
+test('a reception that never leaves its list is asked when New Year’s Eve is booked, before anything is entered', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  let hotelDay = '2026-12-31';
+  await page.route('**/api/v3/ote/json', async road => {
+    if (!road.request().postData()?.includes('"ote_programtarihi_getir"')) return road.continue();
+    const headers = { 'access-control-allow-origin': '*' };
+    await road.fulfill({ headers, json: { code: 200, result: hotelDay } });
+  });
+  await app.timeIs('2026-12-31 23:50');
+  server.set({ reset: true, books: 2027 });
+  await app.login('onburo');
+  await app.open('Ote1000', { title: 'Konaklama Listesi' });
+  const day = page.getByRole('combobox', { name: 'Tarih' }).filter({ visible: true }).first();
+  const pays = async () => {
+    await page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
+    await app.press('Odadan Tahsilat (Kasa)');
+  };
+  await expect(page.getByTestId('10003')).toBeVisible();
+  await app.timeIs('2027-01-01 01:10');
+  await pays();
+  await expect(day).toContainText('31.12.2026');
+  await app.press('Geri');
+  hotelDay = '2027-01-01';
+  await pays();
+  await expect(page.getByText(QUESTION)).toBeVisible();
+  await app.press('Evet');
+  await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
+  await app.open('Ote1000', { title: 'Konaklama Listesi' });
+  await pays();
+  await expect(day).toContainText('01.01.2027');
+});
+
+test('who stays in last year’s books at the next slip isn’t asked again', async ({ app }) => {
+  const { page, server } = app;
+  await app.timeIs('2026-12-31 17:00');
+  server.set({ reset: true, books: 2027 });
+  await app.login();
+  await app.open('Scf3100');
+  await app.timeIs('2027-01-02 09:00');
+  await expect.poll(() => server.calls('*firma*donem*').length).toBeGreaterThan(1);
+  const slip = cashSlip(app);
+  await app.press('Hayır');
+  expect([await slip, await cashSlip(app)]).toEqual(['31.12.2026', '31.12.2026']);
+  await app.press('Geri');
+  await expect(page.getByText('Favoriler')).toBeVisible();
+  expect(await cashSlip(app)).toBe('31.12.2026');
+});

@@ -70,7 +70,7 @@ function Screen({ route }: { route: { params: { id: string } } }) {
   if (!opening) return null;
   const { name, id, props } = opening;
   return (
-    <NuvScreenWrapper componentId={id}>
+    <NuvScreenWrapper name={name} componentId={id}>
       {Platform.OS === 'ios' ? <EdgeSwipe componentId={id} /> : null}
       <Boundary id={id} name={name}>
         <Suspense fallback={<ScreenLoading />}>

@@ -372,7 +372,10 @@ export interface Chosen {
   on: Day;
 }
 
-export async function rememberChoice(company: CompanyRow, period: PeriodRecord): Promise<void> {
+export async function rememberChoice(
+  company: { firmakodu: unknown; firmaadi: string },
+  period: PeriodRecord,
+): Promise<void> {
   const values = [
     company.firmaadi,
     toJson({ firmakodu: company.firmakodu, firmaadi: company.firmaadi }),

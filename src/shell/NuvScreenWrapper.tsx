@@ -2,12 +2,20 @@ import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { ScreenId } from '@/core/navigation';
+import { useBooks } from './books';
+
+interface WrapperProps {
+  name: string;
+  componentId: string;
+  children: ReactNode;
+}
 
 /** One screen's page; what surrounds all of them is in AppFrame. */
-export function NuvScreenWrapper({ componentId, children }: { componentId: string; children: ReactNode }) {
+export function NuvScreenWrapper({ name, componentId, children }: WrapperProps) {
+  const begins = useBooks(name);
   return (
     <ScreenId value={componentId}>
-      <View style={styles.page}>{children}</View>
+      <View style={styles.page}>{begins ? children : null}</View>
     </ScreenId>
   );
 }

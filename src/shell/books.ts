@@ -1,41 +1,77 @@
+import { useEffect, useState } from 'react';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { sameKey } from '@/core/keys';
-import { navigation, route } from '@/core/navigation';
+import { leaveQuestion, navigation, route } from '@/core/navigation';
 import { booksOf, haveEndedSince, nameOfBooks, presentBooks } from '@/core/period';
 import { loadCompanies, rememberChoice, rememberedChoice } from '@/core/session';
 import { translate } from '@/core/translate';
+import { resultOf, webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
 
 const QUESTION = '%s dönemi bitti. %s dönemine geçilsin mi?';
-let asking = false;
+const MENU = 'Sis2100';
+/** Where he chooses them. */
+const CHOICE = 'Sis2101';
 
-/**
- * Nobody goes on in books that are over without knowing it. Asked in the menu only, so never over open work, and once: a no
- * is a choice, too.
- */
+const areOver = (): boolean => data.loginInfo && haveEndedSince(data.periodChosen);
+
+/** Nobody goes on in books that are over without knowing it. He is asked once: a no is a choice, too. */
 export async function askForBooks(): Promise<void> {
-  if (asking || !haveEndedSince(data.periodChosen)) return;
-  asking = true;
-  await offerPresent().finally(() => {
-    asking = false;
-  });
+  if (!areOver()) return;
+  await readBooks();
+  if (route.get() === MENU) await offerPresent();
 }
 
-async function offerPresent(): Promise<void> {
+/**
+ * Who never comes back to the menu, as at a reception, is asked when he opens a screen, before anything stands there. False as
+ * long as it waits for that.
+ */
+export function useBooks(name: string): boolean {
+  const [waits, setWaits] = useState(
+    () => ![MENU, CHOICE].includes(name) && areOver() && !!presentBooks(data.donemler),
+  );
+  useEffect(() => {
+    if (waits) void offerPresent().finally(() => setWaits(false));
+    else if (areOver()) void readBooks();
+  }, []);
+  return !waits;
+}
+
+/** The office may have made the new ones only now. */
+async function readBooks(): Promise<void> {
   const login = data.loginSerial;
-  // The office may have made the new ones only now.
   const companies = await loadCompanies(true);
   const company = companies?.find(({ firmakodu }) => firmakodu === data.firma_kodu);
-  const next = presentBooks(company?.donemler ?? []);
-  if (!company || !next || login !== data.loginSerial || route.get() !== 'Sis2100') return;
+  if (company && login === data.loginSerial) data.donemler = company.donemler;
+}
+
+let offering: Promise<void> | undefined;
+function offerPresent(): Promise<void> {
+  offering ??= offer().finally(() => {
+    offering = undefined;
+  });
+  return offering;
+}
+
+/** How long a screen waits for the hotel's day. */
+const SHORT_MS = 4000;
+
+async function offer(): Promise<void> {
+  const next = presentBooks(data.donemler);
+  // Nothing that was typed is closed for this.
+  if (!next || !areOver() || (await leaveQuestion())) return;
+  // In a hotel New Year's Eve ends with the night's audit: until then all is booked on it.
+  const options = { silent: true, ms: SHORT_MS };
+  const hotelDay = resultOf(await webservice.call('ote_programtarihi_getir', {}, options));
+  if (String(hotelDay).slice(0, 10) === data.donem_bitis_tarihi) return;
   const text = translate._(QUESTION, { r: [nameOfBooks(booksOf()), nameOfBooks(next)] });
   const answer = await ask({ type: 'Info', title: 'Dönem', text, choices: ['Evet', 'Hayır'] });
-  if (answer === 'Evet') return navigation.push('Sis2101', { goesOn: true });
+  if (answer === 'Evet') await navigation.open(CHOICE, { goesOn: true });
   if (answer !== 'Hayır') return;
   data.periodChosen = today();
-  const period = company.donemler.find(({ donemkodu }) => donemkodu === data.donem_kodu);
   const remembered = await rememberedChoice();
+  const period = data.donemler.find(({ donemkodu }) => donemkodu === data.donem_kodu);
   if (period && remembered && sameKey(remembered.periodKey, period._key))
-    await rememberChoice(company, period).catch(() => {});
+    await rememberChoice({ firmakodu: data.firma_kodu, firmaadi: data.firma_adi }, period).catch(() => {});
 }
