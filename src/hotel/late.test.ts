@@ -166,6 +166,16 @@ test.each<[string, number, Values, string | undefined]>([
   expect(open.form!.target.get()).toBe(tarih ? undefined : 'ote_folyoislem.tarih');
 });
 
+test.each([
+  ['of the hotel’s day', undefined, 'Kaydet'],
+  ['of an older day', '2026-01-31', 'Uyarı!'],
+])('a charge %s is asked about once', async (_, tarih, question) => {
+  const stay = result('ote_rezervasyonkarti_listele')[0];
+  const edits = { fisno: '77', borc: '250', _key_ote_rezervasyonkarti: stay, ...(tarih && { tarih }) };
+  const { io } = await saveInTest(Ote1201.def, {}, { server: send, my: { currency: TL } }, edits);
+  expect(io.asked).toEqual([question]);
+});
+
 const room = () => result('ote_oda_tipi_listele').find((row: Values) => row.tipkodu === 'STD');
 
 test('the price that is shown is that of the stay as it was entered last, in lira and in its currency', async () => {

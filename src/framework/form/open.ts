@@ -573,7 +573,7 @@ export class OpenForm {
   private async confirmed(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
     const { question: own } = this.def;
-    const question = typeof own === 'function' ? own(form) : own;
+    const question = typeof own === 'function' ? await own(form, this.io) : own;
     if (question === false || given?.shouldPopUp === false) return true;
     const [title = 'Kaydet', text = 'Kaydetme işlemini onaylıyor musunuz?'] = question ?? [
       given?.title,

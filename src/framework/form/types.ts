@@ -194,6 +194,7 @@ export type Looks = Record<string, Look | undefined>;
 
 /** A text is said and stops the save, beside the mandatory field that is named; true stops it in silence. */
 export type Stop = Maybe<string | true | { text: string; field: string }>;
+type Question = false | [title: string, text: string];
 export type Check = 'must' | `press:${string}` | ((form: Form, io: FormIo) => Stop | Promise<Stop>);
 
 export interface Tab {
@@ -337,7 +338,7 @@ export interface FormDef extends Sheet {
   /** 'free' closes without a question. 'asks': also where nothing was typed, as what it records has happened. */
   leave?: 'free' | 'asks';
   /** Before the save; false asks nothing. */
-  question?: false | [title: string, text: string] | ((form: Form) => false | undefined);
+  question?: Question | ((form: Form, io: Io) => Maybe<Question> | Promise<Maybe<Question>>);
   /**
    * Looks at what a new record rests on, right before it goes: a colleague can change that while the user is being asked.
    * False: he thinks better of it.

@@ -7,7 +7,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { choicesOf, field, valueName } from '@/framework/form/template';
-import type { Form, Rule, Tie, Values } from '@/framework/form/types';
+import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import {
@@ -87,16 +87,15 @@ async function guestsOf(io: Io, stay: unknown): Promise<Values> {
   };
 }
 
-/** A posting of yesterday is asked for once; one of tomorrow some hotels don't take. */
-async function rightDay(f: Form, io: Io): Promise<string | true | undefined> {
-  const [day, program] = [String(f.v.tarih ?? '').slice(0, 10), await workingDay(f, io)];
-  if (!day || !program || day === program) return undefined;
-  if (day > program)
-    return !isSet(f.par('ote.folyoislem.ileritarihliislemgirisi'), true)
-      ? 'İleri tarihli folyo işlemi giremezsiniz !'
-      : undefined;
-  const text = 'Eski tarihe işlem giriyorsunuz, devam edilsin mi?';
-  return (await io.ask('Uyarı!', text, ['Tamam', 'Vazgeç'])) === 'Tamam' ? undefined : true;
+const dayOf = (f: Form): string => String(f.v.tarih ?? '').slice(0, 10);
+
+/** Some hotels take no posting of tomorrow. */
+async function notAhead(f: Form, io: Io): Promise<Stop> {
+  const program = await workingDay(f, io);
+  const isAhead = program && dayOf(f) > program;
+  return isAhead && !isSet(f.par('ote.folyoislem.ileritarihliislemgirisi'), true)
+    ? 'İleri tarihli folyo işlemi giremezsiniz !'
+    : undefined;
 }
 
 export const Ote1201 = defineForm({
@@ -201,6 +200,12 @@ export const Ote1201 = defineForm({
       },
     },
   ],
-  checks: [ON_DAY, 'must', rightDay],
+  checks: [ON_DAY, 'must', notAhead],
+  async question(f, io) {
+    const program = await workingDay(f, io);
+    return program && dayOf(f) < program
+      ? ['Uyarı!', 'Eski tarihe işlem giriyorsunuz, devam edilsin mi?']
+      : undefined;
+  },
   send: ({ misafirAciklama, ...body }) => body,
 });
