@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { today } from '@/core/days';
+import { addDays, showDay, today } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -909,4 +909,20 @@ test('services from outside count once they have a service card', () => {
     disalhizmet: '50',
     net: '50.3',
   });
+});
+
+test.each([
+  ['is of the day on which somebody begins with it', [], 1],
+  ['in which something stands keeps its day, and the question names that', [['ilgilikisi', 'Ayşe']], 0],
+])('a form that was left open overnight %s', async (_, typed, days) => {
+  const { service, form } = await open(workshop(), { mod: 'New' });
+  const [opened, now] = [today(), Date.now()];
+  for (const [name, value] of typed) form.choose(name!, value);
+  const clock = jest.spyOn(Date, 'now').mockReturnValue(now + 24 * 3_600_000);
+  await service.newDay();
+  const asked = jest.spyOn(service.io, 'ask');
+  await service.isApproved();
+  expect(form.v.giristarihi).toBe(addDays(opened, days));
+  expect(asked.mock.calls[0]![1].includes(`Tarih: ${showDay(opened)}`)).toBe(!days);
+  clock.mockRestore();
 });

@@ -2,6 +2,7 @@ import { useEffect } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { useOpened } from '@/core/navigation';
+import { useNewDay } from '@/core/newDay';
 import { Loading, Ready } from '@/framework/form/FormScreen';
 import type { FormOpenProps } from '@/framework/form/open';
 import { SessionOverdue } from '@/framework/session/SessionOverdue';
@@ -19,6 +20,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
     opened => void opened.load(),
   );
   useEffect(() => () => service.vanish(), [service]);
+  useNewDay(() => void service.newDay());
   const stage = useCell(service.stage);
   const saving = useCell(service.saving);
   const problem = useCell(service.problem);

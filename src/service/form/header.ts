@@ -66,22 +66,23 @@ export const shownRecord = (document: Row): Values => ({
   m_malzemehizmet: [],
 });
 
+/** When a device comes in. What its form takes from the stock leaves it then. */
+export function arrival(): Values {
+  const [day, time] = [today(), timeOf(clock())];
+  return { giristarihi: day, girissaati: time, irsaliye_cikis_tarihi: day, irsaliye_cikis_saati: time };
+}
+
 /**
- * A copy has its own number, comes in now, and goes its type's way from the beginning: its source may be closed. What it
- * takes from the stock leaves it now as well.
+ * A copy has its own number, comes in now, and goes its type's way from the beginning: its source may be closed.
  */
 export function copyOf(shown: Values, service: OpenService): Values {
-  const [day, time] = [today(), timeOf(clock())];
   const process = ofType(service.processes, shown[TYPE]).find(begins);
   const department = process && service.departmentOf(process);
   return {
     ...shown,
     fisno: '',
     belgeno: '',
-    giristarihi: day,
-    girissaati: time,
-    irsaliye_cikis_tarihi: day,
-    irsaliye_cikis_saati: time,
+    ...arrival(),
     ...(process && { [PROCESS]: process._key }),
     ...(department && { [DEPARTMENT]: department }),
   };

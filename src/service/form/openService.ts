@@ -1,6 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
-import { showMoment } from '@/core/days';
+import { showMoment, today } from '@/core/days';
 import { whileSending } from '@/core/info';
 import { inTime } from '@/core/inTime';
 import { toJson } from '@/core/json';
@@ -18,6 +18,7 @@ import { ioOf } from '@/framework/form/formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
 import type { FormOpenProps } from '@/framework/form/open';
+import { beforeBooking } from '@/framework/form/said';
 import { isAsSent, sentOf, sinceThen } from '@/framework/form/sent';
 import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
@@ -56,7 +57,7 @@ import {
   takeBack,
   verdictOn,
 } from '../signature';
-import { ACCOUNT, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
+import { ACCOUNT, arrival, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
 import { serviceSession } from './serviceSession';
 
 /** What goes to the device beside the session's journal. */
@@ -116,6 +117,16 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.parts = parts(this);
     this.signsLater = this.isNew || this.isCopy;
   }
+
+  /** A new day has begun. Where nothing was entered before, the device comes in now. */
+  override newDay = async (): Promise<void> => {
+    const { form } = this;
+    if (!form || this.storedKey || !this.isOfToday || form.typed('giristarihi')) return;
+    if (form.v.giristarihi === today()) return;
+    const now = Object.entries(arrival()).filter(([name]) => form.record[name]);
+    form.record = { ...form.record, ...Object.fromEntries(now) };
+    form.newDay({});
+  };
 
   get isNew(): boolean {
     return this.props.mod === 'New';
@@ -379,8 +390,12 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
         session.settled().then(() => session.sum()),
         SUM_MS,
       );
-    const { cariunvan, nettutar } = this.rowOf(this.form!);
-    return [cariunvan, nettutar && totalLine(nettutar)].filter(Boolean);
+    const form = this.form!;
+    const { cariunvan, nettutar } = this.rowOf(form);
+    const facts = [cariunvan, nettutar && totalLine(nettutar)].filter(Boolean);
+    return this.storedKey
+      ? facts
+      : beforeBooking(this.title, facts, form.v.giristarihi, this.props.donem_kodu);
   };
 
   /** The step that it takes, if somebody signs it. */
