@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -39,6 +40,11 @@ beforeEach(() => {
   data.ontanimli__key_scf_kasakart = 4142;
 });
 const visited = { _key: 77, unvan: 'Işık Market', _key_sis_doviz: LIRA, note: 'Kapıda öder' };
+
+test('before money is booked its slip says of which kind it is, wherever it was opened', async () => {
+  const { open } = await add({ fisTuru: 'ODM' }, { alacak: '100' });
+  expect(factsOf(open.form!, open.title)).toContain('turu: Cari Hesap Ödeme');
+});
 
 test('dollars are collected from an account in lira, into the user’s own box', async () => {
   const { body, closed } = await add(

@@ -129,7 +129,7 @@ const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]
 
 export const Scf3101 = defineForm({
   code: 'Scf3101',
-  lead: ['_key_scf_carikart', '_key_ote_rezervasyonkarti', 'borc', 'alacak'],
+  lead: ['_key_scf_carikart', '_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak'],
   title: 'Kasa Fişi',
   template: ['scf3101', 'SHS'],
   api: 'scf_kasaislemleri',
