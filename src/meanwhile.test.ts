@@ -1,6 +1,7 @@
 /** The lists' menus while a colleague works on the same rows, against the demo company. */
 import { infoPanel } from '@/core/info';
 import type { Row } from '@/core/keys';
+import { shelfStates } from '@/core/methods';
 import { webservice } from '@/core/webservice';
 import { pressRow, showMenu, withScreen } from '@/framework/list/actions';
 import { layers } from '@/ui/dialogs/layers';
@@ -203,4 +204,19 @@ test.each([
   };
   await showMenu(withScreen(list!), row!);
   expect(asked.at(-1)).toMatch(held);
+});
+
+test('goods leave the log of a shelf slip only when their operation is deleted', async () => {
+  const removed: unknown[] = [];
+  const props = { surec: shelfStates.open, removed: (operation?: Row) => removed.push(operation?._key) };
+  const [list] = await openList('Scf7106', screens.get('Scf7106')!().def, props);
+  const [row] = list!.state.rows;
+  chosen = 'Sil';
+  meanwhile = () => {};
+  for (const isDone of [false, true]) {
+    list!.context.send = async () => isDone;
+    await showMenu(withScreen(list!), row!);
+  }
+  expect(asked[0]).toMatch(/^Sil: YMK-034: \d+ \S+, \S+/);
+  expect(removed).toEqual([undefined, row!._key]);
 });

@@ -572,7 +572,7 @@ export class ShelfWork {
     return true;
   }
 
-  /** An operation was deleted, or one of its numbers: the goods can be read anew. */
+  /** This operation was deleted, and its goods can be read anew; without one a number of it was, or nobody knows. */
   removed(operation?: Row): void {
     this.sums.restart();
     void this.picking?.load();

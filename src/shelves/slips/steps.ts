@@ -1,5 +1,6 @@
 import { thisPeriod } from '@/core/data';
 import { methods, shelfStates } from '@/core/methods';
+import { showNumber } from '@/core/numbers';
 import { mayRemove, outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
@@ -10,7 +11,7 @@ import { design } from '@/framework/rows/design';
 /** The server knows the lists of a slip by their numbers, not by the screen that they belong to. */
 export const known = (code: string) => ({ template: code, designs: code, state: code });
 
-/** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it. */
+/** Whoever opens these lists says in which state the slip is: of a closed one nothing is deleted. `removed` hears of it, with the operation that is gone. */
 const isOpen = (c: Ctx): boolean => c.opening.props.surec === shelfStates.open;
 
 const serials: Action = {
@@ -34,9 +35,11 @@ const remove: Action = {
   key: 'sil',
   text: 'Sil',
   async run(row, c) {
-    if (!(await mayRemove(outside, row.stokkartkodu))) return;
-    await c.send(row, methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
-    c.opening.props.removed?.(row);
+    // The same goods can have been put there several times.
+    const work = `${row.stokkartkodu}: ${showNumber(row.miktar)} ${row.birimadi}, ${row.rafyerikodu}`;
+    if (!(await mayRemove(outside, work))) return;
+    const isGone = await c.send(row, methods.rafYeriFisiIslem, { islem: 'islemsil', _key: row._key });
+    c.opening.props.removed?.(isGone ? row : undefined);
   },
 };
 
