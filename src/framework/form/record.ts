@@ -11,7 +11,7 @@ import { follow, type Origins, remembered, rememberedIn, timeIn } from './origin
 import { said } from './said';
 import { isLinePage, ShownForm, valueNames } from './shown';
 import { choicesOf, type FieldDefinition, isComputed, type Page, valueName } from './template';
-import type { Form, LiveForm, Sheet, Values } from './types';
+import type { Form, LiveForm, Sheet, Tie, Values } from './types';
 
 export interface Start {
   mode: LiveForm['mode'];
@@ -238,7 +238,7 @@ export abstract class RecordForm extends ShownForm implements Form {
     );
     const lines = [...this.tabs].flatMap(([tag, one]) => (isTouched(one) ? [[tag]] : []));
     // What is only computed from other values doesn't tie them to one another.
-    const tied = ties.filter(({ of }) => !of.every(this.isComputed));
+    const tied = ties.filter(tie => !this.onlyComputes(tie));
     const known = [...tied.map(({ of, by = [] }) => [...of, ...by]), ...whole.map(names => names.split(' '))];
     const changed = new Set([...own, ...lines].flat());
     return joined([...own, ...lines, ...known]).filter(group => group.some(name => changed.has(name)));
@@ -269,6 +269,8 @@ export abstract class RecordForm extends ShownForm implements Form {
   private isSeveral = (name: string): boolean => this.widget(name) === 'mcombo';
 
   private isComputed = (name: string): boolean => isComputed(this.fieldOf(name)?.template);
+  /** Such as a total that nobody can type. */
+  private onlyComputes = ({ of }: Tie): boolean => of.every(this.isComputed);
 
   private clashing(now: Values): string[][] {
     const isSpared = (name: string) => !(name in this.v) || this.isSeveral(name) || this.isComputed(name);
@@ -293,7 +295,8 @@ export abstract class RecordForm extends ShownForm implements Form {
       this.origins.delete(name);
       taken.push(name);
     }
-    follow(this, taken, { ties: this.def.ties, origins: this.origins, opens: true });
+    const ties = this.def.ties?.filter(this.onlyComputes);
+    follow(this, taken, { ties, origins: this.origins, opens: true });
     for (const [tag, lines] of this.tabs) {
       if (clashing.some(names => names.includes(tag))) lines.decide(now[tag] ?? [], theirs.has(`/${tag}`));
       else lines.rebase(now[tag] ?? [], tag, theirs);
