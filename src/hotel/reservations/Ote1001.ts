@@ -73,27 +73,24 @@ async function usedVoucher(f: Form, io: Io): Promise<Stop> {
 /** Before a save the price is asked for where it is missing or no longer holds. */
 const DUE = 'press:eksikfiyat';
 
-/** The server prices the stay; without its answer the totals stay as they are. A stored one was priced when it was stored. */
-const price: Rule[] = [
-  { on: 'open', run: f => (f.mode === 'New' ? undefined : { set: { $priced: pricedAs(f) } }) },
-  {
-    on: ['press:fiyat', DUE],
-    async run(f, io, { field }) {
-      // What was agreed stays as long as nothing has changed that it follows from, whatever the prices are today.
-      if (field === DUE && isPriced(f)) return undefined;
-      for (;;) {
-        const kart = priceRequest(f);
-        const found = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }))?.__data;
-        if (!found) return undefined;
-        // What was changed meanwhile has another price.
-        if (!isSame(kart, priceRequest(f))) continue;
-        // A single night can come without a list.
-        const $nights: Values[] = [found].flat();
-        return { set: { $nights, $priced: pricedAs(f, $nights) } };
-      }
-    },
+/** The server prices the stay; without its answer the totals stay as they are. */
+const price: Rule = {
+  on: ['press:fiyat', DUE],
+  async run(f, io, { field }) {
+    // What was agreed stays as long as nothing has changed that it follows from, whatever the prices are today.
+    if (field === DUE && isPriced(f)) return undefined;
+    for (;;) {
+      const kart = priceRequest(f);
+      const found = resultOf(await io.call('ote_rezervasyonkarti_fiyat_hesapla', { kart }))?.__data;
+      if (!found) return undefined;
+      // What was changed meanwhile has another price.
+      if (!isSame(kart, priceRequest(f))) continue;
+      // A single night can come without a list.
+      const $nights: Values[] = [found].flat();
+      return { set: { $nights, $priced: pricedAs(f, $nights) } };
+    }
   },
-];
+};
 
 /** The total of another stay is stored only if somebody wants that. */
 async function agreedPrice(f: Form, io: Io): Promise<Stop> {
@@ -202,7 +199,7 @@ export const Ote1001 = defineForm({
     ...contractRules,
     rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
     guestDates,
-    ...price,
+    price,
   ],
   tabs: [
     {

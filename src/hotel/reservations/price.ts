@@ -49,7 +49,17 @@ export const pricedAs = (f: Pick<Form, 'v' | 'lines'>, nights = f.v.$nights): Va
   durum: undefined,
   ...(!nights && pick(FOLLOWED, name => f.v[name])),
 });
-export const isPriced = (f: Form): boolean => isSame(f.v.$priced, pricedAs(f));
+
+/** Until a stay is priced here its totals are those that were stored, by whoever agreed on them, and hold for what was stored with them. */
+export function isPriced(f: Form): boolean {
+  const { v, record, mode } = f;
+  const stored = pick(
+    Object.keys(v).filter(name => name in record),
+    name => record[name],
+  );
+  const before = mode !== 'New' && pricedAs({ v: { ...v, ...stored }, lines: tag => record[tag] ?? [] });
+  return isSame(v.$priced ?? before, pricedAs(f));
+}
 
 /** Whole years on a day, by the calendar: the price depends on a birthday. */
 export function ageOn(birth: unknown, day: unknown): number | undefined {

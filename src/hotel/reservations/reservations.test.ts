@@ -101,7 +101,7 @@ async function bothChange(theirs: Values, mine: Values): Promise<[total: number,
   const asked: string[] = [];
   const io = testIo({ server: there.send });
   io.ask = async (title, text, choices = ['Tamam']) => {
-    if (title === 'Bu Arada Değişmiş') asked.push(...text.split('\n').slice(1));
+    if (title === 'Bu Arada Değişmiş') asked.push(...text.split('\n').slice(2));
     return choices[0];
   };
   const [first, second] = [0, 1].map(() => new OpenForm(Ote1001.def, { mod: 'Modify', data }, io, () => {}));
@@ -129,6 +129,18 @@ test.each<[string, Values, Values, number, string[]]>([
   '%s, as another desk has it: nobody is asked about totals, they follow',
   async (_, theirs, mine, total, asked) => expect(await bothChange(theirs, mine)).toEqual([total, asked]),
 );
+
+test('another desk agrees on a price for one more child: it stays when only a note is typed here', async () => {
+  const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
+  const open = new OpenForm(Ote1001.def, { mod: 'Modify', data }, testIo({ server: there.send }), () => {});
+  await open.load();
+  const kart = { _key: { rezno: '10028' }, ucretlicocuksayisi: '2', toplamodafiyatiyerel: '400' };
+  expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
+  open.form!.choose('cinnotu', 'Geç gelir');
+  await open.save();
+  const now = there.result('ote_rezervasyonkarti_getir', { key: data._key });
+  expect([now.cinnotu, Number(now.toplamodafiyatiyerel)]).toEqual(['Geç gelir', 400]);
+});
 
 const TL = [{ dovizadi: 'TL', alt_borc: '150', alt_alacak: '0' }];
 const TOTAL = [{ ekstrabakiyesi: '150', acentabakiyesi: '50' }];
