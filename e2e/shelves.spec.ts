@@ -146,6 +146,22 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await expect(page.getByRole('dialog')).toContainText(/Boya Gri 2,5 lt · 6 Adet[\s\S]*Pil AAA · 2 Adet/);
   await page.getByText('Fişe Dön', { exact: true }).click();
   expect(server.calls('scf_siparis_*')).toEqual(server.calls('scf_siparis_listele'));
+
+  // The invoice is made, but the slip stays open, and more is fetched for it.
+  server.set({ fault: { about: 'fisikapat', kind: 'refused' } });
+  await app.press('Fişi Kapat', 'Eksik Kapat', 'Fatura', 'Kaydet');
+  await expect(page.getByText(/Belgeler oluşturuldu, ama fiş kapatılamadı/)).toBeVisible();
+  await page.getByRole('button', { name: /Pil AAA/ }).click();
+  await page.getByTestId('isleme-ekle').waitFor();
+  await page.keyboard.type('B-02-02\nB-02-02\n');
+  await expect(page.getByText('Toplanacak kalem: 2')).toBeVisible();
+  await app.press('Fişi Kapat');
+  await expect(page.getByRole('dialog')).toContainText('Pil AAA: 2');
+  await app.press('Belgesini Oluştur', 'Kaydet');
+  await expect(page.getByText(/numaralı fiş kapatıldı/)).toBeVisible();
+  const sent = server.calls('scf_siparis_donustur').map(call => (call.args.kart as any).sipKalDetay);
+  const [first, then] = sent.map(amounts => Object.keys(amounts));
+  expect([first!.length, then!.length, first![0] === then![0]]).toEqual([1, 1, false]);
 });
 
 test('boxes are put away as boxes; goods show their shelves with quantities, a shelf shows its goods', async ({

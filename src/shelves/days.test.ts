@@ -4,6 +4,7 @@ import type { Outcome } from '@/core/webservice';
 import type { LoggedRead } from '@/framework/barcode/queue';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenSlip } from './slips/openSlip';
+import { orderAmounts } from './slips/slip';
 
 /**
  * Days between the shelves, walked at random: what a scanner has read is on its shelf once, as the log says, whatever the
@@ -70,6 +71,8 @@ interface Work {
   bookedAt: number;
   /** Its quantity is being corrected. */
   mending?: string;
+  /** He was told that documents don't have all of it. */
+  lacks?: boolean;
   /** Booked otherwise than he has carried it. */
   odd: string[];
 }
@@ -93,6 +96,7 @@ async function walk(seed: number): Promise<void> {
   function work(method: string, args: Row, how?: 'lost' | 'late'): Outcome {
     if (how === 'lost') there.fault({ kind: 'lost', method });
     const outcome = there.send(method, args);
+    if (outcome.state === 'done' && method === methods.siparisDonustur && chance(0.6)) helps(now!);
     if (outcome.state === 'done' && method === methods.rafYeriFisiGuncelle) {
       const { stokkartaciklama, rafyerikodu } = stepsOf(args.kart._key)[0]!;
       const name = `${stokkartaciklama}, ${rafyerikodu}`;
@@ -150,7 +154,9 @@ async function walk(seed: number): Promise<void> {
       });
     jest.spyOn(webservice, 'pingWs').mockResolvedValue();
     mockAsk = ({ title, text, choices }) => {
-      const answer = title === 'Eksik Kalemler' && now?.isClosed === false ? choices[1]! : choices[0]!;
+      const isSecond = /^(Eksik Kalemler|Belgede Olmayan Ürünler)$/.test(title) && now?.isClosed === false;
+      const answer = choices[isSecond ? 1 : 0]!;
+      if (title === 'Belge Oluşturulmuş' && now) now.lacks = true;
       if (isOn()) phone.tell(`  ? ${title}: ${text.replaceAll('\n', ' / ')} [${choices}] ${answer}`);
       return alive(answer);
     };
@@ -282,12 +288,11 @@ async function walk(seed: number): Promise<void> {
   }
 
   /** Of what a document still wants, or anything. */
-  function plan({ turu, paper, carried }: Work): Carry | undefined {
+  function plan(of: Work): Carry | undefined {
+    const { turu, paper, carried } = of;
     if (paper) {
-      const params = { belgeKeys: [paper.row._key] };
-      const lines: Row[] = there.result('scf_rafyeri_fisi_belge_kalemleri_listele', { params });
       const isCarried = (line: Row) => carried.some(({ goods }) => goods === line.stokkartaciklama);
-      const line = one(lines.filter(each => Number(each.kalanmiktar) > 0 && !isCarried(each)));
+      const line = one(wantedFor(of).filter(each => !isCarried(each)));
       if (!line) return undefined;
       const { stokkartaciklama: goods, barkodlar: code, kalanmiktar } = line;
       const { kod } = one(
@@ -413,6 +418,28 @@ async function walk(seed: number): Promise<void> {
     of.mending = undefined;
   }
 
+  const wantedFor = ({ paper }: Work): Row[] =>
+    there
+      .result('scf_rafyeri_fisi_belge_kalemleri_listele', { params: { belgeKeys: [paper!.row._key] } })
+      .filter((line: Row) => Number(line.kalanmiktar) > 0);
+
+  /** Somebody else still fetches one for it: the new document doesn't have that. */
+  function helps(of: Work): void {
+    const line = one(wantedFor(of));
+    const place = rows.find(row => row.stokkartkodu === line?.stokkartkodu && shelves.includes(row.kod));
+    if (!place) return;
+    const kart = {
+      ...line,
+      _key: of.key,
+      _key_scf_rafyeri: place._key_scf_rafyeri,
+      miktar: '1',
+      serilot: '',
+    };
+    if (there.colleague(methods.rafYeriFisiGuncelle, { kart }, 'depo').state !== 'done') return;
+    phone.tell(`  a colleague fetches 1 ${line.stokkartaciklama}, ${place.kod}`);
+    of.others.add(`${line.stokkartaciklama}, ${place.kod}`, 1);
+  }
+
   /** The slip is done, and what it was fetched for becomes an invoice or a dispatch note. */
   async function closes(of: Work): Promise<void> {
     of.isClosed = false;
@@ -430,8 +457,22 @@ async function walk(seed: number): Promise<void> {
     const { surec } = there.result(methods.rafYeriFisiGetir, { key: of.key });
     const isDone = String(surec) === shelfStates.done;
     if (of.isClosed && !isDone) wrong.push(`${of.tag} was called closed`);
-    if (made.length > 1 || (isDone && of.paper && !made.length))
+    const isOrder = of.paper?.belgeturu === shelfSources.SIP;
+    if ((!isOrder && made.length > 1) || (isDone && of.paper && !made.length))
       wrong.push(`${of.tag} has become ${made.length} documents`);
+    if (!isDone || !isOrder || of.lacks) return;
+    const fetched = there.result(methods.rafYeriFisiIslem, {
+      islem: 'sipariskalemisevk',
+      rafyerifisi: of.key,
+    });
+    const keys = made.map(({ _key }) => String(_key));
+    const billed = ['scf_fatura', 'scf_irsaliye'].flatMap((tag): Row[] =>
+      there
+        .result(`${tag}_listele_ayrintili`, { limit: 1000 })
+        .filter((line: Row) => keys.includes(String(line[`_key_${tag}`]))),
+    );
+    const [left, sold] = [fetched, billed].map(lines => String(Object.entries(orderAmounts(lines)).sort()));
+    if (left !== sold) wrong.push(`${of.tag}: ${left} were fetched, ${sold} are on documents`);
   }
 
   async function step(name: string, does: () => Promise<unknown>): Promise<void> {
@@ -477,7 +518,9 @@ async function walk(seed: number): Promise<void> {
     if (open) await (chance(0.2) ? step('mends', () => mends(of)) : step('carries', () => carries(of)));
     else await step('begins', () => begins(of).then(() => looks(of)));
     if (open) judge(`turn ${turn}`, of);
-    if (open && (chance(0.1) || (of.paper && !plan(of)))) await step('closes', () => closes(of));
+    // An order can go in parts.
+    const isEnough = chance(of.paper?.belgeturu === shelfSources.SIP ? 0.4 : 0.1);
+    if (open && (isEnough || (of.paper && !plan(of)))) await step('closes', () => closes(of));
     if (open && (of.isClosed || chance(0.2))) {
       open.close();
       open = undefined;
@@ -495,4 +538,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-walkDays('all that was read is on its shelf once', walk, 8);
+walkDays('all that was read is on its shelf once', walk, 8, [22]);

@@ -1,5 +1,6 @@
 import { type Key, keyOf, type Row, sameKey } from '@/core/keys';
 import { batchNumbers, methods, shelfSlips, shelfSources } from '@/core/methods';
+import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { field, page } from '@/framework/form/template';
@@ -131,6 +132,12 @@ export const Scf7101CikisFisi = defineForm({
       const worked = isNotes ? undefined : await send(methods.rafYeriFisiIslem, asked);
       if (worked?.state === 'unknown') return { state: 'unknown', unsent: true };
       if (worked?.state === 'refused') return worked;
+      const fetched: Row[] = worked?.reply.result ?? [];
+      const sipKalDetay = orderAmounts(fetched, opener.onDocuments);
+      // Without amounts the server would take the whole order.
+      if (worked && !Object.keys(sipKalDetay).length)
+        return { state: 'refused', reply: { code: 202 }, reasons: [translate._('scf03201')] };
+      opener.fetched.set(orderAmounts(fetched));
       const kart = {
         islem: opener.islem,
         tarih: v.tarih,
@@ -148,7 +155,7 @@ export const Scf7101CikisFisi = defineForm({
         faturaNoSecim: v.faturaNoSecim,
         gruplama: 'FATURALANDIRMA_GRUP_CARI',
         _key_scf_rafyeri_fisi: opener.fisKey,
-        sipKalDetay: worked ? orderAmounts(worked.reply.result ?? []) : {},
+        sipKalDetay,
         [isNotes ? 'aktarilanIrsaliye' : 'aktarilanSiparis']: opener.belgeKeys.map(keyOf),
       };
       return send(isNotes ? methods.irsaliyeFaturalandir : methods.siparisDonustur, { kart });

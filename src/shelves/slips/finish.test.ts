@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { type Outcome, webservice } from '@/core/webservice';
@@ -6,11 +7,13 @@ import { clockOfTests } from '../../../demo-server/testing.ts';
 import { finish } from './finish';
 import { OpenSlip } from './openSlip';
 import { Scf7101CikisFisi } from './Scf7101CikisFisi';
+import type { Amounts } from './slip';
 
 clockOfTests();
 const mockWarn = jest.fn();
+const mockAsk = jest.fn(async (_: { title: string; text: string }): Promise<string> => 'Evet');
 jest.mock('@/ui/dialogs/dialogs', () => ({
-  ask: async () => 'Evet',
+  ask: (question: any) => mockAsk(question),
   warn: async (text: string) => mockWarn(text),
 }));
 
@@ -68,13 +71,66 @@ test('goods that are read in the very moment in which a slip is closed are told 
   expect(scans.failed).toMatchObject([{ entry: { no: '869' }, reason: 'scf03197' }]);
 });
 
-test('what a colleague fetches while the new document is written goes onto it', async () => {
-  const parameters = { tur: 'İrsaliye', belgeTuru: shelfSources.SIP, fisKey: 1n, belgeKeys: [5n], made: [] };
-  const fetched = [
-    { _key_scf_siparis_kalemi: 7n, anamiktar: '3' },
-    { _key_scf_siparis_kalemi: 7n, anamiktar: '2' },
-  ];
-  const replies = { [methods.rafYeriFisiIslem]: fetched, [methods.siparisDonustur]: {} };
+/** The form of a new document for 3 and 2 that were fetched of an order's line, where so much is on documents already. */
+async function document(onDocuments: Amounts) {
+  const fetched = new Cell<Amounts>({});
+  const about = { tur: 'İrsaliye', belgeTuru: shelfSources.SIP, fisKey: 1n, belgeKeys: [5n], made: [] };
+  const parameters = { ...about, onDocuments, fetched };
+  const rows = ['3', '2'].map(anamiktar => ({ _key_scf_siparis_kalemi: 7n, anamiktar }));
+  const replies = { [methods.rafYeriFisiIslem]: rows, [methods.siparisDonustur]: {} };
   const { body } = await saveInTest(Scf7101CikisFisi.def, { mod: 'New', parameters }, { replies });
-  expect(body).toMatchObject({ sipKalDetay: { 7: '5' } });
+  return [body?.sipKalDetay, fetched.get()];
+}
+
+test('what a colleague fetches while the new document is written goes onto it, and nothing goes onto two', async () => {
+  expect(await document({})).toEqual([{ 7: '5' }, { 7: '5' }]);
+  expect(await document({ 7: '3' })).toEqual([{ 7: '2' }, { 7: '5' }]);
+  // All of the order, for a server that is told no amounts.
+  expect(await document({ 7: '5' })).toEqual([undefined, {}]);
+});
+
+test('what is fetched after the document was made doesn’t leave without one', async () => {
+  const row = {
+    _key: 1n,
+    fisno: 'RF1',
+    turu: shelfSlips.exit,
+    belgeturu: shelfSources.SIP,
+    surec: shelfStates.open,
+  };
+  let isDown = true;
+  let fetched = '3';
+  const closed: string[] = [];
+  const line = { _key_kalem: 7n, _key_scf_siparis_kalemi: 7n, stokkartaciklama: 'Süt', kalanmiktar: '9' };
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any = {}) => {
+    const step = args.islem ?? method;
+    if (step === 'fisikapat' && isDown) return { state: 'unknown' };
+    if (step === 'fisikapat') closed.push(fetched);
+    if (step === methods.rafYeriFisiGetir) return done({ ...row, _key_scf_belgeler: 5n });
+    if (step === 'scf_rafyeri_fisi_belge_kalemleri_listele') return done([line]);
+    const amounts = { _key_scf_siparis_kalemi: 7n, anamiktar: fetched, rafyerisevkedildi: 'E' };
+    return done(step === 'sipariskalemisevk' ? [amounts] : []);
+  });
+  const form = jest.spyOn(navigation, 'open').mockImplementation(async (_, { parameters }: any) => {
+    parameters.fetched.set({ 7: fetched });
+    return {};
+  });
+  const asked: string[] = [];
+  let choice = 'Fişe Dön';
+  mockAsk.mockImplementation(async ({ title, text }) => {
+    if (title === 'Belgede Olmayan Ürünler') asked.push(text);
+    return { 'Eksik Kalemler': 'Eksik Kapat', 'Belge Oluştur': 'Fatura' }[title] ?? choice;
+  });
+  const open = new OpenSlip({ mod: 'Modify', data: row });
+  await open.load();
+
+  expect(await finish(open)).toBe(false);
+  expect([form.mock.calls.length, asked]).toEqual([1, []]);
+  isDown = false;
+  fetched = '5';
+  expect(await finish(open)).toBe(false);
+  expect(asked).toEqual([expect.stringContaining('Süt: 2')]);
+  choice = 'Belgesini Oluştur';
+  expect(await finish(open)).toBe(true);
+  expect(form.mock.lastCall![1]).toMatchObject({ parameters: { onDocuments: { 7: '3' } } });
+  expect([form.mock.calls.length, asked.length, closed]).toEqual([2, 2, ['5']]);
 });

@@ -1,18 +1,20 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { thisPeriod } from '@/core/data';
 import { infoPanel } from '@/core/info';
-import { keyText, withKey } from '@/core/keys';
+import { keyText, sameKey, withKey } from '@/core/keys';
 import { shelfPrinting, shelfSources } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { reasonOf, rowsOf, webservice } from '@/core/webservice';
+import { type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { printQuickly } from '@/framework/form/quickPrint';
 import { outside } from '@/framework/io';
 import { mayRead } from '@/framework/records/amounts';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { type OpenSlip, operate } from './openSlip';
 import { saidOf } from './picking';
-import { batchOf, closing, hasDocuments, type Row, sourceOf } from './slip';
+import { type Amounts, batchOf, closing, hasDocuments, orderAmounts, type Row, sourceOf } from './slip';
 
 type Into = 'FAT' | 'IRS';
 const NAMES = { FAT: 'Fatura', IRS: 'İrsaliye' };
@@ -58,21 +60,33 @@ async function mayClose(open: OpenSlip): Promise<boolean> {
   return !isBusy && !open.isLeft;
 }
 
+const AGAIN = 'Bu fişin belgesi daha önce oluşturulmuş. Fiş, yeni belge oluşturmadan kapatılsın mı?';
+const AGAIN_ALL =
+  'Belgeden sonra toplananlar o belgede yoktur. "Yeniden Oluştur" ise fişteki bütün ürünleri, öncekinde olanlarla birlikte yeni belgeye yazar.';
+
 /** Turns the slip's documents into others, once. False: not done, the slip stays open. */
-async function convert(open: OpenSlip, into: Into): Promise<boolean> {
+async function convert(open: OpenSlip, into: Into, fetched: Amounts): Promise<boolean> {
   const before = await made(open);
   if (!before || !(await mayClose(open))) return false;
   if (before.length) {
+    // Nobody here knows what was fetched before them, and what after.
     const again = await ask({
       type: 'Warning',
       title: 'Belge Oluşturulmuş',
-      text: 'Bu fişin belgesi daha önce oluşturulmuş. Fiş, yeni belge oluşturmadan kapatılsın mı?',
+      text: `${translate._(AGAIN)}\n${translate._(AGAIN_ALL)}`,
       choices: ['Fişi Kapat', 'Yeniden Oluştur', 'Vazgeç'],
     });
+    if (again === 'Fişi Kapat') open.onDocuments = fetched;
     if (again !== 'Yeniden Oluştur') return again === 'Fişi Kapat';
   }
+  return create(open, into, before);
+}
+
+/** Makes documents of all that is on none yet, as far as this is known here. */
+async function create(open: OpenSlip, into: Into, before: readonly Row[]): Promise<boolean> {
   const slip = open.slip.get();
   const tur = NAMES[into];
+  const fetched = new Cell<Amounts>({});
   const saved = await navigation.open('Scf7101CikisFisi', {
     mod: 'New',
     title: `${tur} Oluştur`,
@@ -84,9 +98,52 @@ async function convert(open: OpenSlip, into: Into): Promise<boolean> {
       fisTuru: slip.turu,
       belgeKeys: open.work.get()!.documents,
       made: before.map(({ _key }) => _key),
+      onDocuments: open.onDocuments,
+      fetched,
     },
   });
+  if (saved) open.onDocuments = fetched.get();
   return !!saved;
+}
+
+const sayOpen = (into: Into | undefined, answer: Outcome): void => {
+  const done = into && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');
+  infoPanel.updatePanel(
+    [done, reasonOf(answer)].filter(text => text !== undefined),
+    'Error',
+  );
+};
+
+/** A colleague may have fetched more since the documents were made: it would leave without one. */
+async function isAllOnDocuments(open: OpenSlip, into: Into): Promise<boolean> {
+  const slip = open.slip.get();
+  // A dispatch note goes onto its invoice whole.
+  while (slip.belgeturu === shelfSources.SIP) {
+    const answer = await operate('sipariskalemisevk', { rafyerifisi: slip._key }, { tells: true });
+    if (answer.state !== 'done') {
+      sayOpen(into, answer);
+      return false;
+    }
+    const more = Object.entries(orderAmounts(answer.reply.result ?? [], open.onDocuments));
+    if (!more.length) break;
+    const known = open.work.get()!.picking?.lines.get();
+    const lines = more.map(([key, much]) => {
+      const line = known?.find(({ row }) => sameKey(row._key_scf_siparis_kalemi, key))?.row;
+      return `${line?.stokkartaciklama ?? translate._('Ürün')}: ${showNumber(much)}`;
+    });
+    const text = [translate._('Belge oluşturulduktan sonra toplananlar hiçbir belgede yok:'), ...lines];
+    const choices = ['Fişe Dön', 'Belgesini Oluştur', 'Yine de Kapat'] as const;
+    const chosen = await ask({
+      type: 'WarningMulti',
+      title: 'Belgede Olmayan Ürünler',
+      text: text.join('\n'),
+      choices,
+    });
+    if (chosen === 'Yine de Kapat') break;
+    const before = chosen && chosen !== 'Fişe Dön' && (await made(open));
+    if (!before || !(await create(open, into, before))) return false;
+  }
+  return open.isLeft || mayClose(open);
 }
 
 /** The new documents by number and customer: each customer has one of his own. */
@@ -175,11 +232,12 @@ export async function finish(open: OpenSlip): Promise<boolean> {
       } else {
         if (!(await mayLack(lines))) return false;
         into = next.convert === 'choose' ? await choose() : next.convert;
-        if (!into || !(await convert(open, into))) return false;
+        if (!into || !(await convert(open, into, orderAmounts(rows ?? [])))) return false;
         open.made = into;
       }
     }
   }
+  if (into && !(await isAllOnDocuments(open, into))) return false;
   const { _key, fisno } = open.slip.get();
   // What is read from now on waits for the answer.
   const { scans } = open.work.get()!;
@@ -188,11 +246,7 @@ export async function finish(open: OpenSlip): Promise<boolean> {
   // The answer can be lost after the slip was closed; a second try is refused then.
   if (answer.state !== 'done' && !(await open.isDone())) {
     scans.start();
-    const done = into && translate._('Belgeler oluşturuldu, ama fiş kapatılamadı. Yeniden kapatın.');
-    infoPanel.updatePanel(
-      [done, reasonOf(answer)].filter(text => text !== undefined),
-      'Error',
-    );
+    sayOpen(into, answer);
     return false;
   }
   changes.note();

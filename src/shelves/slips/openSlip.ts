@@ -22,6 +22,7 @@ import { type NumberSeries, nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { readTracked, type Tracked } from '../tracked';
 import { ShelfWork } from './shelfWork';
 import {
+  type Amounts,
   describe,
   hasDocuments,
   holdersOf,
@@ -87,6 +88,8 @@ export class OpenSlip {
   readonly problem = new Cell('');
   /** What its documents have become: that is done once, also when closing the slip fails afterwards. */
   made?: 'FAT' | 'IRS';
+  /** So much had been fetched for its orders by then: what came later is on no document. */
+  onDocuments: Amounts = {};
   /** Numbers of documents that are to join the slip. */
   readonly searches = new ScanQueue<string>(async (field, [entry]) => {
     const found = await this.find(field, entry!);

@@ -259,14 +259,18 @@ export const batchOf = ({ turu, belgeturu }: Slip, into: 'FAT' | 'IRS'): string 
     ? shelfBatches.notesOut
     : shelfBatches[turu === shelfSlips.entry ? 'ordersIn' : 'ordersOut'][into];
 
-/** How much of each order line was worked, in the main unit. */
-export function orderAmounts(rows: readonly Row[]): Record<string, string> {
+/** So much of each order line, in its main unit. */
+export type Amounts = Readonly<Record<string, string>>;
+
+/** How much of each order line was worked; `before`: since then. */
+export function orderAmounts(rows: readonly Row[], before: Amounts = {}): Amounts {
   const sums: Record<string, Big> = {};
   for (const row of rows) {
     const key = keyText(row._key_scf_siparis_kalemi);
     sums[key] = (sums[key] ?? new Big(0)).plus(toBig(row.anamiktar) ?? 0);
   }
-  return Object.fromEntries(Object.entries(sums).map(([key, sum]) => [key, sum.toFixed()]));
+  const more = Object.entries(sums).map(([key, sum]) => [key, sum.minus(before[key] ?? 0)] as const);
+  return Object.fromEntries(more.filter(([, sum]) => sum.gt(0)).map(([key, sum]) => [key, sum.toFixed()]));
 }
 
 export interface Place {
