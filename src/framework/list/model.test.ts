@@ -166,6 +166,19 @@ describe('loading', () => {
     jest.mocked(Date.now).mockRestore();
   });
 
+  test.each([
+    ['', rowsFrom(0)],
+    [', also where nothing has come of that', 'lost' as const],
+  ])('who scrolls to the end while the rows are read again gets the next ones%s', async (_, answer) => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    void list.reload(true);
+    await settled();
+    void list.more();
+    await calls[1]!.answer(answer);
+    expect(calls[2]).toMatchObject({ offset: 25, limit: 25 });
+  });
+
   test('a list that fits on one page asks for one', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0, 3));

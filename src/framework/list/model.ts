@@ -438,7 +438,10 @@ export class ListModel {
   }
 
   async more(): Promise<void> {
-    if (this.state.phase !== 'ready' || this.state.refreshing || this.state.foot === 'loading') return;
+    const { run } = this;
+    // Nobody asks again for who has reached the end meanwhile.
+    if (this.state.refreshing) await this.reading;
+    if (run !== this.run || this.state.phase !== 'ready' || this.state.foot === 'loading') return;
     if (this.state.foot === 'end') return;
     this.set({ foot: 'loading' });
     await this.page(this.run);
@@ -483,7 +486,10 @@ export class ListModel {
       this.wide = this.wantsWide = false;
       return this.page(run, quietly);
     }
-    if (answer.state !== 'done' && quietly) return this.set({ refreshing: false });
+    if (answer.state !== 'done' && quietly) {
+      this.offset = limit;
+      return this.set({ refreshing: false });
+    }
     if (answer.state !== 'done' && !denied) {
       const reasons = answer.state === 'refused' ? answer.reasons : [];
       const shown = this.state.rows.length > 0;
