@@ -10,7 +10,7 @@ import { ask, askText } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { Columns } from '@/ui/page/columns';
+import { Columns, useRoomBeside } from '@/ui/page/columns';
 import { choicesOf, type ListField, nameOf, savedFilters } from '../rows/fields';
 import { filtersOf } from './designs';
 import { Page, type PageProps, useFieldSearch, useListState } from './Page';
@@ -127,6 +127,8 @@ interface FilterFieldProps {
 }
 
 function FilterField({ field, words, value, onChange }: FilterFieldProps) {
+  // In large letters a date needs the whole row.
+  const end = useRoomBeside() ? styles.end : undefined;
   const label = translate._(field.title);
   const choices = choicesOf(field, words);
   if (choices.length)
@@ -141,18 +143,18 @@ function FilterField({ field, words, value, onChange }: FilterFieldProps) {
   if (field.tablefieldtype === 'date') {
     const [from, to] = days.of(value);
     return (
-      <View style={styles.ends}>
+      <View style={end && styles.ends}>
         <NuvDatePicker
           label={`${label} (${translate._('ilk')})`}
           value={from}
           onChange={day => onChange(days.text(day, to))}
-          style={styles.end}
+          style={end}
         />
         <NuvDatePicker
           label={`${label} (${translate._('son')})`}
           value={to}
           onChange={day => onChange(days.text(from, day))}
-          style={styles.end}
+          style={end}
         />
       </View>
     );
@@ -160,20 +162,20 @@ function FilterField({ field, words, value, onChange }: FilterFieldProps) {
   if (field.tablefieldtype === 'numeric') {
     const [from, to] = amounts.of(value);
     return (
-      <View style={styles.ends}>
+      <View style={end && styles.ends}>
         <NuvNumberInput
           label={`${label} (${translate._('en az')})`}
           decimals={2}
           value={from}
           onChange={amount => onChange(amounts.text(amount, to))}
-          style={styles.end}
+          style={end}
         />
         <NuvNumberInput
           label={`${label} (${translate._('en çok')})`}
           decimals={2}
           value={to}
           onChange={amount => onChange(amounts.text(from, amount))}
-          style={styles.end}
+          style={end}
         />
       </View>
     );

@@ -33,10 +33,12 @@ export function MovementBar({ form }: { form: LiveForm }) {
 }
 
 const styles = StyleSheet.create({
-  bar: { flexDirection: 'row', gap: 6, padding: 8, backgroundColor: colors.TEXTLIGHT },
+  bar: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, padding: 8, backgroundColor: colors.TEXTLIGHT },
   button: {
-    flex: 1,
+    // As wide as its word, in large letters too.
+    flexGrow: 1,
     minHeight: 64,
+    paddingHorizontal: 6,
     alignItems: 'center',
     justifyContent: 'center',
     gap: 4,

@@ -16,6 +16,7 @@ import { mayDrop, useWayOut } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { useRoomBeside } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { money } from '../house/numbers';
 import { Problem } from '../house/Problem';
@@ -191,13 +192,19 @@ function WayButton({
   onPress: () => void;
 }) {
   const isUsed = amount(way.tutar).gt(0);
+  const roomy = useRoomBeside();
   return (
     <Pressable
       role="button"
       testID={way.aciklama}
       disabled={disabled}
       onPress={onPress}
-      style={({ pressed }) => [styles.way, { backgroundColor: colorOf(way) }, pressed && styles.pressed]}
+      style={({ pressed }) => [
+        styles.way,
+        !roomy && styles.large,
+        { backgroundColor: colorOf(way) },
+        pressed && styles.pressed,
+      ]}
     >
       <Text numberOfLines={2} style={styles.wayName}>
         {way.aciklama}
@@ -317,6 +324,7 @@ const styles = StyleSheet.create({
     borderRadius: 8,
     justifyContent: 'space-between',
   },
+  large: { flexBasis: '45%', maxWidth: '50%' },
   pressed: { opacity: 0.6 },
   wayName: { fontSize: 15, fontWeight: 'bold', color: colors.TEXTDARK },
   rest: { fontSize: 12, color: colors.TEXTDARK },
