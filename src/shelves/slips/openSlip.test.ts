@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import { type Outcome, webservice } from '@/core/webservice';
 import { clockOfTests } from '../../../demo-server/testing.ts';
@@ -42,4 +43,20 @@ test('goods that are read while their slip is starting wait for it, also when it
   const { scans } = open.work.get()!;
   expect(scans.scans.get().map(({ entry }) => `${entry.miktar} ${entry.no}`)).toEqual(['1 869', '2 869']);
   scans.stop();
+});
+
+test('a slip that got no answer on New Year’s Eve is looked for in the books that it went to', async () => {
+  const asked: unknown[] = [];
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
+    if (method === methods.rafYeriFisiListele) asked.push(args.donem_kodu);
+    return method === 'sis_sistem_zamani_getir' ? done('2027-01-04 08:00:00') : { state: 'unknown' };
+  });
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
+  open.change({ fisno: 'RF1', belgeturu: shelfSources.none, _key_sis_depo: 1n });
+  for (const donem_kodu of [2, 3]) {
+    data.donem_kodu = donem_kodu;
+    asked.length = 0;
+    await open.start();
+  }
+  expect(new Set(asked)).toEqual(new Set([2]));
 });

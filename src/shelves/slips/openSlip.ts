@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { isOwn } from '@/core/data';
+import { data, isOwn } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
@@ -17,7 +17,7 @@ import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
 import { type Table, tracesOf } from '@/framework/delivery/traces';
 import { isItThere } from '@/framework/form/doubts';
-import { outside } from '@/framework/io';
+import { inPeriod, outside } from '@/framework/io';
 import { type NumberSeries, nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { readTracked, type Tracked } from '../tracked';
 import { ShelfWork } from './shelfWork';
@@ -55,6 +55,8 @@ export interface SlipProps {
 
 interface SentSlip extends Sent {
   body: Row;
+  /** The books that it went to. */
+  period: number;
 }
 const SLIPS: Table = {
   list: methods.rafYeriFisiListele,
@@ -315,10 +317,10 @@ export class OpenSlip {
     const name = purposeOf(slip, documents);
     const fate = await deliver<SentSlip>({
       before: await unheard.get(name),
-      now: () => ({ body: kart }),
+      now: () => ({ body: kart, period: Number(data.donem_kodu) }),
       mark: sent => unheard.set(name, sent),
       send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true }),
-      find: sent => tracesOf(io.call, SLIPS, sent),
+      find: sent => tracesOf(inPeriod(io, sent.period).call, SLIPS, sent),
       list: SLIPS.list,
       ask: like => isItThere(io, like, ({ fisno, _cdate }) => `${fisno ?? ''} ${showMoment(_cdate)}`),
       twins: made => {
