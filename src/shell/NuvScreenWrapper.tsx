@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { ScreenId } from '@/core/navigation';
 import { useBooks } from './books';
+import { ScreenLoading } from './ScreenState';
 
 interface WrapperProps {
   name: string;
@@ -15,7 +16,7 @@ export function NuvScreenWrapper({ name, componentId, children }: WrapperProps) 
   const begins = useBooks(name);
   return (
     <ScreenId value={componentId}>
-      <View style={styles.page}>{begins ? children : null}</View>
+      <View style={styles.page}>{begins ? children : <ScreenLoading />}</View>
     </ScreenId>
   );
 }
