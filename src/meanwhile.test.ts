@@ -4,7 +4,9 @@ import type { Row } from '@/core/keys';
 import { shelfStates } from '@/core/methods';
 import { webservice } from '@/core/webservice';
 import { pressRow, showMenu, withScreen } from '@/framework/list/actions';
+import type { ListModel } from '@/framework/list/model';
 import { layers } from '@/ui/dialogs/layers';
+import { linesOf } from '@/warehouse/counts/CountLines';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { enter, openList, settled } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
@@ -206,10 +208,23 @@ test.each([
   expect(asked.at(-1)).toMatch(held);
 });
 
-test('goods leave the log of a shelf slip only when their operation is deleted', async () => {
+test.each<[where: string, open: (removed: (row?: Row) => unknown) => Promise<ListModel[]>, about: RegExp]>([
+  [
+    'a shelf slip',
+    removed => openList('Scf7106', screens.get('Scf7106')!().def, { surec: shelfStates.open, removed }),
+    /^Sil: YMK-034: \d+ \S+, \S+/,
+  ],
+  [
+    'a count',
+    removed => {
+      const [{ _key: key }] = there.result('scf_sayimfisi_listele');
+      return openList('', linesOf({ key, removed, mended: () => removed() } as any, false), {});
+    },
+    /^Sil: .+ \(\S+ \S+\)/,
+  ],
+])('goods leave the log of %s only when they are deleted there', async (_, open, about) => {
   const removed: unknown[] = [];
-  const props = { surec: shelfStates.open, removed: (operation?: Row) => removed.push(operation?._key) };
-  const [list] = await openList('Scf7106', screens.get('Scf7106')!().def, props);
+  const [list] = await open(row => removed.push(row?._key));
   const [row] = list!.state.rows;
   chosen = 'Sil';
   meanwhile = () => {};
@@ -217,6 +232,6 @@ test('goods leave the log of a shelf slip only when their operation is deleted',
     list!.context.send = async () => isDone;
     await showMenu(withScreen(list!), row!);
   }
-  expect(asked[0]).toMatch(/^Sil: YMK-034: \d+ \S+, \S+/);
+  expect(asked[0]).toMatch(about);
   expect(removed).toEqual([undefined, row!._key]);
 });

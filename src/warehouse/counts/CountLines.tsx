@@ -58,7 +58,7 @@ async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Prom
 const LINES = 'scf_sayimfisi_kalemi_listele';
 const isIt = ({ _key }: Row) => ({ field: '_key', operator: '=', value: _key });
 
-const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
+export const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
   code: 'sayimFisiKalem',
   title: 'Kalemler',
   method: LINES,
@@ -92,8 +92,9 @@ const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
                 return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });
               if (!may) return c.reload();
-              await c.send(row, 'scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
-              count.removed(row);
+              const isGone = await c.send(row, 'scf_sayimfisi_kalemi_sil', { key: row._key, params: '' });
+              if (isGone) count.removed(row);
+              else count.mended();
             },
           },
         ]),
