@@ -462,6 +462,17 @@ test('a signature stays with the form that was stored with it, whatever becomes 
   expect([shop.stored(row).ilgilikisi, signaturesIn(shop)]).toEqual(['Ayşe', 1]);
 });
 
+test('a signature stays when all screens are closed while its form is being saved', async () => {
+  const { service, shop } = await handedBack({ shy_save: ['cut'] });
+  const { answer } = shop;
+  shop.answer = (method, args) => {
+    if (args.islem_tipi === 'shy_save') service.vanish();
+    return answer(method, args);
+  };
+  await service.save();
+  expect(signaturesIn(shop)).toBe(1);
+});
+
 test('whoever doesn’t want what the app was closed with has nothing signed, either', async () => {
   const { service, shop, row } = await handedBack({ shy_save: ['silent'] });
   await service.save();

@@ -39,7 +39,7 @@ export function Scf2201(props: DocumentProps) {
   const stage = useCell(document.stage);
   const saving = useCell(document.saving);
   const problem = useCell(document.problem);
-  const doubt = useCell(document.doubt);
+  const sent = useCell(document.sent);
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // A browser has the editor of the lines by the time the line may be bad.
@@ -68,7 +68,7 @@ export function Scf2201(props: DocumentProps) {
           saving={saving}
           overdue={<SessionOverdue session={document.session} />}
           problem={problem}
-          onCheck={doubt ? () => document.check() : undefined}
+          onCheck={sent && document.list ? () => document.check() : undefined}
           isUnsaved={() => document.isTouched}
           saveText="Kaydet"
           onSave={() => void document.save()}

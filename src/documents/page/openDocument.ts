@@ -490,7 +490,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return Object.fromEntries(fields.map(name => [name, document![name]]));
   }
 
-  protected get list(): [string, string] | undefined {
+  get list(): [string, string] | undefined {
     const screen = LISTS[this.of.type];
     return screen ? [screen, 'net'] : undefined;
   }

@@ -47,7 +47,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
   const stage = useCell(open.stage);
   const saving = useCell(open.saving);
   const problem = useCell(open.problem);
-  const doubt = useCell(open.doubt);
+  const sent = useCell(open.sent);
   const changeable = useCell(open.changeable);
   useEffect(() => () => open.vanish(componentId), [open, componentId]);
   useNewDay(() => void open.newDay());
@@ -67,7 +67,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
           saving={saving}
           overdue={<FormOverdue waits={open.waits} />}
           problem={problem}
-          onCheck={doubt ? () => open.check() : undefined}
+          onCheck={sent && open.listOf(stage.form) ? () => open.check() : undefined}
           isUnsaved={() => stage.form.isTouched}
           saveText={def.saveText ?? 'Kaydet'}
           onSave={pressed => void open.save(pressed)}

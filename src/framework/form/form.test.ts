@@ -1,4 +1,5 @@
 import { changes } from '@/core/changes';
+import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { clockOfTests } from '../../../demo-server/testing.ts';
@@ -467,6 +468,27 @@ test('a date that the server writes for none is still to be filled in', () =>
     true,
     false,
   ]));
+
+test('who closes all screens while a save is on its way finds what he has typed if no answer comes', async () => {
+  data.session_id = 'x';
+  const { io, comes } = slowIo(
+    testIo(server({ xyz_kart_guncelle: { state: 'unknown' } })),
+    'xyz_kart_guncelle',
+  );
+  const open = new OpenForm(def(), stored, io, () => {});
+  await open.load();
+  open.form!.choose('ad', 'yarım');
+  const saved = open.save();
+  await new Promise(resolve => setTimeout(resolve, 50));
+  open.vanish('');
+  await comes('xyz_kart_guncelle');
+  await saved;
+  const again = new OpenForm(def(), stored, testIo(server()), () => {});
+  await again.load();
+  data.session_id = '';
+  expect(again.form!.v.ad).toBe('yarım');
+  await again.leave();
+});
 
 test('who meets a record that no form can show isn’t left waiting, and finds what was typed when it can', async () => {
   let isOdd = false;

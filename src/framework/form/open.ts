@@ -103,8 +103,8 @@ export class OpenForm {
   readonly problem = new Cell<string>('');
   /** The page to show: the user's choice, or the one that something is missing on. */
   readonly page = new Cell<string | undefined>(undefined);
-  /** The last save got no answer and may be stored: the list where the user can see it, if there is one. */
-  readonly doubt = new Cell<string | undefined>(undefined);
+  /** What was sent to be saved, as long as we don't know whether it is stored. Until then its copy stays. */
+  readonly sent = new Cell<SentForm | undefined>(undefined);
   /** The record is only looked at, by somebody who may change it. */
   readonly changeable = new Cell(false);
   readonly waits = new Waits();
@@ -117,9 +117,6 @@ export class OpenForm {
   private asking = false;
   /** The record is stored and the form is about to close: another tap on "Kaydet" must not store it again. */
   private stored = false;
-  /** What was sent to be saved, as long as we don't know whether it is stored. */
-  private sent?: SentForm;
-  private isUnsure = false;
   private draft?: Draft<KeptForm>;
   /** The books that it belongs to, and the day on which something was first entered in a new one. */
   private place: Begun;
@@ -234,10 +231,9 @@ export class OpenForm {
     if (left === 'left') return this.close();
     const { draft } = this;
     this.keepIn(left?.draft);
-    this.sent = left?.head.sent;
-    this.isUnsure = !!this.sent;
+    this.sent.set(left?.head.sent);
     this.place.begun = left?.head.begun;
-    if (left && this.sent) this.workIn(left.head.period);
+    if (left?.head.sent) this.workIn(left.head.period);
     this.pages = template.reply.result as Page[];
     await this.show(resultOf(record) ?? {}, since ?? left);
     if (twins.length) void this.showTwins(this.form!, twins);
@@ -315,7 +311,7 @@ export class OpenForm {
     if (!form) return;
     if (form.isNew && form.isTouched) this.place.begun ??= today();
     this.draft?.keep(() => {
-      const { sent } = this;
+      const sent = this.sent.get();
       if (!sent && !form.isTouched) return undefined;
       const { head, list } = stateOf(form, sent);
       return { head: { ...head, ...this.place, isAhead: !!sent && !isAsSent(form, sent) }, list };
@@ -327,7 +323,7 @@ export class OpenForm {
    * brought back.
    */
   private get staysKept(): boolean {
-    return this.isUnsure || !this.form;
+    return !!this.sent.get() || !this.form;
   }
 
   private tellFound = async (found: Values, { about, typed }: KeptForm): Promise<void> => {
@@ -419,14 +415,13 @@ export class OpenForm {
   async save(pressed?: string): Promise<void> {
     const { form, io, def } = this;
     if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
-    this.doubt.set(undefined);
     this.agreed = undefined;
     await duringSave(io, this, async () => {
       // Opened yesterday and filled in before anybody has told it of the new day.
       if (isDayOver()) await followDay().then(this.newDay);
       // After a save without an answer we first look whether the record is stored. The checks come later: they would
       // find the stored record and refuse this one as a duplicate.
-      const isChecked = !this.sent;
+      const isChecked = !this.sent.get();
       const stop = isChecked ? await firstStop(form, def, ioOf(io, form)) : refusal(form);
       if (stop) showStop(io, this, stop);
       else if (await this.confirmed(form)) await this.store(form, isChecked, pressed);
@@ -435,10 +430,9 @@ export class OpenForm {
 
   private async store(form: FormModel, isChecked: boolean, pressed?: string): Promise<void> {
     const fate = await this.deliver(form, isChecked);
-    if (fate.state !== 'stopped') this.isUnsure = fate.state === 'unknown';
     if (fate.state === 'stored') {
       const { reply, unheard, earlier, refused } = fate;
-      const isChanged = earlier && !isAsSent(form, this.sent!);
+      const isChanged = earlier && !isAsSent(form, this.sent.get()!);
       // Without a call that changes it, what has just been added would be added once more.
       const mayChange = !form.isNew || !!methodsOf(this.def).change;
       if (isChanged && mayChange) return this.addTo(form, reply.result, pressed);
@@ -452,7 +446,6 @@ export class OpenForm {
     this.problem.set(whyNot(fate));
     // It may be stored, or was refused for what a colleague has done: lists read their rows again.
     if (fate.state !== 'unsent') changes.note();
-    if (fate.state === 'unknown') this.doubt.set(this.listOf(form));
     if (fate.state === 'refused' && form.key === undefined) await this.drawAnew(form);
   }
 
@@ -479,7 +472,7 @@ export class OpenForm {
     const { io, def } = this;
     const isNew = form.key === undefined;
     return deliver<SentForm>({
-      before: this.sent,
+      before: this.sent.get(),
       now: async () => {
         for (let isDue = !isChecked; ; isDue = false) {
           const news = isNew ? 'none' : await this.catchUp(form);
@@ -501,7 +494,7 @@ export class OpenForm {
         return sentOf(form, this.body);
       },
       mark: async sent => {
-        this.sent = sent;
+        this.sent.set(sent);
         this.keep();
         await this.draft?.settled();
       },
@@ -553,7 +546,7 @@ export class OpenForm {
    */
   private async addTo(form: FormModel, record: Values, pressed?: string): Promise<void> {
     this.io.say(SINCE, 'Warning');
-    const since = sinceThen(form, record, this.sent!);
+    const since = sinceThen(form, record, this.sent.get()!);
     await this.draft?.settled();
     this.row = record;
     this.mode = 'Modify';
@@ -587,7 +580,8 @@ export class OpenForm {
     return true;
   }
 
-  private listOf(form: FormModel): string | undefined {
+  /** Where the user can see whether it is stored. */
+  listOf(form: FormModel): string | undefined {
     const { list = this.def.code.replace(/1$/, '0'), code } = this.def;
     const name = typeof list === 'function' ? list(form) : list;
     return name !== code && isRegistered(name) ? name : undefined;
@@ -605,7 +599,7 @@ export class OpenForm {
 
   private async finish(form: FormModel, reply: WsReply, pressed?: string): Promise<void> {
     const { body } = this;
-    this.sent = undefined;
+    this.sent.set(undefined);
     await this.draft?.forget();
     const warnings = textsOf(reply.warnings);
     if (warnings.length) this.io.say(warnings, 'Warning');
@@ -660,7 +654,7 @@ export class OpenForm {
   /** Back key, back button and close button are one request. */
   async leave(): Promise<void> {
     if (this.asking || this.saving.get()) return;
-    const isUnsure = this.isUnsure && this.draft;
+    const isUnsure = this.sent.get() && this.draft;
     if (!isUnsure && !(await this.mayLeave())) return;
     if (isUnsure) sayUnsure(this.io);
     this.waits.leave();

@@ -21,7 +21,7 @@ const LATER =
 export interface About extends Begun {
   /** For the user to know it by, and when he was at it. */
   about: string;
-  /** Set if the record was sent and no answer had come. */
+  /** Set if the record was sent, and nobody knows whether it is stored. */
   sent?: Sent;
   /** More was typed since then: what is found on the server isn't all of it. */
   isAhead?: boolean;
@@ -41,8 +41,8 @@ interface Offered<H> {
   twins?: (records: Row[]) => void;
   /** Tells the user that the record turned out to be stored. */
   tell?: (record: Row, head: H) => Promise<void>;
-  /** The user doesn't want them; `isUnsure`: they may be stored. */
-  declined?: (head: H, isUnsure: boolean) => Promise<unknown>;
+  /** The user doesn't want them. */
+  declined?: (head: H) => Promise<unknown>;
 }
 
 /**
@@ -76,11 +76,10 @@ export async function offerKept<H extends About>(
       await draft.forget();
     } else if (!isHere(head) || !goesOnIn(period, head)) draft.release();
     else {
-      const isUnsure = !!head.sent && became?.state !== 'missing';
-      if (!isUnsure) head.sent = undefined;
+      if (became?.state === 'missing') head.sent = undefined;
       // Today's goes without saying.
       const about = head.about.replace(`${showDay(today())} `, '');
-      const text = [isUnsure ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT]
+      const text = [head.sent ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT]
         .filter(Boolean)
         .map(one => translate._(one))
         .join('\n');
@@ -88,7 +87,7 @@ export async function offerKept<H extends About>(
       if (answer === 'Tamam') chosen = kept;
       else if (answer === 'Vazgeç') {
         await draft.forget();
-        await declined?.(head, isUnsure);
+        await declined?.(head);
       } else {
         chosen = 'left';
         draft.release();

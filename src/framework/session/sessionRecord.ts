@@ -114,8 +114,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly stage = new Cell<Stage>({ at: 'loading' });
   readonly saving = new Cell(false);
   readonly problem = new Cell('');
-  /** The last save got no answer and may be stored: the screen offers the list, where the user can see it. */
-  readonly doubt = new Cell(false);
+  /** What was sent to be saved, as long as we don't know whether it is stored. Until then its copy stays. */
+  readonly sent = new Cell<SentRecord | undefined>(undefined);
   readonly page = new Cell<string | undefined>(undefined);
   /** The line that a scan or a choice touched last. */
   readonly marked = new Cell<LineId | undefined>(undefined);
@@ -131,9 +131,6 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return this.enter(kind, rows);
   });
   pages: Page[] = [];
-  /** What was sent to be saved, as long as we don't know whether it is stored. */
-  protected sent?: SentRecord;
-  private isUnsure = false;
   protected draft?: Draft<H>;
   private isClosed = false;
   /** The record is open for changes, and the device keeps a copy of them. */
@@ -217,7 +214,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return false;
   }
   /** The list that shows it, and the amount that tells it from others there. */
-  protected abstract readonly list: [screen: string, amount: string] | undefined;
+  abstract readonly list: [screen: string, amount: string] | undefined;
   protected abstract nameOf(found: Row): string;
   /** Said when the answer to a save was lost, but the record is found on the server. */
   protected abstract readonly found: string;
@@ -235,8 +232,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected isHere({ source }: H): boolean {
     return source === this.source;
   }
-  /** The user doesn't want what an earlier visit has left; `isUnsure`: it may be stored. */
-  protected async declined(_left: H, _isUnsure: boolean): Promise<void> {}
+  /** The user doesn't want what an earlier visit has left. */
+  protected async declined(_left: H): Promise<void> {}
   /** The user has given it up. */
   protected async forgotten(): Promise<void> {}
   protected async refused(_reply: Row, reasons: readonly string[]): Promise<void> {
@@ -288,7 +285,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
               await this.foundLater(found);
               if (this.isHere(head)) this.props.onFound?.(found._key);
             },
-            declined: (head, isUnsure) => this.declined(head, isUnsure),
+            declined: head => this.declined(head),
           });
     if (left === 'left') return this.leaveNow();
     if (left && (!(await this.buildUp(left.head, journalOf(left.list))) || this.isClosed)) {
@@ -303,9 +300,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (this.isClosed) return;
     if (!this.isViewed) this.draft = left?.draft ?? Draft.start(this.kind);
     if (this.draft) this.draft.onState = isKept => tellRoom(this.io, isKept);
-    this.sent = left?.head.sent;
+    this.sent.set(left?.head.sent);
     this.begunOn = left?.head.begun;
-    this.isUnsure = !!this.sent;
     const { collected } = left?.head ?? {};
     this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
     await this.draw(since?.(this.session.document!) ?? left?.head);
@@ -336,7 +332,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private follow(): void {
     const { ended } = this.session.state;
     this.keep();
-    const isNews = ended && !this.wasEnded && !this.sent;
+    const isNews = ended && !this.wasEnded && !this.sent.get();
     this.wasEnded = !!ended;
     if (isNews && this.isReady) void this.restore();
   }
@@ -350,7 +346,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.draft?.keep(() => {
       const journal = before?.journal ?? session.whole;
       // If the user has taken back all that he did, no copy is kept.
-      const { collected, form, sent } = this;
+      const { collected, form } = this;
+      const sent = this.sent.get();
       const halfTyped = form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
       const { halfLine } = this;
@@ -464,7 +461,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
    * stored.
    */
   protected renewed = async (): Promise<boolean> => {
-    if (!this.session.state.ended || !this.sent) return this.stands();
+    if (!this.session.state.ended || !this.sent.get()) return this.stands();
     this.io.say(DOUBTFUL, 'Warning');
     return false;
   };
@@ -543,7 +540,6 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   async save(): Promise<void> {
     const { form, io } = this;
     if (!form || this.isViewed || this.isClosed || this.saving.get()) return;
-    this.doubt.set(false);
     await duringSave(io, this, async () => {
       const refused = refusal(form);
       if (refused) return showStop(io, this, refused);
@@ -599,7 +595,6 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected async store(form: FormModel): Promise<void> {
     const fate = await this.deliver(form);
     if (fate.state === 'stopped') return;
-    this.isUnsure = fate.state === 'unknown';
     if (fate.state === 'stored') {
       const goesOn = fate.earlier && (await this.goesOn(form, fate.reply.result));
       return goesOn ? undefined : this.finish(form, fate.reply, fate.unheard);
@@ -608,20 +603,19 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     // It may be stored, or was refused for what a colleague has done: lists read their rows again.
     if (fate.state !== 'unsent') changes.note();
     if (fate.state === 'refused') await this.refused(fate.reply, fate.reasons);
-    if (fate.state === 'unknown') this.doubt.set(!!this.list);
   }
 
   private deliver(form: FormModel): Promise<Fate> {
     let prepared: Row | undefined;
     return deliver<SentRecord>({
-      before: this.sent,
+      before: this.sent.get(),
       now: async () => {
         if (!(await this.stands())) return undefined;
         prepared = await this.prepare(form);
         return prepared && { ...this.sentOf(prepared), form: this.typed(form) };
       },
       mark: async sent => {
-        this.sent = sent;
+        this.sent.set(sent);
         this.keep();
         await this.draft?.settled();
       },
@@ -711,7 +705,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     try {
       // The copy is removed after the message: if the app is closed before, the next visit finds the record and does
       // what comes after a save.
-      if (unheard) await this.tellFound(unheard, this.sent!);
+      if (unheard) await this.tellFound(unheard, this.sent.get()!);
       // Read while it was on its way: nobody has decided to leave these out.
       const late = this.scans.scans.get().filter(scan => !scan.leftOut);
       if (late.length) await this.io.ask('Uyarı!', await this.namesOf(late), ['Tamam'], 'Warning');
@@ -745,7 +739,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   async leave(): Promise<void> {
     if (this.saving.get()) return;
-    if (this.isUnsure && this.draft) {
+    if (this.sent.get() && this.draft) {
       sayUnsure(this.io);
       this.draft.release();
       return this.leaveNow();
@@ -775,7 +769,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
    * Whether the copy on the device stays when the record is left: it may be stored, or was still being brought back.
    */
   protected get staysKept(): boolean {
-    return this.isUnsure || !this.form;
+    return !!this.sent.get() || !this.form;
   }
 
   /** Its screen is no longer drawn. */

@@ -24,7 +24,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
   const stage = useCell(service.stage);
   const saving = useCell(service.saving);
   const problem = useCell(service.problem);
-  const doubt = useCell(service.doubt);
+  const sent = useCell(service.sent);
   const isReady = stage.at === 'ready';
   useEffect(() => {
     // As the form does for the lines that are its own.
@@ -45,7 +45,7 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
           saving={saving}
           overdue={<SessionOverdue session={service.session} />}
           problem={problem}
-          onCheck={doubt ? () => service.check() : undefined}
+          onCheck={sent ? () => service.check() : undefined}
           isUnsaved={() => service.isTouched}
           saveText="Kaydet"
           onSave={() => void service.save()}

@@ -100,7 +100,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected readonly unopened = 'Servis formu yeniden açılamadı.';
   protected readonly withoutCodes = 'Forma eklenemeyen kodlar var:';
   protected readonly found = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
-  protected readonly list: [string, string] = ['Shy1000', 'nettutar'];
+  readonly list: [string, string] = ['Shy1000', 'nettutar'];
   protected readonly listed = 'shy_servisformu_listele';
   protected stampOf = stampOf;
 
@@ -347,8 +347,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
    * The user has given up a copy of this form. Its signature is taken back from the server, unless the form may be
    * stored.
    */
-  protected override async declined({ signed }: KeptMore, isUnsure: boolean): Promise<void> {
-    if (signed && !isUnsure) await leaveOnServer(this.road.io, signed, 0);
+  protected override async declined({ signed, sent }: KeptMore): Promise<void> {
+    if (signed && !sent) await leaveOnServer(this.road.io, signed, 0);
   }
 
   // ---- while it is open ---------------------------------------------------------------------------
@@ -447,10 +447,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected override typed = (form: FormModel) => sentOf(form, bodyOf(form));
 
   protected override async goesOn(form: FormModel, record: Row): Promise<boolean> {
-    const sent = this.sent!.form!;
+    const sent = this.sent.get()!.form!;
     if (isAsSent(form, sent)) return false;
     this.io.say(SINCE, 'Warning');
-    this.sent = undefined;
+    this.sent.set(undefined);
     if (this.signed) this.signed = { ...this.signed, stays: 1 };
     // What an earlier visit has left stays until it stands in the stored form.
     const { draft } = this;
