@@ -77,13 +77,14 @@ const methodsOf = ({ api }: FormDef): Api =>
 
 const NO_SCREEN = 'Ekran açılamadı. Bağlantınızı kontrol edip tekrar deneyin.';
 const NO_RECORD = 'Kayıt okunamadı. Boş bir form kaydedilemeyeceği için tekrar deneyin.';
-const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
+export const OLD =
+  'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
 const LET_GO = 'Değişikliğiniz kaydedilmedi, sunucudaki kaldı.';
-const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
+export const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
 const FOUND = 'Yanıt gelmemişti, ama kayıt yapılmış:';
 const CLOSED =
   'Önceki denemeniz kaydedilmiş, ama artık değiştirilemiyor: son değişiklikleriniz içinde değil.';
-const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
+export const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
 /** An answer that needed no server: for forms whose opener does the rest, or whose record is at hand. */
 export const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });

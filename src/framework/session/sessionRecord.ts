@@ -16,7 +16,7 @@ import { tracesOf } from '../delivery/traces';
 import { isItThere, whoseCounts } from '../form/doubts';
 import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formSteps';
 import type { FormModel } from '../form/model';
-import { type Stage, shown } from '../form/open';
+import { AFTER, OLD, type Stage, shown } from '../form/open';
 import { isAsSent, type SentForm } from '../form/sent';
 import type { Page } from '../form/template';
 import type { Values } from '../form/types';
@@ -97,8 +97,6 @@ export interface KeptRecord extends About {
 
 const APPROVE: Question = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
-const OLD = 'Kaydın son durumu okunamadı, hiçbir şey gönderilmedi. Girdikleriniz duruyor; tekrar kaydedin.';
-const AFTER = 'Kaydedildi, ancak sonrası tamamlanamadı:';
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
 const TRIES = 3;
 const WITHOUT = 'Onlarsız Kaydet';

@@ -17,7 +17,7 @@ import { askWhoseCounts } from '@/framework/form/doubts';
 import { ioOf } from '@/framework/form/formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
-import type { FormOpenProps } from '@/framework/form/open';
+import { type FormOpenProps, SINCE } from '@/framework/form/open';
 import { beforeBooking } from '@/framework/form/said';
 import { isAsSent, sentOf, sinceThen } from '@/framework/form/sent';
 import type { Page } from '@/framework/form/template';
@@ -79,7 +79,6 @@ const SUM_MS = 3000;
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
 const GONE = 'Servis formu silinmiş, girdikleriniz kaydedilemez.';
-const SINCE = 'Önceki denemeniz kaydedilmiş; son değişiklikleriniz şimdi ona ekleniyor.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
 const stampOf = (doc: Row): string =>
