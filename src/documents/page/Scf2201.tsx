@@ -37,8 +37,6 @@ export function Scf2201(props: DocumentProps) {
   const document = useOpened(props.componentId, make, opened => void opened.load());
   useEffect(() => () => document.vanish(), [document]);
   const stage = useCell(document.stage);
-  const saving = useCell(document.saving);
-  const problem = useCell(document.problem);
   const sent = useCell(document.sent);
   const isReady = stage.at === 'ready';
   useEffect(() => {
@@ -59,15 +57,13 @@ export function Scf2201(props: DocumentProps) {
       {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void document.load()} /> : null}
       {stage.at === 'ready' ? (
         <Ready
+          open={document}
           form={stage.form}
           isNew={document.of.mode === 'New'}
-          page={document.page}
           codesOn={
             !document.linesLocked && !isServiceOnly(document.of.type, document.of.turu) && 'm_kalemler'
           }
-          saving={saving}
           overdue={<SessionOverdue session={document.session} />}
-          problem={problem}
           onCheck={sent && document.list ? () => document.check() : undefined}
           isUnsaved={() => document.isTouched}
           saveText="Kaydet"

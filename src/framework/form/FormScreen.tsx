@@ -1,6 +1,6 @@
 import { type ComponentRef, type ReactNode, useEffect, useRef, useState } from 'react';
 import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
-import { type Cell, useCell } from '@/core/cell';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -23,6 +23,7 @@ import { TabBar } from '@/ui/page/TabBar';
 import { LeadingCodes } from '../barcode/NextCodes';
 import { chooseEntry } from '../list/menu';
 import { Fields, ScrollTo } from './Fields';
+import type { OpenPage } from './formSteps';
 import { LineTab } from './LineTab';
 import type { FormModel } from './model';
 import { type FormOpenProps, OpenForm } from './open';
@@ -45,8 +46,6 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
     form => void form.load(),
   );
   const stage = useCell(open.stage);
-  const saving = useCell(open.saving);
-  const problem = useCell(open.problem);
   const sent = useCell(open.sent);
   const changeable = useCell(open.changeable);
   useEffect(() => () => open.vanish(componentId), [open, componentId]);
@@ -62,11 +61,9 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
       {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={open.again} /> : null}
       {stage.at === 'ready' ? (
         <Ready
+          open={open}
           form={stage.form}
-          page={open.page}
-          saving={saving}
           overdue={<FormOverdue waits={open.waits} />}
-          problem={problem}
           onCheck={sent && open.listOf(stage.form) ? () => open.check() : undefined}
           isUnsaved={() => stage.form.isTouched}
           saveText={def.saveText ?? 'Kaydet'}
@@ -79,14 +76,12 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
 }
 
 interface ReadyProps {
+  open: OpenPage;
   form: FormModel;
   /** It isn't stored yet: for records that the server holds while they are entered. */
   isNew?: boolean;
-  page: Cell<string | undefined>;
-  saving: boolean;
   /** What is said below "Kaydediliyor" when the server doesn't answer: see `Overdue`. */
   overdue?: ReactNode;
-  problem: string;
   /** Shows the list that tells whether a save went through. */
   onCheck?: () => void;
   /** The page that takes codes, by its tag, where the form's definition doesn't name it. */
@@ -101,7 +96,10 @@ interface ReadyProps {
 }
 
 /** Pages, what stands in the way of a save, and the button for it: the same for forms and line forms. */
-export function Ready({ form, page, saving, problem, saveText, onSave, ...p }: ReadyProps) {
+export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
+  const { page } = open;
+  const saving = useCell(open.saving);
+  const problem = useCell(open.problem);
   const pages = useCell(form.pages);
   const viewOnly = useCell(form.viewOnly);
   const chosen = useCell(page);

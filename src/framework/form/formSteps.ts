@@ -127,7 +127,7 @@ const STOPPED = 'Yanıt beklenmedi, hiçbir şey kaydedilmedi. Girdikleriniz dur
 /** A save waits for what is still being typed or found, and shows that it is under way. */
 export async function duringSave(
   io: Pick<Io, 'fieldsDone'>,
-  open: OpenPage & { saving: Cell<boolean> },
+  open: OpenPage,
   save: () => Promise<void>,
 ): Promise<void> {
   open.saving.set(true);
@@ -170,9 +170,11 @@ function untilFilled(form: FormModel, problem: Cell<string>): void {
   const stops = [form.edited, form.revision].map(cell => cell.watch(look));
 }
 
-interface OpenPage {
+/** What is open to be saved: a form, a document, or one of their lines. */
+export interface OpenPage {
   readonly form: FormModel | undefined;
   readonly page: Cell<string | undefined>;
+  readonly saving: Cell<boolean>;
   readonly problem: Cell<string>;
   readonly waits?: Waits;
 }

@@ -22,8 +22,6 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
   useEffect(() => () => service.vanish(), [service]);
   useNewDay(() => void service.newDay());
   const stage = useCell(service.stage);
-  const saving = useCell(service.saving);
-  const problem = useCell(service.problem);
   const sent = useCell(service.sent);
   const isReady = stage.at === 'ready';
   useEffect(() => {
@@ -38,13 +36,11 @@ export function Shy1001(props: FormOpenProps & { componentId: string }) {
       {stage.at === 'failed' ? <Failed text={stage.reasons} onRetry={() => void service.load()} /> : null}
       {stage.at === 'ready' ? (
         <Ready
+          open={service}
           form={stage.form}
           isNew={service.isNew}
-          page={service.page}
           codesOn={!service.isViewed && !stage.form.linesLocked && 'm_malzemehizmet'}
-          saving={saving}
           overdue={<SessionOverdue session={service.session} />}
-          problem={problem}
           onCheck={sent ? () => service.check() : undefined}
           isUnsaved={() => service.isTouched}
           saveText="Kaydet"
