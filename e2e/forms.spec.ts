@@ -108,7 +108,7 @@ test('a name that comes late moves nothing under the finger', async ({ app }) =>
   const { page, server } = app;
   await app.login();
   for (const method of ['scf_kasakart_getir', 'scf_carikart_listele'])
-    server.set({ fault: { kind: 'slow', method, ms: 800 } });
+    server.set({ fault: { kind: 'slow', method, ms: 2500 } });
   await app.open('Scf3101', { mod: 'New' });
   const amount = page.getByRole('textbox', { name: 'Tutar', exact: true });
   const top = async () => (await amount.boundingBox())!.y;
