@@ -59,7 +59,9 @@ test('lira typed while the dollar’s rate is on its way are booked as lira', as
   await expect(field('Döviz Kuru')).not.toHaveValue('');
   await app.press('Kaydet');
   const question = page.getByRole('dialog');
-  await expect(question).toContainText(/Dağserpen Turizm İşletmeleri A\.Ş\.\s*Tutar: 1\d\d,\d\d \$/);
+  await expect(question).toContainText(
+    /Dağserpen Turizm İşletmeleri A\.Ş\.\s*Fiş Türü: Cari Hesap Tahsilat\s*Tutar: 1\d\d,\d\d \$/,
+  );
   await app.press('Tamam');
   await expect(page.getByRole('button', { name: 'Hızlı Yazdır' })).toBeVisible();
   const { kart } = server.calls('scf_kasaislemleri_ekle').at(-1)!.args as any;
