@@ -101,7 +101,7 @@ interface Props {
 export function Sis4000({ componentId, ...opening }: Props) {
   const [day, setDay] = useState(() => opening.eklenenEtkinlikTarihi?.slice(0, 10) ?? today());
   const [view, setView] = useState<Shown>(opening.gorunumDurumuEkledenListeye ? 'month' : 'week');
-  /** Of the month that was read last; undefined: it couldn't be read. */
+  /** The entries of the month that was read last; undefined: they couldn't be read. */
   const [entries, setEntries] = useState<Entry[] | undefined>([]);
   const [loading, setLoading] = useState(true);
   /** The entry that the server is taking away. */

@@ -121,7 +121,7 @@ function wrongReminder({ v }: Form): string | undefined {
   return undefined;
 }
 
-/** As it is now: others may have moved it since the calendar was read. */
+/** The entry as the server has it now: others may have moved it since the calendar was read. */
 async function readEntry({ key, row }: Opening, call: Call): Promise<Outcome> {
   const day = String(row.tarih).slice(0, 10);
   const outcome = await readEntries(call, day, day);

@@ -25,11 +25,11 @@ export interface ChatMessageItem extends ChatMessage {
   cevaplananMesaj: string;
   system: boolean;
   sent: boolean;
-  /** Of a message that the server hasn't confirmed; 'waiting' goes out by itself when there is a connection. */
+  /** State of a message that the server hasn't confirmed; 'waiting' goes out by itself when there is a connection. */
   state?: 'sending' | 'waiting' | 'failed';
   /** Why the server didn't take it. */
   reason?: string;
-  /** It may have reached the server: if so, as a message newer than this key. */
+  /** Set if the message may have reached the server: there it is newer than the one with this key. */
   after?: Key;
 }
 

@@ -271,7 +271,7 @@ export function createTalk(of: TalkProps) {
   };
 
   return {
-    /** Somebody looks at it: what has come is read by that. */
+    /** Called when somebody looks at the conversation: what has come counts as read. */
     async look(): Promise<boolean> {
       const isThere = await look();
       if (isThere && isNews) void markRead();

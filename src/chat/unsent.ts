@@ -5,7 +5,7 @@ import type { ChatMessageItem } from './messages';
 const texts = () => new Folder('chat text');
 
 let current: Folder | undefined;
-/** One for a whole login: it knows which photos it has written already. */
+/** The folder of unsent messages, one for a whole login: it knows which photos it has written already. */
 function messages(): Folder {
   const folder = new Folder('chat message');
   if (current?.place !== folder.place) current = folder;

@@ -272,7 +272,7 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   const given: Args = { session_id, firma_kodu, donem_kodu, ...args };
   const server = serverUrl(data.datalogin.uye_kodu);
   const answer = await postTo(server, method, given, ms);
-  // Its user has left: only his logout still waits for the answer.
+  // The call's user has logged out: only his logout still waits for an answer.
   if (serial !== data.loginSerial && method !== methods.logout) {
     const opened = method === 'login' && readReply(answer.text);
     // Nobody will use this session, and it would keep the user out next time.

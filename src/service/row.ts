@@ -22,7 +22,7 @@ export const keptAs = (form: unknown, account?: unknown): string =>
 export const isUnsaved = ({ _key }: ServiceRow): Promise<boolean> => Draft.exists(keptAs(_key));
 export const UNSAVED = 'Kaydedilmemiş girdileriniz var: açıp kaydedin.';
 
-/** As it is listed now; null when it is there no more, undefined when it can't be read. */
+/** A form as it is listed now; null when it is there no more, undefined when it can't be read. */
 export async function rowNow(
   io: Pick<Io, 'call'>,
   key: unknown,

@@ -37,7 +37,7 @@ function load(): Promise<void> {
 
 interface Unsent {
   reason: string;
-  /** These the server doesn't want; without them nothing reached it. */
+  /** Visits that the server has refused; if not given, none has reached it. */
   refused?: readonly NewVisit[];
 }
 
@@ -75,7 +75,7 @@ export const outbox = {
     return outbox.send();
   },
 
-  /** One after the other, whoever asks for it; answers why something is left. */
+  /** Sends the visits one after the other, also when several ask for it at once. Answers why some are left. */
   send(): Promise<Unsent | undefined> {
     busy.set(true);
     const mine = last.then(sendAll).finally(() => {

@@ -37,7 +37,7 @@ export class Payment {
   readonly saving = new Cell(false);
   boxes: readonly Box[] = [];
   total = '0';
-  /** Of the total, and of whatever isn't paid in cash. */
+  /** Currency of the total, and of whatever isn't paid in cash. */
   currency = data.anadovizadi;
   /** Says that the payment device has this invoice's money already. */
   readonly taken = new Cell<string | undefined>(undefined);
@@ -93,7 +93,7 @@ export class Payment {
     return this.isForeign || isSet(this.par(CASH_BOXES)) ? this.read(methods.dovizKurlari, {}) : [];
   }
 
-  /** One for each currency. Their money counts in that of the invoice. */
+  /** One cash box for each currency; what is paid into it counts in the invoice's. */
   private cashBoxes(rates: Row[]): Box[] {
     if (!isSet(this.par(CASH_BOXES))) return [];
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
@@ -249,7 +249,7 @@ export class Payment {
       const scenario = String(session.document!.efaturasenaryosu);
       let uuid: string | undefined = '';
       const byDevice = this.withTerminal && parameters.fromKasa && ['0', '2'].includes(scenario);
-      // It takes lira only: what it took would never agree with the invoice.
+      // The payment device takes lira only: what it took would never agree with the invoice.
       if (byDevice && this.isForeign)
         return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
       if (byDevice) {

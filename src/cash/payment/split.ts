@@ -7,7 +7,7 @@ export interface Box {
   title: string;
   currency: string;
   plan?: Key;
-  /** Of cash: its currency and the rate at which it counts. */
+  /** For cash: its currency and the rate at which it counts. */
   cash?: { currency: Key; rate: string };
 }
 

@@ -31,7 +31,9 @@ export function fromNet(v: Values, decimals: number): Values {
   return { ...taxes, alacak: cut(total, decimals) };
 }
 
-/** It was entered by what was paid: the net amount follows, and the VAT is what remains, to the last kuruş. */
+/**
+ * An expense that was entered by what was paid: the net amount follows, and the VAT is what remains, to the last kuruş.
+ */
 export function fromTotal(v: Values, decimals: number): Values {
   const vat = percent(v.kdvoran).times(new Big(1).minus(withheld(v.tevkifatorani)));
   const [paid, special] = [amount(v.alacak), amount(v.ovtutari)];

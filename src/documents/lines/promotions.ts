@@ -27,7 +27,7 @@ export const promotionKinds = [
 export const mayApply = (of: Entry): boolean =>
   of.mode === 'New' && promotionsApply(of) && of.may('scf.scf2620.05');
 
-/** Those that fit the document; undefined where the server doesn't tell. */
+/** The promotions that fit the document; undefined where the server doesn't tell. */
 export async function listPromotions({ session, io }: Road, silent = false): Promise<Row[] | undefined> {
   const outcome = await session.look(methods.tsifmPromosyonListele, {}, silent);
   if (!silent) sayRefusal(io, outcome);

@@ -64,7 +64,7 @@ const LISTS: Partial<Record<SifType, string>> = {
   MAL: 'Scf2700',
 };
 
-/** By these a listed document says how much of it has become others. */
+/** Fields in which a listed document says how much of it has become others. */
 const CARRIED_ON = ['siparisdurum', 'faturadurum', '__fatura'];
 
 const settingsNow = (): Settings => ({

@@ -38,7 +38,7 @@ export function totalOf({ session, of }: Road): Total | undefined {
 const isUntold = (road: Road): boolean =>
   road.session.lines.length > 0 && maySeeAmounts(road.of) && !totalOf(road);
 
-/** Nobody stands at the counter for a total that doesn't come. */
+/** The question before a save doesn't wait longer for the document's total. */
 const PATIENCE_MS = 3000;
 
 /** Of what kind the document is, whose, and what it comes to. `hasAccount`: it can have a customer. */

@@ -152,7 +152,7 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
     if (!answer) return undefined;
     params.__earsiventegratoreilet = answer === 'Evet' ? 'True' : 'False';
   }
-  // It has taken the money: from here on the invoice has to be stored as it is.
+  // The payment device has taken the money: from here on the invoice has to be stored as it is.
   if (params.uuid) return params;
   const { generation } = session;
   if (!(await asking.isUpToDate())) return undefined;

@@ -38,7 +38,7 @@ export interface Scan<Kind extends string = string> {
   readonly text?: string;
   /** The server has taken a part of it, so it can't be sent again: the reason names the rest. */
   readonly partly?: boolean;
-  /** So much was typed for it before it was in. */
+  /** The quantity that was typed for it before it was in. */
   readonly meant?: string;
 }
 
@@ -88,7 +88,7 @@ interface Typed {
   before?: string;
 }
 
-/** So long after the last key what stands there is stored. */
+/** A typed quantity is stored when no further key has come for so long. */
 const REST_MS = 2000;
 
 const isOnline = (): boolean => !connection.get().connectionLostFlag;

@@ -21,7 +21,7 @@ const nameOf = ({ order, person, advance }: Bill): string =>
 
 /** The tills of one login whose money is out. They outlive their screens, so that no bill is paid twice. */
 class Tills {
-  /** By the tables' keys; deliveries have an id of their own. */
+  /** Payments that are under way, by their tables' keys; deliveries have an id of their own. */
   readonly paying = new Cell<Readonly<Record<string, Paying>>>({});
   private readonly all = new Map<string, Collection>();
 

@@ -36,7 +36,7 @@ const settings: Entry[] = [
 ].map(({ text, ...entry }) => ({ ...entry, caption: text, path: [SETTINGS, text] }));
 const favouritesKey = () => `@erp:favorites${data.user_name}`;
 
-/** It has come with the company's rights, or is asked for once more. */
+/** The menu has come with the company's rights, or is asked for once more. */
 async function loadMenu(): Promise<MenuItem[] | undefined> {
   const ask = () =>
     webservice.call('sis_mobile_menu_getir', { donem_kodu: undefined }, { ms: SHORT_LIMIT }).then(resultOf);

@@ -18,7 +18,7 @@ interface Props {
 /** What is to be fetched, in the order of the way; what was fetched is ticked off and goes to the end. */
 export function PickList({ picking, onPick }: Props) {
   const lines = useCell(picking.lines);
-  // It comes back after each line: colleagues fetch for the same slip.
+  // The list is read again after each line: colleagues fetch for the same slip.
   useEffect(() => void picking.load(), [picking]);
   if (!lines) return null;
   const open = lines.filter(({ left }) => left.gt(0));

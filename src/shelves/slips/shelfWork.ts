@@ -423,7 +423,7 @@ export class ShelfWork {
     if (movement) this.movement.set({ ...movement, ...part, proposed: false, isOdd: false });
   }
 
-  /** It is put aside without being booked, and so is the shelf that it was to leave. */
+  /** Puts the stock in hand aside without booking it, and the shelf that it was to leave. */
   drop(): void {
     if (isTransfer(this.slip) && !this.target.get()) this.place.set(undefined);
     this.problem.set(undefined);
@@ -525,7 +525,7 @@ export class ShelfWork {
     if (isIdle && !this.movement.get()) void this.sums.check();
   };
 
-  /** Of each stock and its shelves; undefined where there are more operations than are read. */
+  /** Reads the sums of each stock on its shelves; undefined where there are more operations than are read. */
   private async readSums(names: readonly string[]): Promise<Map<string, Big> | undefined> {
     const rows = await this.goods.operations();
     const sumOf = (name: string): Big => {
@@ -547,7 +547,7 @@ export class ShelfWork {
     );
   }
 
-  /** So much was booked wrongly: its operation is taken back, and the stock is booked once more. */
+  /** Corrects an operation that was booked with a wrong quantity: takes it back, and books the stock once more. */
   private async rebook(entry: ScanEntry): Promise<true | string> {
     await this.booking;
     if (this.movement.get()) await this.free();

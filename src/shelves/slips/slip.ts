@@ -280,14 +280,14 @@ export interface Place {
 
 /** Goods on their way to a shelf. What is read for them, or done with them, makes another one of it. */
 export interface Movement {
-  /** As it was read; "" for a line picked in the list. */
+  /** The code as it was read; "" for a line picked in the list. */
   code: string;
   /** The document lines that the code fits; just one, without a key, where the slip has no documents. */
   lines: Row[];
   line: Row;
   name: string;
   amount: string;
-  /** Nobody has said how many: it is all that is left. */
+  /** Nobody has typed the quantity: it is all that is left. */
   proposed?: boolean;
   /** The user was asked whether so much is meant. */
   isOdd?: boolean;

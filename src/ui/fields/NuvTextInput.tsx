@@ -126,7 +126,7 @@ export interface NuvNumberInputProps
   extends FieldProps<string | number | null | undefined, string | null>,
     Common {
   decimals?: number;
-  /** So many of them are always shown, further ones only where they aren't 0. */
+  /** So many decimals are always shown, further ones only where they aren't 0. */
   least?: number;
   /** What the number counts, such as "$": it stands behind one that is only read. */
   unit?: string;

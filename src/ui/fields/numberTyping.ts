@@ -3,7 +3,7 @@ import { decimalMark, decimalsOf, readNumber, showNumber, toBig } from '@/core/n
 interface NumberRules {
   /** Digits after the decimal mark; not cut without it. */
   decimals?: number;
-  /** So many are always shown, further ones only where they aren't 0; all of them if not given. */
+  /** So many decimals are always shown, further ones only where they aren't 0; all of them if not given. */
   least?: number;
   /** Upper bound; 0 is none. */
   limit?: number;

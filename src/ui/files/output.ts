@@ -13,7 +13,7 @@ interface MailProposal {
   /** Addresses with commas between them. */
   to?: string;
   subject?: string;
-  /** Of the attachment, without ending; the title if not given. */
+  /** The attachment's name, without ending; the title if not given. */
   name?: string;
   /** Report code and parameters choose among the mail templates. */
   report?: string;

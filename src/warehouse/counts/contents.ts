@@ -117,13 +117,13 @@ export class Contents {
     return sums;
   }
 
-  /** So much of a stock is in the count, in its main unit. */
+  /** How much of a stock is in the count, in its main unit. */
   async ofStock(stock: unknown): Promise<Big | undefined> {
     const rows = await this.lines([STOCK, [stock]]);
     return rows && total(rows, 'anamiktar');
   }
 
-  /** So much of a serial or a lot is in the count. */
+  /** How much of a serial or a lot is in the count. */
   async ofNumber(number: string): Promise<Big | undefined> {
     const filters = [{ field: 'numarasi', operator: '=', value: number }];
     const args = { filters, sorts: [], params: {}, limit: PAGE, offset: 0 };

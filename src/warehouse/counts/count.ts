@@ -28,7 +28,7 @@ export interface Step {
   reads?: true;
   /** What it adds, for the log. */
   said?: Read;
-  /** So much of it was in the count before it went out. */
+  /** How much of it was in the count before this was sent. */
   was?: string;
 }
 

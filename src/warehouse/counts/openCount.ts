@@ -56,7 +56,7 @@ export class OpenCount {
   readonly collected = new Cell<readonly Collected[]>([]);
   readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
-  /** They were on their way when the app was closed. They must not go out again by themselves. */
+  /** Codes that were on their way when the app was closed. They must not go out again by themselves. */
   private readonly interrupted = new WeakSet<ScanEntry>();
   private readonly early = new WeakMap<ScanEntry, Promise<Outcome>>();
   private readonly calls: ScanCalls;
