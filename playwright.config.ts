@@ -4,7 +4,8 @@ import { defineConfig } from '@playwright/test';
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
-  workers: 4,
+  // Of the machine's cores: a browser test works on one for most of its time, and waits for the rest.
+  workers: '75%',
   timeout: 60_000,
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',

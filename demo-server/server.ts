@@ -104,6 +104,8 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
     answer: world.answer,
     set: world.set,
     calls: world.calls,
+    /** Those that no call has met yet. */
+    faults: world.faults.list,
     unknown: world.unknown,
     close: () =>
       new Promise<void>(resolve => {

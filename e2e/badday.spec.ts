@@ -1,6 +1,6 @@
 import type { Call, Fault } from '../demo-server/switches.ts';
 import { type App, expect, test } from './app.ts';
-import { addInvoice, chooseAccount, codes, newInvoice, scan, slideRow } from './roads.ts';
+import { addInvoice, chooseAccount, codes, newInvoice, scan, slideRow, untilKept } from './roads.ts';
 
 /** What goes wrong with the one call that a step makes. */
 const DAYS: Record<string, Partial<Fault> | 'taken'> = {
@@ -350,9 +350,8 @@ test('a page that is killed gives back what was in the document and what was on 
   await scan(app, [first]);
   await expect(line(app, /^1\. /)).toBeVisible();
   server.set({ fault: { kind: 'silent', method: 'tsifm_barkod_islem' } });
-  await scan(app, others);
+  for (const code of others) await untilKept(app, () => scan(app, [code]));
   await expect(page.getByText(/Gönderiliyor.*\+6/)).toBeVisible();
-  await page.waitForTimeout(500);
 
   await startInvoice(app);
   await expect(page.getByText(QUESTION)).toContainText(CUSTOMER);
@@ -368,9 +367,8 @@ test('a device without room says that nothing is kept, and later that something 
   const { page } = app;
   await startInvoice(app);
   await chooseAccount(app, '120.003', CUSTOMER);
-  await scan(app, [CODE]);
+  await untilKept(app, () => scan(app, [CODE]));
   await expect(line(app, /^1\. /)).toBeVisible();
-  await page.waitForTimeout(500);
   await page.evaluate(() => {
     for (let size = 1 << 20; size; size >>= 1)
       for (let i = 0; i < 20; i++)

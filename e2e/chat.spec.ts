@@ -38,6 +38,7 @@ test('colleagues write to each other, and what was typed stays until it has arri
   server,
 }) => {
   const store = await colleague(server, 'depo');
+  await page.clock.install();
   await app.login();
   await page.getByRole('button', { name: 'Sohbet' }).click();
   await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
@@ -64,7 +65,9 @@ test('colleagues write to each other, and what was typed stays until it has arri
   await page.getByRole('button', { name: 'Geri' }).last().click();
   await expect(page.getByText('Favoriler')).toBeVisible();
   const asked = server.calls('sis_chatekran_guncelle').length;
-  await page.waitForTimeout(9000);
+  await page.clock.runFor(9000);
+  await app.open('Scf2190');
+  await expect(page.getByTestId('SERPEN')).toBeVisible();
   expect(server.calls('sis_chatekran_guncelle')).toHaveLength(asked);
 });
 

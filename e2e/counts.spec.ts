@@ -1,5 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
 import { type App, expect, test } from './app.ts';
+import { untilKept } from './roads.ts';
 
 /** A weighed label: so many grams of figs. */
 const figs = (grams: number) => `2700042${String(grams).padStart(5, '0')}0`;
@@ -41,6 +42,7 @@ test('a count by scanner: every code once and in order, and none twice when an a
   server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
   for (let n = 1; n <= CODES; n++) {
     await page.keyboard.type(`${n} ${barcode(1 + (n % 20))}\n`);
+    // Five a second, as people scan.
     await page.waitForTimeout(200);
   }
   await expect.poll(() => adds().length, { timeout: CODES * 400 + 5000 }).toBe(CODES);
@@ -77,6 +79,7 @@ test('quantities typed after each scan are counted on a slow line as they were t
   const type = async (digits: string) => {
     for (const digit of digits) {
       await page.getByTestId(digit).click();
+      // As fast as a thumb is.
       await page.waitForTimeout(150);
     }
   };
@@ -85,7 +88,7 @@ test('quantities typed after each scan are counted on a slow line as they were t
     await app.scan(barcode(11 + at));
     await type(digits[0]!);
     // The code before gets in between the two digits.
-    await page.waitForTimeout(2000);
+    await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(at);
     await type(digits[1]!);
   }
   // What stands there counts by itself, and goes on with the next digit.
@@ -161,11 +164,9 @@ test('codes that wait when the app is killed are counted at the next visit, each
   };
   await openCount();
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'silent' } });
-  for (const many of [2, 3, 4]) await page.keyboard.type(`${many} ${barcode(many)}\n`);
+  for (const many of [2, 3, 4]) await untilKept(app, () => page.keyboard.type(`${many} ${barcode(many)}\n`));
   await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(1);
   await expect(page.getByText('+2')).toBeVisible();
-  // It is written in a quiet moment, and those come soon.
-  await page.waitForTimeout(500);
   await openCount();
   // The first one was on its way: the count tells that it isn't in.
   await expect(page.getByRole('button', { name: /Tekrar gönder/ })).toBeVisible();
@@ -191,9 +192,9 @@ test('codes that were being collected when the app was killed are there again wi
     .last()
     .click();
   await expect(page.getByTestId('toplu-input')).toBeFocused();
-  await page.keyboard.type(`${barcode(1)}\n5 ${barcode(2)}\n`);
+  for (const code of [barcode(1), `5 ${barcode(2)}`])
+    await untilKept(app, () => page.keyboard.type(`${code}\n`));
   await expect(page.getByText(barcode(2))).toBeVisible();
-  await page.waitForTimeout(500);
   await openCount();
   await page.getByText(barcode(2)).click();
   await page.getByText('Miktar', { exact: true }).last().click();
@@ -347,13 +348,11 @@ test('a count that opens slowly gets all that was read meanwhile', async ({ app 
   const { page, server } = app;
   await app.login('depo');
   await app.open('Scf2350');
-  server.set({ fault: { method: 'scf_sayimfisi_getir', kind: 'slow', ms: 8000 } });
+  server.set({ fault: { method: 'scf_sayimfisi_getir', kind: 'slow', ms: 5000 } });
   await page.getByTestId('SY000002').click();
-  for (const many of [2, 3, 4]) {
-    await page.waitForTimeout(500);
-    await page.keyboard.type(`${many} ${barcode(many)}\n`);
-  }
-  await page.waitForTimeout(4000);
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  for (const many of [2, 3, 4]) await page.keyboard.type(`${many} ${barcode(many)}\n`);
+  await expect(page.getByText('+2')).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_ekle')).toEqual([]);
   await expect
     .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari), {
@@ -393,6 +392,7 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
 
   const plan: string[] = [];
   async function scan(text: string, amount: number, lot = '') {
+    // Five a second.
     const next = page.waitForTimeout(200);
     plan.push(`${lot} ${amount}`);
     await app.scan(text);

@@ -10,11 +10,7 @@ function person({ page, server }: App, isBad: boolean) {
   const button = (name: string | RegExp) =>
     page.getByRole('button', { name, exact: true }).filter({ visible: true }).last();
   const tap = async (...names: (string | RegExp)[]) => {
-    for (const name of names) {
-      // What has just opened takes no touch for a moment.
-      await page.waitForTimeout(320);
-      await button(name).click();
-    }
+    for (const name of names) await button(name).click();
   };
   return {
     tap,

@@ -1,4 +1,5 @@
 import { expect, test } from './app.ts';
+import { untilKept } from './roads.ts';
 
 test("a member's server is stopped and started, one thing at a time, and then seen as it is", async ({
   app,
@@ -44,13 +45,11 @@ test('whoever leaves during a restart finds it going on, and starts the server a
   await app.login();
   await expect(page.getByText(/Şimdi başlatılsın mı/)).toBeVisible();
   server.set({ clear: true });
-  const answered = page.waitForResponse(reply => !!reply.request().postData()?.includes('nuv_sunucu_baslat'));
-  await app.press('Evet');
-  await answered;
-  // The device strikes it out.
-  await page.waitForTimeout(500);
+  // When the server has started, the device strikes it out.
+  await untilKept(app, () => app.press('Evet'));
   expect(server.calls('nuv_sunucu_baslat')).toHaveLength(1);
   await app.login();
-  await page.waitForTimeout(1000);
+  await app.press('Bayi', 'Üyeler');
+  await expect(member).toBeVisible();
   await expect(page.getByText(/Şimdi başlatılsın mı/)).toHaveCount(0);
 });

@@ -56,6 +56,7 @@ test('the keys that everybody knows answer, switch and choose', async ({ app: { 
   await expect(page.getByText('Belge silinsin mi?')).toBeVisible();
   await page.keyboard.press('Enter');
   await expect(page.getByText('Belge silinsin mi?'), 'too early to be an answer').toBeVisible();
+  // As long as it takes to read the question.
   await page.waitForTimeout(600);
   await page.keyboard.press('Enter');
   await expect(page.getByText('Bağlı irsaliyeler de silinsin mi?')).toBeVisible();
@@ -86,7 +87,7 @@ test('a double tap answers one question, not the next one too', async ({ app: { 
   await tap();
   await tap();
   await expect(page.getByText('Bağlı irsaliyeler de silinsin mi?')).toBeVisible();
-  await page.waitForTimeout(400);
+  await answer.click({ trial: true });
   await tap();
   await expect(page.getByText('Bağlı irsaliyeler de silinsin mi?')).toBeHidden();
 });

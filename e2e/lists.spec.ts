@@ -282,8 +282,10 @@ test('a list under another screen reads nothing, and goes on when it is seen aga
   await expect(row(app, 'SERPEN')).toBeVisible();
   await expect.poll(read).toBe(2);
   // Without a layout it would take itself for scrolled to its end, and again with every page.
-  await page.waitForTimeout(1500);
+  await app.open('Scf1100');
+  await expect(row(app, '120.001')).toBeVisible();
   expect(read()).toBe(2);
+  await page.keyboard.press('Escape');
   await page.keyboard.press('Escape');
   await list.hover();
   await page.mouse.wheel(0, 5000);

@@ -93,8 +93,7 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
   await pay(app, { 'KREDİ KARTI': '' });
   server.set({ fault: { method: 'tsifm_islem', kind: 'slow', ms: 2000 } });
   await app.press('Ödemeyi Al');
-  await expect(page.getByText('Kaydediliyor')).toBeVisible();
-  await page.waitForTimeout(1000);
+  await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await page.reload();
   await expect.poll(() => saves(app)).toHaveLength(1);
 

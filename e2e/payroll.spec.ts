@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { press } from './roads.ts';
+import { press, untilKept } from './roads.ts';
 
 const choose = async ({ page }: App, field: string, code: string) => {
   await page.getByRole('textbox', { name: field }).last().fill(code);
@@ -73,8 +73,7 @@ test('a timesheet that is brought back with the line that was being typed is sto
   await press(app, 'Diğer Ek Kazançlar');
   await press(app, 'YENİ EKLE');
   await choose(app, 'Ek Kazanç', 'FM');
-  await page.getByRole('textbox', { name: 'Saat' }).fill('10');
-  await page.waitForTimeout(500);
+  await untilKept(app, () => page.getByRole('textbox', { name: 'Saat' }).fill('10'));
   await page.reload();
   await begin();
   await press(app, 'Tamam');

@@ -4,6 +4,7 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   app,
 }) => {
   const { page, server } = app;
+  await page.clock.install();
   await app.login();
   await app.open('Scf2190');
   await app.press('Ekle');
@@ -16,7 +17,8 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await page.evaluate(() => document.dispatchEvent(new Event('visibilitychange')));
   await looked;
   const renew = page.getByRole('button', { name: 'Yenile' });
-  await page.waitForTimeout(2500);
+  // The app looks every second whether it can offer it.
+  await page.clock.runFor(2500);
   await expect(renew).toBeHidden();
   await page.keyboard.press('Escape');
   await app.press('Tamam');

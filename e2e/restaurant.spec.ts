@@ -4,18 +4,13 @@ import { pick } from './roads.ts';
 
 /** A waiter's evening on the phone. Each step takes the touches that a finger would. */
 function waiter({ page }: App) {
-  // What has just opened takes no touch for a moment.
-  const settle = () => page.waitForTimeout(320);
   const seen = (name: string | RegExp) =>
     page
       .getByRole('button', typeof name === 'string' ? { name, exact: true } : { name })
       .filter({ visible: true });
   return {
     async tap(...names: (string | RegExp)[]) {
-      for (const name of names) {
-        await settle();
-        await seen(name).first().click();
-      }
+      for (const name of names) await seen(name).first().click();
     },
     table: (number: number) => seen(new RegExp(`^Masa ${number},`)),
     total: () =>
@@ -555,6 +550,7 @@ test('a till with a mistyped code charges nobody, least of all the guest who was
   const code = page.getByLabel('Pos Kart', { exact: true });
   await code.fill('yokyok');
   await code.press('Enter');
+  await expect(page.getByRole('heading', { name: 'Pos Kartları' })).toBeVisible();
   await tap('Geri', 'Tahsilat Yap');
   await expect(page.getByText(/^Yazdığınız kod bir kayda dönüşmedi/)).toBeVisible();
   expect(server.calls('rst_selfservis_ekle')).toEqual([]);
@@ -585,10 +581,7 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
   await page.getByText('Restoran').first().click();
   await page.getByText('Kurye İşlem').first().click();
   const { tap } = waiter(app);
-  const choose = async (text: string) => {
-    await page.waitForTimeout(320);
-    await page.getByRole('radio', { name: text }).click();
-  };
+  const choose = (text: string) => page.getByRole('radio', { name: text }).click();
   const cards = page.getByTestId(/^RST/).filter({ visible: true });
   await expect(cards.first()).toBeVisible();
   const slips = await cards.evaluateAll(all => all.slice(0, 10).map(one => one.getAttribute('data-testid')!));

@@ -27,6 +27,10 @@ export async function untilKept({ page }: App, does: () => Promise<unknown>) {
   await expect.poll(heads).not.toBe(before);
 }
 
+/** Until what has come is on the screen: where a late answer must change nothing, there is nothing else to wait for. */
+export const drawn = ({ page }: App) =>
+  page.evaluate(() => new Promise(done => requestAnimationFrame(() => requestAnimationFrame(done))));
+
 /** Slides a row of a list aside, to its buttons at the right or at the left. */
 export async function slideRow({ page }: App, name: string, buttons: 'right' | 'left') {
   const row = page.getByTestId(name).last();

@@ -163,8 +163,7 @@ test('a collection that was stored while the app was closed is part of its visit
   const stored = () => server.calls('scf_kasaislemleri_ekle').length;
   server.set({ fault: { method: 'scf_kasaislemleri_ekle', kind: 'slow', ms: 1500 } });
   await app.press('Kaydet', 'Tamam');
-  await expect(page.getByText('Kaydediliyor')).toBeVisible();
-  await page.waitForTimeout(700);
+  await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await page.reload();
   await expect.poll(stored).toBe(1);
 

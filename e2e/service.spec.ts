@@ -174,7 +174,7 @@ test('a form that was being saved when the app was closed isn’t stored again',
   await expect(page.getByText('Kayıt Alındı').last()).toBeVisible();
   server.set({ fault: { method: 'shy_islem', kind: 'slow', ms: 2000 } });
   await app.press('Kaydet', 'Tamam');
-  await page.waitForTimeout(1500);
+  await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await page.reload();
   await expect.poll(() => server.calls('shy_islem')).toHaveLength(1);
 

@@ -1,5 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
 import { type App, expect, test } from './app.ts';
+import { drawn } from './roads.ts';
 
 test('goods that leave their shelf are invoiced once, also when the answer is lost', async ({ app }) => {
   const { page, server } = app;
@@ -45,6 +46,7 @@ test('goods onto shelves at five codes a second: each is booked once, in order, 
   for (let n = 1; n <= 9; n++)
     for (const code of [barcode(n), shelves[n % 2], shelves[n % 2]]) {
       await page.keyboard.type(`${code}\n`);
+      // Five a second.
       await page.waitForTimeout(200);
     }
   const booked = () => server.calls('scf_rafyeri_fisi_guncelle').map(call => call.args.kart as any);
@@ -112,7 +114,7 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   await expect(page.getByText('IR000001')).toBeVisible();
   server.set({ fault: { method: 'scf_rafyeri_fisi_ekle', kind: 'slow', ms: 3000 } });
   await page.getByTestId('baslat').click();
-  await page.waitForTimeout(500);
+  await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await page.keyboard.type(`${barcode(21)}\nB-02-01\nB-02-01\n`);
   await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible({ timeout: 15_000 });
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toHaveLength(1);
@@ -205,7 +207,7 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
   const late = await page.waitForResponse(one => !!one.request().postData()?.includes('rafyeri_stok_miktar'));
   await late.finished();
-  await page.waitForTimeout(200);
+  await drawn(app);
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
 });
 

@@ -1,6 +1,6 @@
 import { barcode } from '../demo-server/names.ts';
 import { expect, test } from './app.ts';
-import { newInvoice, scan } from './roads.ts';
+import { drawn, newInvoice, scan } from './roads.ts';
 
 test('prices follow the last code, and where the goods went leads to the document', async ({ app }) => {
   const { page, server } = app;
@@ -14,11 +14,13 @@ test('prices follow the last code, and where the goods went leads to the documen
   await page.unroute('**/*.js');
 
   server.set({ fault: { method: 'scf_barkod_okut', kind: 'slow', ms: 1500 } });
+  const slow = page.waitForResponse(one => !!one.request().postData()?.includes('2000042000011'));
   await page.keyboard.type('2000042000011\n');
   await page.keyboard.type('2000042000042\n');
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
   await expect(page.getByText('7,20 ₺', { exact: true })).toBeVisible();
-  await page.waitForTimeout(1700);
+  await (await slow).finished();
+  await drawn(app);
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
 
   // A price that is known waits for no campaign.

@@ -23,33 +23,40 @@ async function step(name, command, ...args) {
 
 const phone = join(root, 'build', 'phone');
 rmSync(phone, { recursive: true, force: true });
-await Promise.all([
+
+/** All that is built, and each screen of the phones' bundles. True when there is a browser app to test. */
+async function builds() {
+  const built = await step('browser build', 'npm', 'run', '--silent', 'build');
+  // Not as bytecode: Node runs them.
+  const bundled = await step(
+    'phone bundles',
+    'expo',
+    'export',
+    '--platform',
+    'android',
+    '--platform',
+    'ios',
+    '--no-bytecode',
+    '--source-maps',
+    '--output-dir',
+    phone,
+  );
+  if (bundled)
+    await Promise.all(
+      ['android', 'ios'].map(system =>
+        step(`screens on ${system}`, 'node', 'scripts/phone/screens.ts', system, phone),
+      ),
+    );
+  return built;
+}
+
+const [built] = await Promise.all([
+  builds(),
   step('lint', 'npm', 'run', '--silent', 'lint'),
   step('types', 'npm', 'run', '--silent', 'types'),
   step('unit tests', 'jest', '--silent', '--maxWorkers=4'),
   step('phone projects', 'npm', 'run', '--silent', 'phone'),
 ]);
-const built = await step('browser build', 'npm', 'run', '--silent', 'build');
-// Not as bytecode: Node runs them.
-const bundled = await step(
-  'phone bundles',
-  'expo',
-  'export',
-  '--platform',
-  'android',
-  '--platform',
-  'ios',
-  '--no-bytecode',
-  '--source-maps',
-  '--output-dir',
-  phone,
-);
-if (bundled)
-  await Promise.all(
-    ['android', 'ios'].map(system =>
-      step(`screens on ${system}`, 'node', 'scripts/phone/screens.ts', system, phone),
-    ),
-  );
 if (built) {
   await step('oldest browsers', 'node', 'scripts/browsers.ts');
   await step('browser tests', 'playwright', 'test');
