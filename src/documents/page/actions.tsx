@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import type { SifType } from '@/core/documentKinds';
 import { fonts } from '@/core/fonts';
 import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
@@ -29,6 +30,13 @@ import {
   transferFrom,
 } from './transfers';
 
+/** Entries that take over whole documents, and of which kind. */
+const SOURCES: Partial<Record<ActionKey, SifType>> = {
+  tekliffisi: 'TEK',
+  siparisfisi: 'SIP',
+  irsaliye: 'IRS',
+};
+
 /** What the document's own menu does. */
 export async function runAction(document: OpenDocument, key: ActionKey): Promise<void> {
   const { road, of, session } = document;
@@ -42,7 +50,7 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
   } else if (key === 'siparisbarkod') {
     const number = await askInput({ header: orderNumberTitle(of), camera: true });
     if (number) await transferByNumber(road, number, document.taken);
-  } else await transferFrom(road, key);
+  } else document.madeFrom(SOURCES[key], await transferFrom(road, key));
   document.showHeader();
 }
 

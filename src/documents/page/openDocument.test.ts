@@ -11,6 +11,7 @@ import { track } from '@/ui/lookup/lookup';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
+import { runAction } from './actions';
 import { type DocumentProps, OpenDocument } from './openDocument';
 
 // As in a browser: only there the network doubles anything.
@@ -81,21 +82,26 @@ describe('an order that becomes an invoice', () => {
   });
 });
 
-test.each([
-  ['Vazgeç', 1],
-  ['Yine de Kaydet', 2],
-])('two people make an order of one offer at the same moment: %s', async (answer, orders) => {
+test.each<[answer: string, orders: number, by: 'tekliffisi' | '']>([
+  ['Vazgeç', 1, ''],
+  ['Yine de Kaydet', 2, ''],
+  ['Vazgeç', 1, 'tekliffisi'],
+])('two people make an order of one offer at the same moment: %s %s', async (answer, orders, taken) => {
   there.reset();
   const data = there
     .result('scf_teklif_listele', { limit: 100 })
     .find((row: Row) => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1');
-  const parameters = { sifType: 'SIP', sifTur: '2', aktarType: 'TEK', fisTur: 'tekliffisi' };
+  const from = { aktarType: 'TEK', fisTur: 'tekliffisi' };
+  // From the offer's menu, or chosen in the order's own one.
+  const parameters = { sifType: 'SIP', sifTur: '2', ...(!taken && from) };
+  jest.spyOn(outside, 'open').mockResolvedValue([data]);
   const made = () => there.result('scf_siparis_listele', { limit: 1000 }).length;
   const before = made();
   const asked: string[] = [];
   const both: OpenDocument[] = [];
   for (const fisno of ['A-1', 'A-2']) {
-    const { document, ask } = await open({ mod: 'New', data, parameters });
+    const { document, ask } = await open({ mod: 'New', data: taken ? {} : data, parameters });
+    if (taken) await runAction(document, taken);
     ask.mockImplementation(async title => {
       asked.push(title);
       return title === ASKED ? answer : title === 'Kaydet' ? 'Tamam' : 'Vazgeç';

@@ -102,7 +102,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { may, par } = io.session();
     const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
     this.of = readEntry(props, { may, par: text });
-    if (this.of.parameters.aktarType) this.origin = this.of.row;
+    this.madeFrom(this.of.parameters.aktarType as SifType | undefined, [this.of.row]);
     const { title = this.of.kind.title } = props;
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
@@ -450,23 +450,32 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   // ---- save and leave -----------------------------------------------------------------------------
 
-  /** The document that this one is made from, as the user knows it. */
-  private origin?: Row;
+  /** The documents that this one is made from, as the user knows them. */
+  private readonly origins: { type: SifType; row: Row }[] = [];
+  madeFrom(type: SifType | undefined, rows: Row[]): void {
+    if (type) this.origins.push(...rows.map(row => ({ type, row })));
+  }
+
   protected override async sourceStands(): Promise<boolean> {
-    const { origin, io } = this;
-    if (!hasKey(refText(origin))) return true;
-    const filters = [{ field: '_key', operator: '=', value: refText(origin) }];
-    const list = `${documentKinds[this.of.parameters.aktarType as SifType].tag}_listele`;
-    const read = io.call<Row[]>(list, listArgs({ filters, limit: 1 }), { silent: true, ms: 5000 });
-    const now = withKey(rowsOf(await read), refText(origin));
-    if (!now || CARRIED_ON.every(name => !(name in origin!) || now[name] === origin![name])) return true;
-    const text = `${now.fisno}\n${translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')}`;
-    if (
-      (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Yine de Kaydet'], 'Warning')) !== 'Yine de Kaydet'
-    )
-      return false;
-    this.origin = now;
+    const { origins, io } = this;
+    const read = await Promise.all(origins.map(origin => this.latest(origin)));
+    for (const [at, now] of read.entries()) {
+      const { row } = origins[at]!;
+      if (!now || CARRIED_ON.every(name => !(name in row) || now[name] === row[name])) continue;
+      const text = `${now.fisno}\n${translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')}`;
+      const choices = ['Vazgeç', 'Yine de Kaydet'];
+      if ((await io.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1]) return false;
+      origins[at]!.row = now;
+    }
     return true;
+  }
+
+  private async latest({ type, row }: { type: SifType; row: Row }): Promise<Row | undefined> {
+    if (!hasKey(refText(row))) return undefined;
+    const filters = [{ field: '_key', operator: '=', value: refText(row) }];
+    const list = `${documentKinds[type].tag}_listele`;
+    const read = await this.io.call<Row[]>(list, listArgs({ filters, limit: 1 }), { silent: true, ms: 5000 });
+    return withKey(rowsOf(read), refText(row));
   }
 
   protected prepare = async (): Promise<Row | undefined> => {

@@ -160,13 +160,13 @@ function refusalOf({ sub }: Entry, key: ActionKey): string | undefined {
   return undefined;
 }
 
-/** Lets the user choose documents or lines in their list and takes them over. */
-export async function transferFrom(road: Road, key: ActionKey): Promise<void> {
+/** Lets the user choose documents or lines in their list and takes them over; answers which came in. */
+export async function transferFrom(road: Road, key: ActionKey): Promise<Row[]> {
   const { of, session, io } = road;
   const refusal = refusalOf(of, key);
-  if (refusal) return io.say(refusal, 'Warning');
-  const source = sourceOf(of, key, session.document);
-  if (!source) return;
+  if (refusal) io.say(refusal, 'Warning');
+  const source = refusal ? undefined : sourceOf(of, key, session.document);
+  if (!source) return [];
   const { screen, filters, defaultParam } = source;
   const rows: Row[] | undefined = await io.open(screen, {
     screenName: screen,
@@ -177,14 +177,15 @@ export async function transferFrom(road: Road, key: ActionKey): Promise<void> {
     filterScreenParameter: filters,
     defaultParam,
   });
-  if (!rows?.length) return;
+  if (!rows?.length) return [];
   if (key === 'irsaliye') await askForOwnNote(road, rows);
-  await transferAloud(
+  const isIn = await transferAloud(
     road,
     rows.map(row => refText(row)),
     key,
   );
   if (road.of.parameters.fisTur) await askForTransferredRates(road);
+  return isIn ? rows : [];
 }
 
 /** A dispatch note chosen into itself would double its lines: the old ones go where the user wants that. */
