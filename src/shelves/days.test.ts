@@ -73,6 +73,8 @@ interface Work {
   mending?: string;
   /** He was told that documents don't have all of it. */
   lacks?: boolean;
+  /** A call for a document has arrived when nobody expected it any more. */
+  isTwice?: boolean;
   /** Booked otherwise than he has carried it. */
   odd: string[];
 }
@@ -96,7 +98,11 @@ async function walk(seed: number): Promise<void> {
   function work(method: string, args: Row, how?: 'lost' | 'late'): Outcome {
     if (how === 'lost') there.fault({ kind: 'lost', method });
     const outcome = there.send(method, args);
-    if (outcome.state === 'done' && method === methods.siparisDonustur && chance(0.6)) helps(now!);
+    if (outcome.state === 'done' && method === methods.siparisDonustur) {
+      if (chance(0.6)) helps(now!);
+      // It was sent again meanwhile.
+      if (how === 'late') now!.isTwice = true;
+    }
     if (outcome.state === 'done' && method === methods.rafYeriFisiGuncelle) {
       const { stokkartaciklama, rafyerikodu } = stepsOf(args.kart._key)[0]!;
       const name = `${stokkartaciklama}, ${rafyerikodu}`;
@@ -460,7 +466,7 @@ async function walk(seed: number): Promise<void> {
     const isOrder = of.paper?.belgeturu === shelfSources.SIP;
     if ((!isOrder && made.length > 1) || (isDone && of.paper && !made.length))
       wrong.push(`${of.tag} has become ${made.length} documents`);
-    if (!isDone || !isOrder || of.lacks) return;
+    if (!isDone || !isOrder || of.lacks || of.isTwice) return;
     const fetched = there.result(methods.rafYeriFisiIslem, {
       islem: 'sipariskalemisevk',
       rafyerifisi: of.key,
