@@ -153,38 +153,75 @@ test('a form that is left ready overnight is of the day on which it is filled in
   await expect(day).toContainText('29.12.2026');
 });
 
+/** The hotel's day, until somebody sets another one; undefined: the call gets no answer. */
+function hotel({ page }: App, day?: string) {
+  const now = { day };
+  const asked = page.route('**/api/v3/ote/json', async road => {
+    if (!road.request().postData()?.includes('"ote_programtarihi_getir"')) return road.continue();
+    if (!now.day) return road.abort();
+    const headers = { 'access-control-allow-origin': '*' };
+    await road.fulfill({ headers, json: { code: 200, result: now.day } });
+  });
+  return asked.then(() => now);
+}
+const slipDay = ({ page }: App) =>
+  page.getByRole('combobox', { name: 'Tarih' }).filter({ visible: true }).first();
+/** The guest pays at the desk. */
+const pays = async (app: App) => {
+  await app.page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
+  await app.press('Odadan Tahsilat (Kasa)');
+};
+
 test('a reception that never leaves its list is asked when New Year’s Eve is booked, before anything is entered', async ({
   app,
 }) => {
   const { page, server } = app;
-  let hotelDay = '2026-12-31';
-  await page.route('**/api/v3/ote/json', async road => {
-    if (!road.request().postData()?.includes('"ote_programtarihi_getir"')) return road.continue();
-    const headers = { 'access-control-allow-origin': '*' };
-    await road.fulfill({ headers, json: { code: 200, result: hotelDay } });
-  });
+  const night = await hotel(app);
   await app.timeIs('2026-12-31 23:50');
   server.set({ reset: true, books: 2027 });
   await app.login('onburo');
   await app.open('Ote1000', { title: 'Konaklama Listesi' });
-  const day = page.getByRole('combobox', { name: 'Tarih' }).filter({ visible: true }).first();
-  const pays = async () => {
-    await page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
-    await app.press('Odadan Tahsilat (Kasa)');
-  };
   await expect(page.getByTestId('10003')).toBeVisible();
   await app.timeIs('2027-01-01 01:10');
-  await pays();
-  await expect(day).toContainText('31.12.2026');
+  // Without an answer nobody knows whether the night's audit is done.
+  await pays(app);
+  await expect(slipDay(app)).toBeVisible();
   await app.press('Geri');
-  hotelDay = '2027-01-01';
-  await pays();
+  night.day = '2026-12-31';
+  await pays(app);
+  await expect(slipDay(app)).toContainText('31.12.2026');
+  await app.press('Geri');
+  night.day = '2027-01-01';
+  await pays(app);
   await expect(page.getByText(QUESTION)).toBeVisible();
   await app.press('Evet');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
   await app.open('Ote1000', { title: 'Konaklama Listesi' });
-  await pays();
-  await expect(day).toContainText('01.01.2027');
+  await pays(app);
+  await expect(slipDay(app)).toContainText('01.01.2027');
+});
+
+test('who relieves the reception after midnight goes on in the old books, and is asked once the night is booked', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const night = await hotel(app, '2026-12-31');
+  await app.timeIs('2027-01-01 00:30');
+  server.set({ reset: true, books: 2027 });
+  await app.login('onburo');
+  await expect(page.getByText(/^\[2\] 2026-01-01/)).toBeVisible();
+  await app.open('Ote1000', { title: 'Konaklama Listesi' });
+  await pays(app);
+  await expect(slipDay(app)).toContainText('31.12.2026');
+  await app.press('Geri');
+  night.day = '2027-01-01';
+  await pays(app);
+  await expect(page.getByText(QUESTION)).toBeVisible();
+  await app.press('Hayır');
+  await expect(slipDay(app)).toBeVisible();
+  await app.press('Geri');
+  await pays(app);
+  await expect(slipDay(app)).toBeVisible();
 });
 
 test('who stays in last year’s books at the next slip isn’t asked again', async ({ app }) => {

@@ -2,6 +2,7 @@ import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data, type PeriodRecord } from '@/core/data';
+import { addDays, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -25,6 +26,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { Awaited } from '@/ui/page/Awaited';
 import { Columns, useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { isLastNight } from './books';
 import { ChoiceField } from './ChoiceField';
 import { Logo } from './Logo';
 import { askToLeave } from './leave';
@@ -50,6 +52,19 @@ function firstChoice(rows: CompanyRow[], chosen?: Chosen): Choice | undefined {
   if (before && period && !haveEndedSince(chosen!.on, period)) return { company: before, period };
   const company = (period && before) ?? defaultCompany(rows);
   return company && { company, period: defaultPeriod(company) };
+}
+
+/** Whether a company's hotel still books on the last day of these books. */
+const isOpenAtNight = ({ firmakodu: firma_kodu }: CompanyRow, { donemkodu, bitistarihi }: PeriodRecord) =>
+  isLastNight(bitistarihi, { firma_kodu, donem_kodu: donemkodu });
+
+/** Who comes to a hotel's desk after midnight on New Year goes on in the old books until the night's audit. */
+async function untilAudit(choice: Choice): Promise<Choice> {
+  const { company, period } = choice;
+  const eve = addDays(today(), -1);
+  const before = company.donemler.find(({ bitistarihi }) => bitistarihi === eve);
+  const isNew = before && period?.baslangictarihi === today();
+  return isNew && (await isOpenAtNight(company, before)) ? { company, period: before } : choice;
 }
 
 /** Whoever changes the company begins with the one in use. */
@@ -90,10 +105,11 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     const read = await loadCompanies();
     const companies = read ?? [];
     const remembered = await rememberedChoice();
+    const usual = firstChoice(companies, inUse() ?? remembered);
+    const first = usual && !data.loginInfo ? await untilAudit(usual) : usual;
     if (mine !== newest.current) return;
     setHasNone(read?.length === 0);
     setRows(companies);
-    const first = firstChoice(companies, inUse() ?? remembered);
     setChoice(first);
     setRemember(Boolean(remembered));
     if (goesOn && first) return connect(first, companies, Boolean(remembered));
@@ -127,7 +143,11 @@ export function Sis2101({ componentId, goesOn }: { componentId: string; goesOn?:
     const isGivenUp = () => mine !== newest.current;
     setProblem('');
     setBusy('Firma - Dönem Bilgisi');
-    const failed = await openSession(company, period, among, isGivenUp);
+    // Who chooses books after their end wants just these, but not a hotel's desk on their last night.
+    const isOver = period.bitistarihi < today();
+    const isNight = isOver && (await isOpenAtNight(company, period)) !== false;
+    const chosen = isNight ? period.bitistarihi : today();
+    const failed = await openSession(company, period, among, isGivenUp, chosen);
     if (isGivenUp()) return;
     if (failed !== undefined) {
       setBusy('');

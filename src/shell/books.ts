@@ -1,12 +1,12 @@
 import { useEffect, useState } from 'react';
 import { data } from '@/core/data';
-import { today } from '@/core/days';
+import { type Day, today } from '@/core/days';
 import { sameKey } from '@/core/keys';
 import { leaveQuestion, navigation, route } from '@/core/navigation';
 import { booksOf, haveEndedSince, nameOfBooks, presentBooks } from '@/core/period';
 import { loadCompanies, rememberChoice, rememberedChoice } from '@/core/session';
 import { translate } from '@/core/translate';
-import { resultOf, webservice } from '@/core/webservice';
+import { type Args, resultOf, webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
 
 const QUESTION = '%s dönemi bitti. %s dönemine geçilsin mi?';
@@ -57,14 +57,22 @@ function offerPresent(): Promise<void> {
 /** How long a screen waits for the hotel's day. */
 const SHORT_MS = 4000;
 
+/**
+ * In a hotel New Year's Eve ends with the night's audit: until then all is booked on it. Undefined when nobody knows.
+ * @param company whose day it is, as long as none is open
+ */
+export async function isLastNight(last: Day, company: Args = {}): Promise<boolean | undefined> {
+  const options = { silent: true, ms: SHORT_MS };
+  const answer = await webservice.call('ote_programtarihi_getir', company, options);
+  return answer.state === 'unknown' ? undefined : String(resultOf(answer)).slice(0, 10) === last;
+}
+
 async function offer(): Promise<void> {
   const next = presentBooks(data.donemler);
   // Nothing that was typed is closed for this.
   if (!next || !areOver() || (await leaveQuestion())) return;
-  // In a hotel New Year's Eve ends with the night's audit: until then all is booked on it.
-  const options = { silent: true, ms: SHORT_MS };
-  const hotelDay = resultOf(await webservice.call('ote_programtarihi_getir', {}, options));
-  if (String(hotelDay).slice(0, 10) === data.donem_bitis_tarihi) return;
+  // Who is asked too early says no, and that holds for good. So without an answer the next screen asks.
+  if ((await isLastNight(data.donem_bitis_tarihi)) !== false) return;
   const text = translate._(QUESTION, { r: [nameOfBooks(booksOf()), nameOfBooks(next)] });
   const answer = await ask({ type: 'Info', title: 'Dönem', text, choices: ['Evet', 'Hayır'] });
   if (answer === 'Evet') await navigation.open(CHOICE, { goesOn: true });
