@@ -118,6 +118,31 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | '']>([
   await kept(false);
 });
 
+test('an offer that is rejected, or gets another price, while it is being ordered: whoever orders it hears so', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  there.reset();
+  const data = there
+    .result('scf_teklif_listele', { limit: 100 })
+    .find((row: Row) => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1');
+  const parameters = { sifType: 'SIP', sifTur: '2', aktarType: 'TEK', fisTur: 'tekliffisi' };
+  const { document, ask } = await open({ mod: 'New', data, parameters });
+  await document.session.change('fisno', 'A-1');
+  const offer = await open({ mod: 'Modify', data, parameters: { sifType: 'TEK', sifTur: '1' } });
+  await offer.document.session.changeLine(offer.document.session.state.ids[0]!, 'birimfiyati', '1000');
+  ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  await offer.document.save();
+  there.result('scf_teklif_onayla', { params: { durum: 'RET' }, key: [data._key] });
+
+  await document.save();
+  const [, text] = ask.mock.calls.find(([title]) => title === ASKED)!;
+  expect(text).toContain('Kabul Edildi → Reddedildi');
+  expect(text).toMatch(/\d,\d\d → [\d ]+,\d\d$/);
+  expect(there.find('scf_teklif', '_key', data._key).siparisdurum).toBe('- Siparis Yok.');
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+  await kept(false);
+});
+
 test('what is made from another document is offered again where it was begun, and nowhere else', async () => {
   const order = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const sold = there.find('scf_fatura', 'turu', '3');

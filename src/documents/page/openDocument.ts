@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { listArgs, type Outcome, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import { BARCODE, entryOf } from '@/framework/barcode/modes';
 import type { NotTaken } from '@/framework/barcode/queue';
+import { same } from '@/framework/delivery/same';
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { type Page, valueName } from '@/framework/form/template';
@@ -17,6 +18,7 @@ import { type Io, outside } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
+import { approvalWords } from '@/framework/records/approval';
 import { openDocuments } from '@/framework/records/records';
 import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
@@ -65,7 +67,7 @@ const LISTS: Partial<Record<SifType, string>> = {
 };
 
 /** Fields in which a listed document says how much of it has become others. */
-const CARRIED_ON = ['siparisdurum', 'faturadurum', '__fatura'];
+const CARRIED_ON = ['siparisdurum', 'faturadurum', '__fatura', 'durumack'];
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
@@ -460,10 +462,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { origins, io } = this;
     const read = await Promise.all(origins.map(origin => this.latest(origin)));
     for (const [at, now] of read.entries()) {
-      const { row } = origins[at]!;
-      if (!now || CARRIED_ON.every(name => !(name in row) || now[name] === row[name])) continue;
-      const text = `${now.fisno}\n${translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')}`;
+      const changed = now && this.changesOf(origins[at]!, now);
+      if (!changed) continue;
       const choices = ['Vazgeç', 'Yine de Kaydet'];
+      const text = [now.fisno, ...changed].join('\n');
       if ((await io.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1]) return false;
       origins[at]!.row = now;
     }
@@ -476,6 +478,22 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const list = `${documentKinds[type].tag}_listele`;
     const read = await this.io.call<Row[]>(list, listArgs({ filters, limit: 1 }), { silent: true, ms: 5000 });
     return withKey(rowsOf(read), refText(row));
+  }
+
+  /** What others have done meanwhile with a document that this one is made from, or to it. */
+  private changesOf({ type, row }: { type: SifType; row: Row }, now: Row): string[] | undefined {
+    const differs = (name: string) => name in row && !same(now[name], row[name]);
+    if (CARRIED_ON.some(differs))
+      return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
+    if (!['onay', 'iptal', 'net'].some(differs)) return undefined;
+    const { amounts } = documentKinds[type];
+    const change = (name: string, say: (value: unknown) => string) =>
+      differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];
+    return [
+      translate._('Bu belge siz çalışırken değiştirilmiş.'),
+      ...change('onay', state => translate._(approvalWords.onay[String(state)] ?? '-')),
+      ...(!amounts || this.of.may(amounts) ? change('net', net => showNumber(net, 2)) : []),
+    ];
   }
 
   protected prepare = async (): Promise<Row | undefined> => {
