@@ -199,6 +199,11 @@ test('a reception that never leaves its list is asked when New Year’s Eve is b
   await app.open('Ote1000', { title: 'Konaklama Listesi' });
   await pays(app);
   await expect(slipDay(app)).toContainText('01.01.2027');
+  await app.press('Geri');
+  // A folio goes to another room with what was charged before New Year.
+  await page.getByTestId('10003').filter({ visible: true }).click({ button: 'right' });
+  await app.press('Folyo Transfer');
+  await expect(page.getByRole('combobox', { name: 'İşlem Tarihi Aralığı' })).toContainText('30.12.2026');
 });
 
 test('who relieves the reception after midnight goes on in the old books, and is asked once the night is booked', async ({

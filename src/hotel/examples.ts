@@ -13,7 +13,13 @@ export const examples: Examples = {
   Ote1050: { shows: '101' },
   Ote1050Detay: { props: { item: { _key: '1', odano: '101', odadurum: 'K' } }, shows: 'Kirli' },
   Ote1200Transfer: {
-    props: { _key: '1', odano: '101', hedefFolyo: [['2', '103']], programtarihi: '2026-01-01' },
+    props: {
+      _key: '1',
+      odano: '101',
+      hedefFolyo: [['2', '103']],
+      programtarihi: '2026-01-01',
+      baslangic: '2026-01-01',
+    },
     shows: 'Hedef Folyo',
   },
 };

@@ -21,6 +21,8 @@ interface Props {
   odano: string;
   hedefFolyo: [key: Key, label: string][];
   programtarihi: string;
+  /** The first day whose charges go along. */
+  baslangic: string;
 }
 
 const kinds = [
@@ -36,12 +38,13 @@ export async function closedFolio(call: Call, key: unknown): Promise<string | un
 }
 
 /** Moves what one stay owes to another folio: the parents pay for the children's room. */
-export function Ote1200Transfer({ componentId, _key, odano, hedefFolyo, programtarihi }: Props) {
+export function Ote1200Transfer(props: Props) {
+  const { componentId, _key, odano, hedefFolyo, programtarihi, baslangic } = props;
   const [kart, setKart] = useState({
     transfernedeni: '',
     hedefrezkey: hedefFolyo[0]?.[0],
     odemeturu: 'E',
-    baslangic: data.donem_baslangic_tarihi,
+    baslangic,
     bitis: data.donem_bitis_tarihi,
     Transfertarihi: programtarihi,
   });

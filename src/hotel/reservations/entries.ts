@@ -1,6 +1,7 @@
 import { infoPanel, whileSending } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
+import { firstDay } from '@/core/period';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { launch, openRecord } from '@/framework/list/open';
@@ -96,7 +97,10 @@ async function transfer(row: Row, c: Ctx): Promise<void> {
   if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
   const programtarihi = await presentDay();
   if (!programtarihi) return infoPanel.updatePanel('Program tarihi okunamadı.', 'Warning');
-  launch('Ote1200Transfer', { _key: row._key, odano: row.odano, hedefFolyo, programtarihi }, c);
+  // Over New Year a stay has charges from before the books that are open.
+  const baslangic = [row.gelistarihi, firstDay()].filter(Boolean).sort()[0];
+  const { _key, odano } = row;
+  launch('Ote1200Transfer', { _key, odano, hedefFolyo, programtarihi, baslangic }, c);
 }
 
 const entries: Entry[] = [
