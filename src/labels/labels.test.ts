@@ -106,6 +106,20 @@ test('the counts of the branch that was asked for last stay, and a code read mea
   expect(open.now.get()?.labels).toBe('6');
 });
 
+test('a code that is read after its labels were printed asks for new ones only', async () => {
+  const { open } = await opened('x', 'y');
+  const read = async (miktar: string) => {
+    open.scans.add('multi_barcode', { no: 'x', miktar });
+    await open.scans.settled();
+  };
+  open.count(1, '5');
+  await read('40');
+  open.printed = open.now.get();
+  await read('3');
+  await read('1');
+  expect(counts(open.now.get()!.barcodes!)).toEqual([[4, 0]]);
+});
+
 test('a count that is typed while the warehouse is asked stays, and the others come', async () => {
   const { open, answers } = await opened('x', 'y');
   const filling = open.fill('Depodaki Miktar', [1 as any, 'Merkez', []]);

@@ -96,6 +96,10 @@ export class OpenLabels {
         if (failed) return failed;
       }
     }
+    // Labels that are on paper don't come out once more with the new ones.
+    const shown = this.now.get()!;
+    if (shown === this.printed)
+      this.set({ barcodes: shown.barcodes && allWith(shown.barcodes, 0), labels: '0' });
     const { barcodes, labels } = this.now.get()!;
     const place = barcodes && placeOf(barcodes, code);
     if (!place) this.set({ labels: String(Number(labels) + more) });
