@@ -21,6 +21,8 @@ let session_id = '';
 beforeEach(() => {
   demo = createWorld();
   session_id = demo.answer('login', { username: 'demo', password: 'demo' }).msg ?? '';
+  data.datalogin = { ...data.datalogin, user_name: 'demo' };
+  data.loginSerial++;
 });
 const call = (method: string, args: Values): any =>
   parseJson(writeJson(demo.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args })));
@@ -227,6 +229,32 @@ test.each(['first', 'last'])(
     expect(after.world.asked).not.toContain('Bu Arada Değişmiş');
   },
 );
+
+test('a voucher whose answer was lost takes what is typed since, and keeps one set of cost centres', async () => {
+  let isDown = false;
+  const server = (method: string, args: Values): Outcome => {
+    const reply = call(method, args);
+    return isDown ? { state: 'unknown' } : { state: 'done', reply };
+  };
+  const slip = await open(fresh('4'), { server });
+  slip.form.choose('fisno', 'MF906');
+  await slip.line(slip.form, 'm_kalemler', undefined, async line => {
+    await fill(line, { _key_muh_hesapkarti: account('770.01'), borc: '100' });
+    for (const [code, oran] of Object.entries({ MM004: '30', MM005: '70' }))
+      await slip.line(line, 'm_masrafkalemleri', undefined, { _key_muh_masrafmerkezi: centre(code), oran });
+  });
+  isDown = true;
+  await slip.save();
+  isDown = false;
+  slip.form.choose('aciklama', 'Kargo');
+  await slip.save();
+  expect(slip.problem()).toBe('');
+  const { _key: key } = one('muh_muhasebefisi_listele', 'fisno', 'MF906');
+  const stored = call('muh_muhasebefisi_getir', { key }).result;
+  expect(stored.aciklama).toBe('Kargo');
+  expect(stored.m_kalemler).toHaveLength(1);
+  expect(stored.m_kalemler[0].m_masrafkalemleri.map(({ borc }: Values) => Number(borc))).toEqual([30, 70]);
+});
 
 test('two give one cost centre another part: the question says which one, and both parts', async () => {
   const data = voucher('Ofis kirası ve aidat');

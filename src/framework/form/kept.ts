@@ -7,7 +7,7 @@ import type { Io } from '@/framework/io';
 import type { State } from '../kept/draft';
 import type { About } from '../kept/offer';
 import { editLine } from './formSteps';
-import { type KeptLines, type Line, Lines } from './lineList';
+import { type KeptLine, type KeptLines, type Line, Lines } from './lineList';
 import type { FormModel, Typed } from './model';
 import type { SentForm } from './sent';
 import type { Tab } from './types';
@@ -81,16 +81,14 @@ export function stateOf(
 }
 
 /** Brings back a line with its own lines. Only the line's form knows their tabs, so its definition is loaded. */
-async function revived(line: Line, form: string | undefined): Promise<Line> {
-  if (!line.inner || !form) return line;
+async function revived({ inner: own, ...line }: KeptLine, form: string | undefined): Promise<Line> {
+  if (!own || !form) return line;
   const def = (await definitionOf(form)) as { line?: { tabs?: Tab[] } } | undefined;
-  const inner = Object.entries(line.inner as unknown as Record<string, KeptLines>).map(
-    async ([tag, kept]) => {
-      const tab = def?.line?.tabs?.find(one => one.tag === tag);
-      const list = await Promise.all(kept.list.map(one => revived(one, tab?.form)));
-      return [tag, Lines.revive({ ...kept, list }, tab)] as const;
-    },
-  );
+  const inner = Object.entries(own).map(async ([tag, kept]) => {
+    const tab = def?.line?.tabs?.find(one => one.tag === tag);
+    const list = await Promise.all(kept.list.map(one => revived(one, tab?.form)));
+    return [tag, Lines.revive({ ...kept, list }, tab)] as const;
+  });
   return { ...line, inner: Object.fromEntries(await Promise.all(inner)) };
 }
 
@@ -98,7 +96,7 @@ async function revived(line: Line, form: string | undefined): Promise<Line> {
 export async function bringBack(form: FormModel, { head, list = [] }: State<KeptForm>): Promise<void> {
   const rest = [...list] as any[];
   const next = (count: number) => rest.splice(0, count);
-  const lines: Record<string, KeptLines> = {};
+  const lines: Record<string, KeptLines<Line>> = {};
   for (const [tag, count, base, removed] of head.tabs) {
     const own = await Promise.all(next(count).map(line => revived(line, form.tab(tag)?.form)));
     lines[tag] = { list: own, base: next(base), removed };

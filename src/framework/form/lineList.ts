@@ -24,16 +24,22 @@ export interface LineResult extends Pick<Line, 'values' | 'names' | 'inner' | 'g
   typed?: readonly string[];
 }
 
+export type KeptLine = Omit<Line, 'inner'> & { readonly inner?: Readonly<Record<string, KeptLines>> };
+
 /**
  * The lines of a tab as the device keeps them: only those that the user has touched. The others are read from the
  * server again.
  */
-export interface KeptLines {
-  list: Line[];
+export interface KeptLines<L = KeptLine> {
+  list: L[];
   removed: unknown[];
   /** The touched ones as they were read. */
   base: Values[];
 }
+
+/** The same done to the lines of each tab. */
+export const eachTag = <A, B>(tabs: Readonly<Record<string, A>>, make: (lines: A, tag: string) => B) =>
+  Object.fromEntries(Object.entries(tabs).map(([tag, lines]) => [tag, make(lines, tag)]));
 
 const union = (...lists: (readonly string[])[]) => [...new Set(lists.flat())];
 const ownNames = (values: Values) => Object.keys(values).filter(name => name !== '_key');
@@ -82,7 +88,9 @@ export class Lines {
 
   /** For the copy on the device. */
   toJSON(): KeptLines {
-    const list = this.list.filter(line => line.state !== 'kept');
+    const list = this.list
+      .filter(line => line.state !== 'kept')
+      .map(line => ({ ...line, inner: line.inner && eachTag(line.inner, lines => lines.toJSON()) }));
     const keys = [
       ...list.filter(line => line.state === 'changed').map(line => line.values._key),
       ...this.removed,
@@ -91,7 +99,7 @@ export class Lines {
   }
 
   /** Makes the lines from a copy. Those that the user hadn't touched come with the next `rebase`. */
-  static revive({ list, removed, base }: KeptLines, tab?: Tab, namesOf?: Lines['namesOf']): Lines {
+  static revive({ list, removed, base }: KeptLines<Line>, tab?: Tab, namesOf?: Lines['namesOf']): Lines {
     const lines = new Lines([], false, namesOf, tab);
     lines.cell.set(list.map(line => ({ ...line, id: lines.nextId++ })));
     lines.removed.push(...removed);
@@ -100,7 +108,7 @@ export class Lines {
   }
 
   /** Puts what an earlier visit has changed on top of these lines. */
-  bring(kept: KeptLines): Lines {
+  bring(kept: KeptLines<Line>): Lines {
     const lines = Lines.revive(kept, this.tab, this.namesOf);
     lines.rebase([...this.base.values()]);
     // Keeps the lines as they were when the user changed them: so the save finds out what a colleague has changed

@@ -496,7 +496,7 @@ export class FormModel extends RecordForm implements LiveForm {
   }
 
   /** Goes on with what an earlier visit has left. */
-  bring(left: Typed, lines: Record<string, KeptLines>): void {
+  bring(left: Typed, lines: Record<string, KeptLines<Line>>): void {
     const { values, base, next, sought, typing = [], asked = [] } = left;
     Object.assign(this.v, values);
     Object.assign(this.next, next);
@@ -529,7 +529,7 @@ export class FormModel extends RecordForm implements LiveForm {
         );
   }
 
-  bringLines(tag: string, kept: KeptLines): void {
+  bringLines(tag: string, kept: KeptLines<Line>): void {
     const own = this.tabs.get(tag);
     if (own) this.tabs.set(tag, own.bring(kept));
   }

@@ -7,7 +7,7 @@ import { NOBODY, noneOf, tracesOf } from '../delivery/traces';
 import type { State } from '../kept/draft';
 import { bodyOf } from './body';
 import { type KeptForm, stateOf } from './kept';
-import type { KeptLines, Line } from './lineList';
+import { eachTag, type KeptLine, type KeptLines } from './lineList';
 import type { FormModel } from './model';
 import type { Api, Opening, Tab, Values } from './types';
 
@@ -113,12 +113,18 @@ export const doubles = ({ body, base, lines }: SentForm): boolean =>
  */
 function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: SentLines): KeptLines {
   const there = stored.filter(line => !sent || addedLines({ l: [line] }, 'l', sent).length);
-  const take = (list: Line[], fits: (line: Line, one: Row) => boolean): Line[] =>
+  const take = (list: KeptLine[], fits: (line: KeptLine, one: Row) => boolean): KeptLine[] =>
     list.map(line => {
       const at = line.state === 'new' ? there.findIndex(one => fits(line, one)) : -1;
       if (at < 0) return line;
-      const [{ _key }] = there.splice(at, 1) as [Row];
-      return { ...line, state: 'changed', values: { ...line.values, _key }, groups: [line.names] };
+      const [one] = there.splice(at, 1) as [Row];
+      return {
+        ...line,
+        state: 'changed',
+        values: { ...line.values, _key: one._key },
+        groups: [line.names],
+        inner: line.inner && eachTag(line.inner, (lines, tag) => adopted(lines, one[tag] ?? [])),
+      };
     });
   const same = take(kept.list, ({ values }, one) => isLike(values, one));
   const list = take(same, (_, one) => !tab?.fixed?.(one));
