@@ -27,6 +27,35 @@ test("a member's server is stopped and started, one thing at a time, and then se
   await expect(page.getByText('Çalışıyor')).toBeVisible();
 });
 
+test("while another member's code is typed no server is stopped, least of all that of the one before", async ({
+  app,
+  page,
+  server,
+}) => {
+  await app.login();
+  await app.press('Bayi', 'Üyeler');
+  await page.getByRole('button', { name: /^uye005/ }).click();
+  const code = page.getByRole('textbox', { name: 'Üye Kodu' });
+  server.set({ fault: { method: 'nuv_uye_listele', kind: 'slow', ms: 1500 } });
+  await code.fill('uye003');
+  await app.press('Durdur');
+  await expect(page.getByText('Üye seçilmelidir.')).toBeVisible();
+  await expect(page.getByRole('button', { name: /^Söğütpınarı/ })).toBeVisible();
+  await app.press('Durdur');
+  await expect(page.getByRole('dialog')).toContainText('uye003 - Söğütpınarı');
+  await app.press('Evet');
+  await expect
+    .poll(() => server.calls('nuv_sunucu_durdur').map(({ args }: any) => args.kart.uyekodlari))
+    .toEqual([['uye003']]);
+  // One that nobody has isn't the last one either.
+  await code.fill('uye0005');
+  await code.press('Enter');
+  await expect(page.getByText('“uye0005” bulunamadı')).toBeVisible();
+  await app.press('Geri', 'Durdur');
+  await expect(page.getByText('Üye seçilmelidir.')).toBeVisible();
+  await expect(page.getByRole('dialog')).toHaveCount(0);
+});
+
 test('whoever leaves during a restart finds it going on, and starts the server at the next login', async ({
   app,
   page,

@@ -14,7 +14,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
-import { NuvLookup } from '@/ui/lookup/NuvLookup';
+import { NuvLookup, type Sought } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { ownDealer } from './lists';
@@ -37,9 +37,11 @@ const UPDATE_DATE = 'Güncelleme Tarihi';
 /** What a dealer does with a member's server. */
 export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Member }) {
   const [member, setMember] = useState<Member>(given ?? {});
+  /** Another code that is being typed: until it is found nobody is chosen, least of all the member before. */
+  const [sought, setSought] = useState<Sought>();
   const [open, setOpen] = useState(false);
   const busy = useCell(running, all => all[member.uyekodu ?? '']?.work);
-  const chosen = hasKey(member._key);
+  const chosen = hasKey(member._key) && !sought;
   const dealer = hasKey(data.tanimli__key_nuv_bayi);
   const may = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
 
@@ -48,7 +50,7 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
       const answer = await ask({
         type: 'Warning',
         title: 'Sunucu İşlemi',
-        text: `Sunucu ${word} işlemi yapılsın mı?`,
+        text: `${member.uyekodu} - ${member.firmaunvani}\n${translate._(`Sunucu ${word} işlemi yapılsın mı?`)}`,
         choices: ['Evet', 'Hayır'],
       });
       if (answer !== 'Evet') return;
@@ -154,13 +156,19 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
               operator,
               value,
             }))}
-            value={chosen ? member : null}
-            onChange={(_, row) => setMember((row as Member) ?? {})}
+            value={hasKey(member._key) ? member : null}
+            sought={() => sought}
+            onSeek={setSought}
+            onChange={(_, row) => {
+              setSought(undefined);
+              setMember((row as Member) ?? {});
+            }}
           />
-          {chosen ? (
+          {/* It keeps its place while another one is sought: no button moves under the finger. */}
+          {hasKey(member._key) ? (
             <Pressable role="button" aria-expanded={open} onPress={() => setOpen(!open)} style={styles.title}>
               <Icon name={open ? 'chevron-up' : 'chevron-down'} color={colors.TEXTLIGHT} />
-              <Text style={styles.titleText}>{member.firmaunvani}</Text>
+              <Text style={styles.titleText}>{chosen ? member.firmaunvani : '…'}</Text>
             </Pressable>
           ) : null}
           {chosen && open ? (
