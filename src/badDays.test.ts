@@ -122,7 +122,10 @@ test.each(['Scf3101', 'Scf1101'])(
   },
 );
 
-describe.each(forms)('%s', (_, def) => {
+// Work orders are planned in the office: the app never makes a new one.
+const made = forms.filter(([name]) => name !== 'Ure3101');
+
+describe.each(made)('%s', (_, def) => {
   test.each(savingDays)('a new one, when the save is %s, is stored once', async (day, stored) => {
     const before = all(def).length;
     const count = () => all(def).length - before;
@@ -255,7 +258,9 @@ describe.each(forms)('%s', (_, def) => {
     await last.open.leave();
     expect(await storage.keys()).toEqual([]);
   });
+});
 
+describe.each(forms)('a stored %s', (_, def) => {
   test.each(['other', 'former'])(
     'after a change that nobody answered the %s text typed since counts',
     async what => {
