@@ -179,11 +179,14 @@ test('a housekeeper without a signal reports a fault of the room where she stand
   await app.login('kat');
   await page.getByText('Otel', { exact: true }).click();
   await page.getByText('Görsel Oda Listesi').click();
+  await expect(page.getByText('102', { exact: true })).toBeVisible();
+  await page.context().setOffline(true);
   const dirty = page.getByRole('checkbox', { name: 'Yalnız kirli odalar' });
   await dirty.click();
   await expect(page.getByText('102', { exact: true })).toHaveCount(0);
   await expect(page.getByRole('button', { name: /^106, .*Kirli$/ })).toBeVisible();
   await dirty.click();
+  await page.context().setOffline(false);
   await page.getByText('102', { exact: true }).click();
   server.set({ fault: { method: 'ote_oda_durumtarihcesi_guncelle', kind: 'silent' } });
   await app.press('Arızalı', 'Vazgeç', 'Oda Arıza Kayıtları');

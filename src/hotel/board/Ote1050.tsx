@@ -40,7 +40,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
   /** The rooms in view stay where they are until the new ones are there. */
   function load(wanted = selection) {
     setRefreshing(true);
-    return newest(readRooms(wanted), found => {
+    return newest(readRooms(restrict(wanted, STATE, '')), found => {
       setRefreshing(false);
       setRooms(now => found ?? now ?? 'failed');
     });
@@ -60,7 +60,10 @@ export function Ote1050({ componentId }: { componentId: string }) {
     setSelection(wanted);
     void load(wanted);
   }
-  const dirty = valueIn(selection, STATE) === DIRTY;
+  const state = valueIn(selection, STATE);
+  const dirty = state === DIRTY;
+  // Each room tells its state: in a corridor without a network, too.
+  const shown = Array.isArray(rooms) ? rooms.filter(room => !state || room.odadurum === state) : [];
   const open = useCallback(
     (item: Room) => navigation.push('Ote1050Detay', { screenName: 'Ote1050Detay', item }),
     [],
@@ -91,7 +94,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
               style={styles.dirty}
             />
             <VirtualList
-              data={rooms}
+              data={shown}
               keyOf={room => keyText(room._key)}
               renderItem={room => <RoomTile room={room} onPress={open} />}
               rowHeight={TILE_HEIGHT}
@@ -100,7 +103,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
               onRefresh={() => void load()}
               recycle
               header={
-                rooms.length ? null : (
+                shown.length ? null : (
                   <Text style={styles.none}>{translate._('Bu seçime uyan oda yok.')}</Text>
                 )
               }
