@@ -91,6 +91,7 @@ async function walk(seed: number): Promise<void> {
   /** What the app knows of the forms: nobody can sign for what somebody else does in the same second. */
   const read = new Map<string, string>();
   const movedOn = new Set<string>();
+  const addedTo = new Set<string>();
   /** Questions about new forms that may be stored: who gives one up isn't asked for its signature, either. */
   const givenUp: string[] = [];
   const wrong: string[] = [];
@@ -153,6 +154,7 @@ async function walk(seed: number): Promise<void> {
 
   function colleague(row = one(openForms())): void {
     if (chance(0.5)) {
+      addedTo.add(text(row));
       tell(`  a colleague adds to ${row.fisno} ${addMaterial(row).state}`);
       return;
     }
@@ -420,14 +422,17 @@ async function walk(seed: number): Promise<void> {
     }
   }
   for (const { data, [`_key_${FORM}`]: form } of all) {
-    const { at: when, process, stood } = drawn.find(each => each.png === data)!;
+    const { at: when, process, stood, about } = drawn.find(each => each.png === data)!;
     // One that has gone on since was signed as it stood.
     if (stood === process && text(rowOf(form)?.[STEP]) !== process) continue;
     // Where a colleague has moved the form on, or the same step was taken at a second try, nobody can tell: what is signed stays.
     const isLater = stored.some(
       each => each.form === text(form) && each.process === process && each.at > when,
     );
-    if (!valid.has(data) && !movedOn.has(text(form)) && !isLater) wrong.push(`signed for nothing: ${data}`);
+    // He has put in the very same goods while these never arrived: the form stands as it was signed.
+    const isAlike = addedTo.has(text(form)) && about === app.row.signedFor(rowOf(form) as any);
+    if (!valid.has(data) && !movedOn.has(text(form)) && !isLater && !isAlike)
+      wrong.push(`signed for nothing: ${data}`);
   }
   const jobs = rows()
     .map(each => each.aciklama)
