@@ -236,7 +236,8 @@ export function arrivedOf(
     joined ||
     fresh.some(one => one.kalemturu === 'S' && isOwn(one) && !used.some(key => sameKey(key, one._key)));
   const isSure = !isJoined && lines.every(line => hasKey(line._key_rst_garson));
-  if (own.length && isSure) return { own };
+  // The same dishes twice are no chance: the network has sent them again.
+  if (own.length && (isSure || (own.length > 1 && lines.length > 1))) return { own };
   const names = like.map(
     one => `${countText(one.miktar)} X ${one.stokadi ?? one._key_scf_stokkart?.aciklama ?? ''}`,
   );

@@ -48,6 +48,26 @@ test('a bill that a colleague has taken meanwhile gets no more dishes', async ()
   ]);
 });
 
+test('what a colleague has taken back while it was picked doesn’t move to another bill', async () => {
+  const pide = tableLine('Pide', 275);
+  let there = [pide, tableLine('Ayran', 165, { miktar: '3' })];
+  const io = testIo({
+    server(method) {
+      const result =
+        method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : there;
+      return { state: 'done', reply: { code: 200, result } };
+    },
+  });
+  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const open = new OpenTable(opening, io, jest.fn());
+  await open.load();
+  for (const line of there) open.pick(line);
+  there = [{ ...pide, miktar: '1', tutari: '250' }];
+  await moveToPerson(open, 2);
+  const moved = io.calls.flatMap(({ args }) => args.params.aktarilacakkalemler ?? []);
+  expect(moved).toMatchObject([{ eskikalem: { _key: pide._key, tutari: '250' }, aktarilanmiktar: 1 }]);
+});
+
 test('each bill shows its own dishes, also while nobody answers; who has paid has none', async () => {
   const soup = tableLine('Çorba', 95);
   const pide = tableLine('Pide', 275, { kisino: '2' });

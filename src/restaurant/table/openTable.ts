@@ -71,6 +71,9 @@ export class OpenTable {
     if (!order) return this.onFree();
     this.table.set(occupied(this.table.get(), order));
     this.all.set(lines);
+    // A colleague may have taken some of them back meanwhile.
+    const isPicked = (line: TableLine) => this.picked.get()!.some(one => sameKey(one._key, line._key));
+    if (this.picked.get()) this.picked.set(lines.filter(isPicked));
     void this.notes.read(this.io, lines).then(isNew => isNew && this.named.set(this.notes.texts()));
     // The person whose bill was shown may have paid: then all lines are shown.
     const person = this.person.get();

@@ -180,10 +180,10 @@ function refusal({ all, order }: OpenTable, lines: readonly TableLine[], person:
 
 /** The picked lines come on this person's bill; of several dishes in one line some can stay. */
 export async function moveToPerson(open: OpenTable, person: number): Promise<void> {
-  const lines = open.picked.get() ?? [];
-  if (!lines.length) return;
-  // The bill may have been taken while they were being picked.
+  if (!open.picked.get()?.length) return;
+  // The bill may have been taken while they were being picked, or some of them back.
   await open.load();
+  const lines = open.picked.get() ?? [];
   const why = refusal(open, lines, person);
   if (why) {
     open.io.say(why, 'Warning');
