@@ -179,6 +179,24 @@ describe('loading', () => {
     expect(calls[2]).toMatchObject({ offset: 25, limit: 25 });
   });
 
+  test.each([
+    ['is on its way', () => {}],
+    ['has failed', (next: Call) => next.answer('lost')],
+  ])('a next page that %s when the rows are read again comes after them', async (_, end) => {
+    const { list, calls } = await open();
+    await calls[0]!.answer(rowsFrom(0));
+    void list.more();
+    await end(calls[1]!);
+    void list.reload(true);
+    await settled();
+    // There is nothing to ask for again meanwhile.
+    expect(list.state).toMatchObject({ foot: 'more', refreshing: true });
+    await calls[2]!.answer(rowsFrom(0));
+    expect(calls[3]).toMatchObject({ offset: 25, limit: 25 });
+    await calls[3]!.answer(rowsFrom(25));
+    expect(list.state).toMatchObject({ foot: 'more', refreshing: false, rows: rowsFrom(0, 50) });
+  });
+
   test('a list that fits on one page asks for one', async () => {
     const { list, calls } = await open();
     await calls[0]!.answer(rowsFrom(0, 3));

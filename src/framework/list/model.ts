@@ -427,14 +427,20 @@ export class ListModel {
     this.answered = '';
     const same = this.asked === this.query.signature();
     const keeps = same && this.state.rows.length;
+    const { foot } = this.state;
+    // The next page, which somebody has scrolled to, follows these rows.
+    const wantsMore = keeps && (foot === 'loading' || foot === 'failed');
     this.set({
       added: -1,
-      ...(keeps ? { refreshing: true } : { rows: [], phase: 'first', foot: 'loading' }),
+      ...(keeps
+        ? { refreshing: true, foot: wantsMore ? 'more' : foot }
+        : { rows: [], phase: 'first', foot: 'loading' }),
     });
     // What the user typed is asked for as the fields want it, or once more when they are known.
     if ((this.state.search || this.state.filters.length) && !(await inTime(this.ready, DESCRIBED_MS)))
       void this.ready.then(() => this.show());
     if (run === this.run) await this.page(run, quietly && !!keeps);
+    if (wantsMore && run === this.run && this.state.foot === 'more') void this.more();
   }
 
   async more(): Promise<void> {
