@@ -148,6 +148,7 @@ test('whoever makes a stay longer and saves it in the same breath is asked about
   await expect(page.getByText('Kaydetme işlemini onaylıyor musunuz?')).toBeVisible();
   await app.press('Tamam');
   await expect(page.getByTestId('10003')).toContainText('( 6 )');
+  await expect(page.getByText('Kaydedildi: Şule Ösünbey · Oda: 105')).toBeVisible();
   expect(server.calls('ote_rezervasyonkarti_guncelle')).toHaveLength(1);
 });
 

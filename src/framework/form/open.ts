@@ -604,7 +604,8 @@ export class OpenForm {
     await this.draft?.forget();
     const warnings = textsOf(reply.warnings);
     if (warnings.length) this.io.say(warnings, 'Warning');
-    const name = nameOf(form, form.v);
+    // What he has just agreed to tells it best.
+    const name = this.def.facts?.(form).slice(0, 2).join(' · ') || nameOf(form, form.v);
     const news = reply.msg && newsOf(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
     if (news) this.io.say(news, 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.key;
