@@ -141,7 +141,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     [...offer, 'Onay Durumu Değiştir'],
     'scf_teklif_onayla',
     { TK000030: 'KABUL' },
-    'Kayıt güncellendi.',
+    '14,00 TL: güncellendi',
   ],
   ['deleted', [...offer, 'Sil'], 'scf_teklif_sil', {}, 'TK000030 · '],
   [
@@ -149,7 +149,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     ['Scf2220', 'fisno=FT000060', 'İptal Et'],
     'scf_fatura_guncelle',
     { 'İptal Nedeni': 'Yanlış' },
-    'Kayıt güncellendi.',
+    '847,50 TL: güncellendi',
   ],
   [
     'checked in',

@@ -637,6 +637,7 @@ export class ListModel {
       send: () => this.service.call(method, args),
       read: () => this.record(row),
       isDone,
+      about: this.context.about(row),
       told,
       reload: () => this.reload(),
     });

@@ -22,7 +22,8 @@ interface Change {
   /** The row as the server has it by now; null: it is gone, undefined: nobody can say. */
   read(): Promise<Row | null | undefined>;
   isDone(now: Row | null): boolean;
-  /** What has happened, for servers that only say that a record was stored. */
+  /** Whose row it is, and what has happened to it: for servers that only say that a record was stored. */
+  about: string;
   told?: string;
   /** Reads the list again. */
   reload(): Promise<void>;
@@ -32,7 +33,7 @@ interface Change {
  * Sends a change of a listed row, and tells the user what came of it; false when it isn't known to be done. Without an
  * answer the row itself tells whether it was done; nothing is sent again.
  */
-export async function sendChange({ row, send, read, isDone, told, reload }: Change): Promise<boolean> {
+export async function sendChange({ row, send, read, isDone, about, told, reload }: Change): Promise<boolean> {
   const fate = await whileSending(
     deliver({
       now: () => ({}),
@@ -49,7 +50,8 @@ export async function sendChange({ row, send, read, isDone, told, reload }: Chan
   if (isStored) {
     const { unheard, reply } = fate;
     const said = unheard ? (hasKey(unheard._key) ? 'Kayıt güncellendi.' : 'Kayıt silindi.') : reply.msg;
-    const news = newsOf(said, told);
+    const done = about && said && `${about}: ${said.replace(/^Kayıt |\.$/g, '')}`;
+    const news = newsOf(said, told ?? done);
     if (news) infoPanel.updatePanel(news, 'Success');
     changes.note();
   }
