@@ -61,6 +61,7 @@ export function decimalsOf(value: unknown, most: number | undefined, least = mos
 
 /** The server keeps no more decimals: what a double has beyond them is noise. */
 const KEPT = 10;
+export const asKept = (value: Big): Big => value.round(KEPT);
 
 interface NumberLook {
   /** Between groups of three digits; "" for none. */
@@ -79,7 +80,7 @@ export function showNumber(
 ): string {
   const big = toBig(value);
   if (!big) return '';
-  const text = decimals === undefined ? big.round(KEPT).toFixed() : big.toFixed(decimals);
+  const text = decimals === undefined ? asKept(big).toFixed() : big.toFixed(decimals);
   const [whole, part] = text.replace('-', '').split('.');
   const grouped = whole!.replace(/\B(?=(\d{3})+$)/g, separator);
   const negative = text.startsWith('-') && /[1-9]/.test(text);

@@ -24,7 +24,7 @@ const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200
 
 const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: ['?'] };
 
-/** A hall with stocks "u1", "u2" …, "s1" kept by serial, shelves "A", "B", "C", and whatever the test makes of a booking. */
+/** A hall with stocks "u1", "u2" …, of which a document wants a box of six "u6", "s1" kept by serial, shelves "A", "B", "C", and whatever the test makes of a booking. */
 function hall(
   turu: string = shelfSlips.entry,
   book: (kart: Row) => Outcome | Promise<Outcome> = () => done(),
@@ -58,6 +58,7 @@ function hall(
       return done([
         { _key: 'piece', carpan: '1' },
         { _key: 'box', carpan: '12' },
+        { _key: 'six', carpan: '6' },
       ]);
     if (method === 'scf_rafyeri_listele') return done([{ _key: 'B', kod: 'B' }]);
     if (method === 'scf_rafyeri_fisi_islemler_listele')
@@ -84,9 +85,9 @@ function hall(
                 {
                   _key_kalem: args.barkod,
                   _key_scf_stokkart: args.barkod,
-                  _key_scf_stokkart_birimleri: 'piece',
+                  _key_scf_stokkart_birimleri: args.barkod === 'u6' ? 'six' : 'piece',
                   takip: args.barkod.startsWith('s') ? 'S' : 'B',
-                  kalanmiktar: /^(u9|27)/.test(args.barkod)
+                  kalanmiktar: /^(u[69]|27)/.test(args.barkod)
                     ? '1.0'
                     : args.barkod === 'u8'
                       ? '30.0'
@@ -398,6 +399,16 @@ test('two boxes are as many pieces as the document has its line in', async () =>
   const { read, booked } = hall();
   await read('2 u1', 'A', 'A', '2 u2', 'A', 'A');
   expect(booked.map(one => one.miktar)).toEqual(['2', '24']);
+});
+
+test.each([
+  ['one by one', Array(6).fill('u6')],
+  ['with their number', ['6 u6']],
+])('the pieces of a box that a document wants, read %s, are that box', async (_, pieces) => {
+  const { work, read, booked } = hall(shelfSlips.exit);
+  await read(...pieces, 'B', 'B');
+  expect(booked.map(one => one.miktar)).toEqual(['1']);
+  expect(work.scans.failed).toEqual([]);
 });
 
 test('a label of the scales counts its weight, a box its pieces', async () => {

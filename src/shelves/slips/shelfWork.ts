@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSlips, shelfStates } from '@/core/methods';
-import { amount as amountOf, Big, showNumber, toBig, total } from '@/core/numbers';
+import { amount as amountOf, asKept, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf } from '@/core/webservice';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
@@ -289,7 +289,7 @@ export class ShelfWork {
     const before = proposed ? undefined : toBig(amount);
     const sum = (before?.gt(0) ? before : much).plus(much.times(many));
     if (this.movement.get() !== now) return false;
-    if (isBound && sum.gt(left)) return translate._(NO_MORE);
+    if (isBound && asKept(sum).gt(left)) return translate._(NO_MORE);
     this.change({ amount: sum.toFixed() });
     return true;
   }
@@ -452,8 +452,10 @@ export class ShelfWork {
     const [movement, place, target] = [this.movement.get(), this.place.get(), this.target.get()];
     const lack = lacking(slip, movement, place, target);
     if (lack) return this.stop(translate._(lack));
-    const { replaces, ...moved } = movement!;
-    const { name, line, amount, isOdd } = moved;
+    // A piece is an endless fraction of its box: what is sent must be found again as the server keeps it.
+    const amount = asKept(amountOf(movement!.amount)).toFixed();
+    const { replaces, ...moved } = { ...movement!, amount };
+    const { name, line, isOdd } = moved;
     if (isUnusual(amount) && !(byHand && isOdd)) {
       const much = `${showNumber(amount)} ${line.birimadi ?? ''}`.trim();
       const text = `${much}: ${translate._('Bu miktar doğru mu? Doğruysa yeniden ekleyin.')}`;
