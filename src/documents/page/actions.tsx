@@ -32,6 +32,7 @@ import {
 
 /** Entries that take over whole documents, and of which kind. */
 const SOURCES: Partial<Record<ActionKey, SifType>> = {
+  talepfisi: 'TLP',
   tekliffisi: 'TEK',
   siparisfisi: 'SIP',
   irsaliye: 'IRS',

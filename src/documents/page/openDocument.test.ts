@@ -82,15 +82,21 @@ describe('an order that becomes an invoice', () => {
   });
 });
 
-test.each<[answer: string, orders: number, by: 'tekliffisi' | '']>([
+test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>([
   ['Vazgeç', 1, ''],
   ['Yine de Kaydet', 2, ''],
   ['Vazgeç', 1, 'tekliffisi'],
-])('two people make an order of one offer at the same moment: %s %s', async (answer, orders, taken) => {
+  ['Vazgeç', 1, 'talepfisi'],
+])('two people order the same offer or request at once: %s %s', async (answer, orders, taken) => {
   there.reset();
-  const data = there
-    .result('scf_teklif_listele', { limit: 100 })
-    .find((row: Row) => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1');
+  const data =
+    taken === 'talepfisi'
+      ? there.find('scf_talep', 'onaybilgi', 'Onaylandı')
+      : there
+          .result('scf_teklif_listele', { limit: 100 })
+          .find(
+            (row: Row) => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1',
+          );
   const from = { aktarType: 'TEK', fisTur: 'tekliffisi' };
   // From the offer's menu, or chosen in the order's own one.
   const parameters = { sifType: 'SIP', sifTur: '2', ...(!taken && from) };
@@ -104,7 +110,7 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | '']>([
     if (taken) await runAction(document, taken);
     ask.mockImplementation(async title => {
       asked.push(title);
-      return title === ASKED ? answer : title === 'Kaydet' ? 'Tamam' : 'Vazgeç';
+      return title === ASKED ? answer : /^(Kaydet|Cari Kart)$/.test(title) ? 'Tamam' : 'Vazgeç';
     });
     await document.session.change('fisno', fisno);
     both.push(document);

@@ -67,7 +67,7 @@ const LISTS: Partial<Record<SifType, string>> = {
 };
 
 /** Fields in which a listed document says how much of it has become others. */
-const CARRIED_ON = ['siparisdurum', 'faturadurum', '__fatura', 'durumack'];
+const CARRIED_ON = ['siparisdurum', 'faturadurum', '__fatura', 'durumack', 'siparisbilgi'];
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
