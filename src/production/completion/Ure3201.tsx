@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { Key } from '@/core/keys';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
+import { shownDay } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { Saving } from '@/framework/form/FormScreen';
 import { mayForget } from '@/framework/form/formSteps';
@@ -140,6 +141,8 @@ function General({ open }: { open: OpenCompletion }) {
   const isWork = open.turu === 'ISEMRI';
   const order = useCell(open.order);
   const usage = useCell(open.usage);
+  useCell(shownDay);
+  const { usedAt } = open;
   const set = (part: Partial<typeof usage>) => open.usage.set({ ...usage, ...part });
   const fixed = (label: string, value: unknown) => (
     <NuvTextInput readonly label={label} value={String(value ?? '')} onChange={() => {}} />
@@ -153,14 +156,14 @@ function General({ open }: { open: OpenCompletion }) {
       <NuvDatePicker
         clear={false}
         label="Sarf Tarihi"
-        value={usage.tarih}
-        onChange={tarih => tarih && set({ tarih })}
+        value={usedAt.tarih}
+        onChange={tarih => tarih && set({ at: { ...usedAt, tarih } })}
       />
       <NuvTimePicker
         clear={false}
         label="Sarf Saati"
-        value={usage.saat.slice(0, 5)}
-        onChange={saat => saat && set({ saat })}
+        value={usedAt.saat.slice(0, 5)}
+        onChange={saat => saat && set({ at: { ...usedAt, saat } })}
       />
       <NuvSwitch
         label={SCRAP}

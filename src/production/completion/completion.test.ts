@@ -1,3 +1,4 @@
+import { followClock } from '@/core/days';
 import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
 import { saveInTest, testIo } from '@/framework/form/testing';
@@ -181,6 +182,30 @@ describe('an order is completed with what was saved', () => {
     expect(again.problem.get()).toBe('');
     await again.forget();
   });
+
+  test.each([
+    ['the day of its completion', undefined, '2031-03-06'],
+    ['the day that was chosen', '2031-03-04', '2031-03-04'],
+  ])(
+    'what was entered in the evening and is completed in the morning is booked on %s',
+    async (_, day, booked) => {
+      followClock('2031-03-05 21:50:00');
+      const { open, io, find } = setup('IE-003', () => undefined);
+      await open.load();
+      open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
+      if (day) open.usage.set({ ...open.usage.get(), at: { ...open.usedAt, tarih: day } });
+      await (open as any).draft.settled();
+      open.vanish('');
+      followClock('2031-03-06 06:10:00');
+      const again = new OpenCompletion('ISEMRI', find()._key, io, async () => true, jest.fn());
+      expect(open.usedAt.tarih).toBe(booked);
+      await again.load();
+      await again.complete();
+      followClock(undefined);
+      const { args } = (io as any).calls.find(({ method }: any) => method === 'ure_is_emri_durum_degistir');
+      expect(args.kart.tarih_sarf).toBe(booked);
+    },
+  );
 
   test('asked for again it opens with the newest answer; one that was left asks nothing', async () => {
     const { open, io } = setup('IE-003', () => undefined);

@@ -64,10 +64,16 @@ const quantityText = (line: Values): string => {
   return `${line.stokaciklama}: ${showNumber(line.miktar_gercek)} ${unit}`.trim();
 };
 
-/** When the materials were used, and whether what was lost is booked as produced. */
-interface Usage {
+/** When the materials were used. */
+interface Moment {
   tarih: string;
   saat: string;
+}
+const moment = (): Moment => ({ tarih: bookingDay(), saat: clockTime() });
+
+/** `at`: as the user has chosen it. `uretimfisiolustur`: what was lost is booked as produced. */
+interface Usage {
+  at?: Moment;
   uretimfisiolustur: boolean;
 }
 
@@ -87,7 +93,8 @@ export class OpenCompletion {
   readonly stage = new Cell<'loading' | 'failed' | 'ready'>('loading');
   readonly order = new Cell<Values>({});
   readonly lines = new Cell<readonly OrderLine[]>([]);
-  readonly usage = new Cell<Usage>({ tarih: bookingDay(), saat: clockTime(), uretimfisiolustur: false });
+  readonly usage = new Cell<Usage>({ uretimfisiolustur: false });
+  private opened = moment();
   /** What has been read of the materials' serials and lots; it outlives its dialog. */
   readonly serials = new Cell<readonly SerialEntry[]>([]);
   readonly busy = new Cell(false);
@@ -117,6 +124,12 @@ export class OpenCompletion {
   /** Leaving now would lose what the user has entered. */
   get isTouched(): boolean {
     return this.isChanged || this.serials.get().length > 0;
+  }
+
+  /** When the materials were used. Where nobody has said it, that is on the day on which the order is completed. */
+  get usedAt(): Moment {
+    if (this.opened.tarih !== bookingDay()) this.opened = moment();
+    return this.usage.get().at ?? this.opened;
   }
 
   private keep = (): void =>
@@ -362,7 +375,7 @@ export class OpenCompletion {
       const serials = tracked
         ? this.serials.get()
         : knownLots(this.values, this.par('scf.siparis.lot.rezervasyon.dinamik.en.lot'));
-      const { tarih, saat, uretimfisiolustur } = this.usage.get();
+      const { tarih, saat } = this.usedAt;
       const { _key, _key_sis_doviz_raporlama, durum } = stateChange(order._key, DONE);
       const kart = {
         _key,
@@ -370,7 +383,7 @@ export class OpenCompletion {
         kodu: this.code,
         tarih_sarf: tarih,
         saat_sarf: saat,
-        'fire.urg': uretimfisiolustur ? 't' : 'f',
+        'fire.urg': this.usage.get().uretimfisiolustur ? 't' : 'f',
         _key_sis_doviz_raporlama,
         __serilotlar: serials,
         siparis_kalem_lot_guncelle: lotUpdates(this.values),
