@@ -53,6 +53,7 @@ export const Prj3001 = defineForm({
   code: 'Prj3001',
   title: 'Proje İşlem Fişi',
   template: ['prj3001', 'SHS'],
+  lead: ['_key_prj_proje', 'turu', 'tutar'],
   api: 'prj_proje_fisi',
   clears: ['fisno'],
   first: firsts,

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -53,7 +54,7 @@ describe('a project slip', () => {
             '_key_sis_doviz',
             'belgeturu',
           ),
-          ...named('prj_proje_fisi', 'numeric', 'dovizkuru'),
+          ...named('prj_proje_fisi', 'numeric', 'dovizkuru', 'tutar'),
         ]),
       ],
     },
@@ -110,6 +111,16 @@ describe('a project slip', () => {
     const { does, save } = await openSlowly(Prj3001.def, { mod: 'New' }, around);
     await does(['_key_prj_proje', { _key: 3 }], ['_key_sis_doviz', EURO], ...steps);
     expect(await save()).toMatchObject({ dovizkuru });
+  });
+
+  test('is asked about with its amount in its own currency', async () => {
+    data.dovizKurList = [{ _key: EURO, adi: 'EUR' }] as never;
+    const { open } = await save({
+      aciklama: 'Vinç',
+      tutar: '1250.5',
+      _key_prj_proje: { _key: 3, kodu: 'P3' },
+    });
+    expect(factsOf(open.form!, open.title)).toContain('tutar: 1 250,5 €');
   });
 
   test('belongs to a project', async () => {
