@@ -51,26 +51,42 @@ async function enter(
   kind: Values,
   lines: Values[],
   more: Surroundings = {},
-  then?: (form: FormModel) => void,
+  then?: (form: FormModel, io: ReturnType<typeof testIo>) => void,
 ) {
   const all = { ...around, ...more };
   const waiting = lines.map(line => lineScreen(Bcs2101Kalemler.line, line, all));
   const io = testIo({ ...all, screens: { Bcs2101Kalemler: (p: any) => waiting.shift()!(p) } });
   const open = new OpenForm(
     Bcs2101.def,
-    { mod: 'New', parameters: { cariData: customer, ...kind } },
+    { mod: 'New', title: 'Çek Giriş', parameters: { cariData: customer, ...kind } },
     io,
     () => {},
   );
   await open.load();
   for (const _ of lines) await editLine(io, open.form!, 'm_ceksenet');
-  then?.(open.form!);
+  then?.(open.form!, io);
   await open.save();
   const sent = io.calls.find(call => call.method === 'bcs_cs_bordro_ekle')?.args.kart;
   return { sent, entered: open.form!.lines('m_ceksenet'), problem: open.problem.get() };
 }
 const received = { turu: 'CG', kalemturu: 'CEK_MST' };
 const issued = { turu: 'CC_CH', kalemturu: 'CEK_KND' };
+
+test('who takes cheques in reads whose they are and what they come to: nobody can change them later', async () => {
+  data.anadovizadi = 'TL';
+  const asked: string[] = [];
+  const lines = [{ tutar: '10000' }, { tutar: '2500.55' }];
+  await enter(received, lines, {}, (form, io) => {
+    form.choose('bordrotarihi', '2026-01-31');
+    io.ask = async (_, text, choices) => {
+      asked.push(text);
+      return choices![0];
+    };
+  });
+  expect(asked.at(-1)).toMatch(
+    /\nÇek Giriş\nIşık Market\nÇek-Senetler: 2\nToplam: 12 500,55 TL\nTarih: 31\.01\.2026$/,
+  );
+});
 
 test('three leaves of a customer’s cheque book', async () => {
   data.firma_adi = 'Bizim A.Ş.';

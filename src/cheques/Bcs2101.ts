@@ -1,7 +1,8 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, whole } from '@/core/numbers';
+import { amount, showNumber, total, whole } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import {
   accountRate,
@@ -152,6 +153,14 @@ export const Bcs2101 = defineForm({
   api: 'bcs_cs_bordro',
   dateRight: DATE_RIGHT,
   locks: [[() => true, 'Çek-Senet Bordrosu', 'Kaydedilmiş bordrolar değiştirilemez!', true]],
+  facts(f) {
+    const lines = f.lines(LINES);
+    return [
+      String(accountOf(f).unvan ?? ''),
+      `${translate._('Çek-Senetler')}: ${lines.length}`,
+      `${translate._('Toplam')}: ${showNumber(total(lines, 'toplamtutar'), 2)} ${data.anadovizadi}`,
+    ];
+  },
   pages: completeLines,
   first(f) {
     const { tarih, ...own } = firsts(f, PAYROLL_AUTHORITY);

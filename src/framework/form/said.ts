@@ -45,7 +45,8 @@ const LETTERS = 80;
 
 export const NO_ACCOUNT = 'Cari hesap seçilmedi';
 const ACCOUNT = '_key_scf_carikart';
-const DAY = 'tarih';
+/** What is booked has a day. */
+const DAYS = ['tarih', 'bordrotarihi'];
 
 /**
  * What somebody checks before a slip or a document is booked: of what kind it is, whose, what it comes to, and its day if that
@@ -69,8 +70,8 @@ export const beforeBooking = (
 
 /** What the question before a save names: whose record it is and what it comes to, else what was typed, and its lines. */
 export function factsOf(form: FormModel, kind: string, leads = leadsOf(form), period?: number): string[] {
-  const isBooked = form.shownFields.some(({ fieldname }) => valueName(fieldname) === DAY);
-  if (leads.length) return isBooked ? beforeBooking(kind, leads, form.v[DAY], period) : leads;
+  const day = form.shownFields.map(({ fieldname }) => valueName(fieldname)).find(name => DAYS.includes(name));
+  if (leads.length) return day ? beforeBooking(kind, leads, form.v[day], period) : leads;
   const typed = form.shownFields
     .filter(({ fieldname }) => form.typedNames.includes(valueName(fieldname)))
     .map(field => [field.title ?? '', said(field, form.v[valueName(field.fieldname)]).slice(0, LETTERS)]);
