@@ -256,6 +256,27 @@ test('a voucher whose answer was lost takes what is typed since, and keeps one s
   expect(stored.m_kalemler[0].m_masrafkalemleri.map(({ borc }: Values) => Number(borc))).toEqual([30, 70]);
 });
 
+test.each([
+  ['that never arrived isn’t called stored', false, 'yapılmış olabilir'],
+  ['whose answer was lost is found', true, ''],
+])('another cost centre %s', async (_, arrives, problem) => {
+  const server = (method: string, args: Values): Outcome => {
+    const isSave = method.endsWith('_guncelle');
+    const reply = isSave && !arrives ? {} : call(method, args);
+    return isSave ? { state: 'unknown' } : { state: 'done', reply };
+  };
+  const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') }, { server });
+  await slip.line(slip.form, 'm_kalemler', 0, async line => {
+    await slip.line(line, 'm_masrafkalemleri', 0, { oran: '16.6667' });
+    await slip.line(line, 'm_masrafkalemleri', undefined, {
+      _key_muh_masrafmerkezi: centre('MM005'),
+      oran: '33.3333',
+    });
+  });
+  await slip.save();
+  expect(slip.problem()).toMatch(problem || /^$/);
+});
+
 test('two give one cost centre another part: the question says which one, and both parts', async () => {
   const data = voucher('Ofis kirası ve aidat');
   const texts: string[] = [];

@@ -1,5 +1,5 @@
 import { toJson } from '@/core/json';
-import { keyText, type Row, sameKey } from '@/core/keys';
+import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
 import { type Call, resultOf } from '@/core/webservice';
 import type { Sent, Traces } from '../delivery/deliver';
 import { isLike, same } from '../delivery/same';
@@ -14,7 +14,8 @@ import type { Api, Opening, Tab, Values } from './types';
 /** What a change did to the lines of one tab. */
 interface SentLines {
   added: Values[];
-  changed: Values[];
+  /** What was changed of each line, and in its own lines. */
+  changed: { values: Values; inner?: Record<string, SentLines> }[];
   removed: unknown[];
   /** Keys of the lines that were there before. */
   known: string[];
@@ -36,25 +37,45 @@ export interface SentForm extends Sent {
 const pick = (from: Values, names: readonly string[]): Values =>
   Object.fromEntries(names.map(name => [name, from[name]]));
 
-function linesOf(form: FormModel, tag: string): SentLines {
-  const lines = form.tabLines(tag);
-  const { list, removed } = lines.toJSON();
+const lineOf = (lines: readonly Row[] | undefined, key: unknown) =>
+  lines?.find(line => hasKey(key) && sameKey(line?._key, key));
+
+/**
+ * @param sent the lines as they went out: some amounts are only divided then
+ * @param read those that were there before
+ */
+function linesOf({ list, removed }: KeptLines, sent?: Row[], read: Row[] = [], tab?: Tab): SentLines {
+  const added = list.flatMap(({ state, values }) =>
+    state === 'new' && !tab?.skip?.(values) ? [values] : [],
+  );
+  const fresh = sent?.filter(line => !hasKey(line?._key));
   return {
-    added: list.flatMap(({ state, values }) =>
-      state === 'new' && !lines.tab?.skip?.(values) ? [values] : [],
-    ),
-    changed: list.flatMap(({ state, values, groups = [] }) =>
-      state === 'changed' ? [pick(values, ['_key', ...groups.flat()])] : [],
-    ),
+    added: fresh?.length === added.length ? fresh : added,
+    changed: list.flatMap(({ state, values, groups = [], inner }) => {
+      if (state !== 'changed') return [];
+      const [went, before] = [sent, read].map(lines => lineOf(lines, values._key));
+      const inLine = (lines: KeptLines, tag: string) => linesOf(lines, went?.[tag], before?.[tag]);
+      return [
+        {
+          values: pick({ ...values, ...went }, ['_key', ...groups.flat()]),
+          inner: inner && eachTag(inner, inLine),
+        },
+      ];
+    }),
     removed,
-    known: ((form.base[tag] ?? []) as Row[]).map(line => keyText(line._key)),
+    known: read.map(line => keyText(line._key)),
   };
 }
 
 export function sentOf(form: FormModel, body: Values): Omit<SentForm, 'at'> {
   if (form.isNew || form.copy) return { body, numbers: form.numbers, amounts: form.amounts };
   const names = form.groups.flat().filter(name => name in body && !same(body[name], form.base[name]));
-  const lines = Object.fromEntries(form.tags.map(tag => [tag, linesOf(form, tag)]));
+  const lines = Object.fromEntries(
+    form.tags.map(tag => {
+      const now = form.tabLines(tag);
+      return [tag, linesOf(now.toJSON(), body[tag], form.base[tag], now.tab)];
+    }),
+  );
   return { body: pick(body, names), base: pick(form.base, names), lines };
 }
 
@@ -65,10 +86,22 @@ export function isAsSent(form: FormModel, { at, until, amounts, ...sent }: Parti
 }
 
 /** Lines of the stored record that were added by this sending. */
-const addedLines = (now: Values, tag: string, { added, known }: SentLines): Row[] =>
-  ((now[tag] ?? []) as Row[]).filter(
-    line => !known.includes(keyText(line._key)) && added.some(one => isLike(one, line)),
-  );
+const addedLines = (there: readonly Row[], { added, known }: SentLines): Row[] =>
+  there.filter(line => !known.includes(keyText(line._key)) && added.some(one => isLike(one, line)));
+
+/** Of each thing that was done to the lines whether it is there. */
+const partsIn = (there: readonly Row[] = [], of: SentLines): boolean[] => [
+  ...(of.added.length ? [addedLines(there, of).length >= of.added.length] : []),
+  ...of.changed.map(({ values, inner = {} }) => {
+    const stored = lineOf(there, values._key);
+    return (
+      !!stored &&
+      Object.keys(values).every(name => same(stored[name], values[name])) &&
+      Object.entries(inner).every(([tag, lines]) => partsIn(stored[tag], lines).every(Boolean))
+    );
+  }),
+  ...of.removed.map(key => !lineOf(there, key)),
+];
 
 /**
  * Whether a change is in the stored record. If only some parts of it are, a colleague may have changed it too, and
@@ -78,41 +111,35 @@ function changeIn(now: Values, { body, lines = {} }: SentForm): Traces {
   const names = Object.keys(body);
   const parts = [
     ...names.filter(name => name in now).map(name => same(now[name], body[name])),
-    ...Object.entries(lines).flatMap(([tag, of]) => {
-      const there: Row[] = now[tag] ?? [];
-      const lineOf = (key: unknown) => there.find(line => sameKey(line._key, key));
-      return [
-        ...(of.added.length ? [addedLines(now, tag, of).length >= of.added.length] : []),
-        ...of.changed.map(line => {
-          const stored = lineOf(line._key);
-          return !!stored && Object.keys(line).every(name => same(stored[name], line[name]));
-        }),
-        ...of.removed.map(key => !lineOf(key)),
-      ];
-    }),
+    ...Object.entries(lines).flatMap(([tag, of]) => partsIn(now[tag], of)),
   ];
   if (names.length && !parts.length) return NOBODY;
   // Lines that were sent once, but are there twice.
-  const more = Object.entries(lines).flatMap(([tag, of]) => addedLines(now, tag, of).slice(of.added.length));
+  const more = Object.entries(lines).flatMap(([tag, of]) =>
+    addedLines(now[tag] ?? [], of).slice(of.added.length),
+  );
   if (parts.every(Boolean)) return { own: [now, ...more] };
   return parts.some(Boolean) ? { own: [], like: [now] } : { own: [] };
 }
+
+const adds = ({ added, changed }: SentLines): boolean =>
+  added.length > 0 || changed.some(({ inner = {} }) => Object.values(inner).some(adds));
 
 /**
  * Whether it does harm to send this twice: new records and new lines would be there twice, and so would what the
  * server does for a field that the record doesn't have.
  */
 export const doubles = ({ body, base, lines }: SentForm): boolean =>
-  !lines ||
-  Object.values(lines).some(({ added }) => added.length > 0) ||
-  Object.keys(body).some(name => base?.[name] === undefined);
+  !lines || Object.values(lines).some(adds) || Object.keys(body).some(name => base?.[name] === undefined);
 
 /**
  * An earlier try has stored these lines: new lines of the form become changes of the stored ones, and stored ones
  * that the user has removed since will be deleted.
  */
 function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: SentLines): KeptLines {
-  const there = stored.filter(line => !sent || addedLines({ l: [line] }, 'l', sent).length);
+  const there = sent ? addedLines(stored, sent) : [...stored];
+  const inside = ({ inner }: KeptLine, one: Row, of?: Record<string, SentLines>) =>
+    inner && eachTag(inner, (lines, tag) => adopted(lines, one[tag] ?? [], undefined, of?.[tag]));
   const take = (list: KeptLine[], fits: (line: KeptLine, one: Row) => boolean): KeptLine[] =>
     list.map(line => {
       const at = line.state === 'new' ? there.findIndex(one => fits(line, one)) : -1;
@@ -123,10 +150,15 @@ function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: Sent
         state: 'changed',
         values: { ...line.values, _key: one._key },
         groups: [line.names],
-        inner: line.inner && eachTag(line.inner, (lines, tag) => adopted(lines, one[tag] ?? [])),
+        inner: inside(line, one),
       };
     });
-  const same = take(kept.list, ({ values }, one) => isLike(values, one));
+  const own = kept.list.map(line => {
+    const went = sent?.changed.find(({ values }) => sameKey(values._key, line.values._key));
+    const one = went && lineOf(stored, line.values._key);
+    return one ? { ...line, inner: inside(line, one, went.inner) } : line;
+  });
+  const same = take(own, ({ values }, one) => isLike(values, one));
   const list = take(same, (_, one) => !tab?.fixed?.(one));
   return { list, removed: [...kept.removed, ...there.map(line => line._key)], base: [...stored] };
 }
