@@ -107,7 +107,10 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>
   const both: OpenDocument[] = [];
   for (const fisno of ['A-1', 'A-2']) {
     const { document, ask } = await open({ mod: 'New', data: taken ? {} : data, parameters });
-    if (taken) await runAction(document, taken);
+    if (taken) {
+      await runAction(document, taken);
+      expect(outside.say).toHaveBeenLastCalledWith(expect.stringMatching(/^Eklendi: \d+ satır$/), 'Success');
+    }
     ask.mockImplementation(async title => {
       asked.push(title);
       return title === ASKED ? answer : /^(Kaydet|Cari Kart)$/.test(title) ? 'Tamam' : 'Vazgeç';

@@ -179,11 +179,16 @@ export async function transferFrom(road: Road, key: ActionKey): Promise<Row[]> {
   });
   if (!rows?.length) return [];
   if (key === 'irsaliye') await askForOwnNote(road, rows);
+  const before = session.lines.length;
   const isIn = await transferAloud(
     road,
     rows.map(row => refText(row)),
     key,
   );
+  const more = session.lines.length - before;
+  // Its lines stand on another page.
+  if (isIn && !textsOf(isIn.errors).length && more > 0)
+    io.say(`${translate._('Eklendi:')} ${more} ${translate._('satır')}`, 'Success');
   if (road.of.parameters.fisTur) await askForTransferredRates(road);
   return isIn ? rows : [];
 }
