@@ -135,9 +135,13 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   await expect(message(app)).toHaveText('Fotoğraf Eklendi');
   // Neither the answer comes back nor the list that could tell: it is looked for before it is sent again.
   server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
-  server.set({ fault: { method: 'sis_kayit_fotografi_listele', kind: 'html' } });
+  server.set({ fault: { method: 'sis_kayit_fotografi_listele', kind: 'html', times: 2 } });
   await add('green');
-  await page.getByRole('button', { name: 'Tekrar Dene' }).click();
+  const again = page.getByRole('button', { name: 'Tekrar Dene' });
+  await expect(again).toBeVisible();
+  // The back key gives no photo up.
+  await page.goBack();
+  await again.click();
   await expect(photo(2)).toBeVisible();
   await expect(photo(3)).toBeHidden();
 

@@ -83,9 +83,9 @@ export function usePhotos(owner: Owner) {
         while (sent !== true) {
           const { why, tried } = sent;
           const title = tried === undefined ? 'Fotoğraf Eklenemedi' : undefined;
-          const choices = ['Tekrar Dene', 'Vazgeç'];
-          const again = await ask({ type: 'Error', title, text: why, choices });
-          if (again !== choices[0]) return;
+          const choices = ['Tekrar Dene', 'Vazgeç'] as const;
+          // The back key is no answer.
+          if ((await ask({ type: 'Error', title, text: why, choices })) === 'Vazgeç') return;
           sent = await change(() => send(content, tried));
         }
         infoPanel.updatePanel('Fotoğraf Eklendi', 'Info');
