@@ -36,7 +36,9 @@ export function workingDay(form: Form, io: Io): Promise<string | undefined> {
  */
 export const beginsOnDay = (...names: string[]): Rule => ({
   on: ['open', 'day', ON_DAY],
-  async run(f, io) {
+  async run(f, io, { field }) {
+    // Midnight comes before the night's audit: a slip that was left ready since then is looked at again.
+    if (field === ON_DAY && names.some(name => f.v[name] !== today())) days.delete(f);
     const day = f.mode === 'New' && (await workingDay(f, io));
     return day && !f.typed(...names)
       ? { set: Object.fromEntries(names.map(name => [name, day])), whole: true }
