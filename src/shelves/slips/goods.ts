@@ -14,11 +14,17 @@ const READS = { reads: true } as const;
 const SCALES = /^2\d{12}$/;
 export const MOST = 500;
 
+/** A box would be booked as a piece: whoever reads its code hears why that isn't known. */
+function told(answer: Outcome): Row[] {
+  if (answer.state !== 'done') throw new Error(reasonOf(answer));
+  return (rowsOf(answer) as Row[] | undefined) ?? [];
+}
+
 /** What the server knows of the goods and shelves of one slip. */
 export class Goods {
   /** Each shelf is read at least twice: it is looked up once. */
   private readonly shelves = new Map<string, Place>();
-  private readonly readings = new Map<string, Promise<Row | undefined>>();
+  private readonly readings = new Map<string, Promise<Outcome>>();
 
   constructor(
     private readonly slip: Slip,
@@ -60,13 +66,13 @@ export class Goods {
   }
 
   /** What is printed on it. */
-  private reading(code: string): Promise<Row | undefined> {
+  private reading(code: string): Promise<Outcome> {
     const known = this.readings.get(code);
     if (known) return known;
     const asked = { barkodtipi: 'BARKOD', barkodlist: [code] };
     const reading = this.calls.ask(methods.barkodOku, asked, READS).then(answer => {
       if (answer.state !== 'done') this.readings.delete(code);
-      return (rowsOf(answer) as Row[] | undefined)?.[0];
+      return answer;
     });
     this.readings.set(code, reading);
     return reading;
@@ -81,7 +87,9 @@ export class Goods {
   async one(line: Row, code: string, kind: Kind): Promise<{ much: Big; isWeighed?: boolean }> {
     const much = new Big(1);
     if (kind !== 'barkod' || !(SCALES.test(code) || hasDocuments(this.slip))) return { much };
-    const read = await this.reading(code);
+    const answer = await this.reading(code);
+    // A refusal says that nothing is printed there.
+    const [read] = answer.state === 'refused' ? [] : told(answer);
     const weight = read && weightOf(code, read);
     return {
       much: await this.inUnit(line, read?._key_secilibirim, weight ? new Big(weight) : much),
@@ -101,7 +109,7 @@ export class Goods {
     if (!hasKey(from) || sameKey(from, to)) return much;
     const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
     const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
-    const units: Row[] = rowsOf(await this.calls.ask('scf_stokkart_birimleri_listele', all, READS)) ?? [];
+    const units = told(await this.calls.ask('scf_stokkart_birimleri_listele', all, READS));
     const [one, other] = [from, to].map(key => toBig(units.find(unit => sameKey(unit._key, key))?.carpan));
     return one && other?.gt(0) ? much.times(one).div(other) : much;
   }

@@ -54,6 +54,7 @@ function hall(
           },
         },
       ]);
+    if (method === 'scf_stokkart_birimleri_listele' && args.filters[0].value === 'u28') return refused;
     if (method === 'scf_stokkart_birimleri_listele')
       return done([
         { _key: 'piece', carpan: '1' },
@@ -399,6 +400,13 @@ test('two boxes are as many pieces as the document has its line in', async () =>
   const { read, booked } = hall();
   await read('2 u1', 'A', 'A', '2 u2', 'A', 'A');
   expect(booked.map(one => one.miktar)).toEqual(['2', '24']);
+});
+
+test('boxes aren’t booked as pieces when nobody says how many are in one', async () => {
+  const { work, read, booked } = hall();
+  await read('2 u28', 'A', 'A');
+  expect(work.scans.failed).toMatchObject([{ text: 'u28', reason: '?' }]);
+  expect(booked).toEqual([]);
 });
 
 test.each([

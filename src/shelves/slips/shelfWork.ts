@@ -82,7 +82,7 @@ export class ShelfWork {
   readonly calls: ScanCalls;
   private readonly goods: Goods;
   readonly scans = new ScanQueue<Kind>(async (kind, [entry]) => {
-    const taken = await this.take(kind, entry!);
+    const taken = await this.take(kind, entry!).catch((error: Error) => error.message);
     return taken === true || { reason: taken, text: entry!.corrects ? undefined : entry!.no };
   }, true);
   private draft?: Draft<KeptWork>;
