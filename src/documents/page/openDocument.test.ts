@@ -127,6 +127,24 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>
   await kept(false);
 });
 
+test('two people make a delivery slip of one order at once: the second is asked, or the goods leave twice', async () => {
+  there.reset();
+  const data = there.find('scf_siparis', 'fisno', 'SP000002');
+  const parameters = { sifType: 'TSL', sifTur: '2', aktarType: 'SIP', fisTur: 'siparisfisi' };
+  const first = await open({ mod: 'New', data, parameters });
+  const second = await open({ mod: 'New', data, parameters });
+  await first.document.session.change('fisno', 'A-1');
+  await second.document.session.change('fisno', 'A-2');
+  second.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  await first.document.save();
+  expect(second.ask).not.toHaveBeenCalledWith(ASKED, expect.anything(), expect.anything(), expect.anything());
+  await second.document.save();
+  expect(second.ask).toHaveBeenCalledWith(ASKED, expect.anything(), expect.anything(), expect.anything());
+  second.ask.mockResolvedValue('Tamam');
+  await second.document.leave();
+  await kept(false);
+});
+
 test('an offer that is rejected, or gets another price, while it is being ordered: whoever orders it hears so', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   there.reset();

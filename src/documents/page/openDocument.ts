@@ -67,7 +67,14 @@ const LISTS: Partial<Record<SifType, string>> = {
 };
 
 /** Fields in which a listed document says how much of it has become others. */
-const CARRIED_ON = ['siparisdurum', 'faturadurum', '__fatura', 'durumack', 'siparisbilgi'];
+const CARRIED_ON = [
+  'siparisdurum',
+  'faturadurum',
+  '__fatura',
+  'durumack',
+  'siparisbilgi',
+  'bagliteslimatfisleri',
+];
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
