@@ -230,31 +230,42 @@ test.each(['first', 'last'])(
   },
 );
 
-test('a voucher whose answer was lost takes what is typed since, and keeps one set of cost centres', async () => {
-  let isDown = false;
-  const server = (method: string, args: Values): Outcome => {
-    const reply = call(method, args);
-    return isDown ? { state: 'unknown' } : { state: 'done', reply };
-  };
-  const slip = await open(fresh('4'), { server });
-  slip.form.choose('fisno', 'MF906');
-  await slip.line(slip.form, 'm_kalemler', undefined, async line => {
-    await fill(line, { _key_muh_hesapkarti: account('770.01'), borc: '100' });
-    for (const [code, oran] of Object.entries({ MM004: '30', MM005: '70' }))
-      await slip.line(line, 'm_masrafkalemleri', undefined, { _key_muh_masrafmerkezi: centre(code), oran });
-  });
-  isDown = true;
-  await slip.save();
-  isDown = false;
-  slip.form.choose('aciklama', 'Kargo');
-  await slip.save();
-  expect(slip.problem()).toBe('');
-  const { _key: key } = one('muh_muhasebefisi_listele', 'fisno', 'MF906');
-  const stored = call('muh_muhasebefisi_getir', { key }).result;
-  expect(stored.aciklama).toBe('Kargo');
-  expect(stored.m_kalemler).toHaveLength(1);
-  expect(stored.m_kalemler[0].m_masrafkalemleri.map(({ borc }: Values) => Number(borc))).toEqual([30, 70]);
-});
+test.each([
+  ['new', [], ['30', '70']],
+  ['stored', ['20'], ['20', '30', '20', '30']],
+])(
+  'a %s voucher whose answer was lost takes what is typed since, and keeps one set of cost centres',
+  async (state, changed, percents) => {
+    let network = 'there';
+    const server = (method: string, args: Values): Outcome => {
+      const reply = call(method, args);
+      if (network === 'there' && /_(ekle|guncelle)$/.test(method)) network = 'gone';
+      return network === 'gone' ? { state: 'unknown' } : { state: 'done', reply };
+    };
+    const isNew = state === 'new';
+    const data = voucher('Ofis kirası ve aidat');
+    const slip = await open(isNew ? fresh('4') : { mod: 'Modify', data }, { server });
+    if (isNew) slip.form.choose('fisno', 'MF906');
+    await slip.line(slip.form, 'm_kalemler', isNew ? undefined : 0, async line => {
+      if (isNew) await fill(line, { _key_muh_hesapkarti: account('770.01'), borc: '100' });
+      const share = (index: number | undefined, edits: Values) =>
+        slip.line(line, 'm_masrafkalemleri', index, edits);
+      for (const [at, oran] of changed.entries()) await share(at, { oran });
+      for (const oran of isNew ? percents : percents.slice(3))
+        await share(undefined, { _key_muh_masrafmerkezi: centre('MM005'), oran });
+    });
+    await slip.save();
+    expect(slip.problem()).toMatch('yapılmış olabilir');
+    network = 'back';
+    slip.form.choose('aciklama', 'Kargo');
+    await slip.save();
+    expect(slip.problem()).toBe('');
+    const stored = call('muh_muhasebefisi_getir', { key: voucher('Kargo')._key }).result;
+    expect(stored.m_kalemler).toHaveLength(isNew ? 1 : 3);
+    const shares: Values[] = stored.m_kalemler[0].m_masrafkalemleri;
+    expect(shares.map(({ oran }) => String(Number(oran)))).toEqual(percents);
+  },
+);
 
 test.each([
   ['that never arrived isn’t called stored', false, 'yapılmış olabilir'],
