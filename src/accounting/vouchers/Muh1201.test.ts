@@ -267,6 +267,19 @@ test.each([
   },
 );
 
+test('a voucher whose answer was lost is found though its dollars are stored in whole cents', async () => {
+  const server = (method: string, args: Values): Outcome => {
+    const reply = call(method, args);
+    return method.endsWith('_ekle') ? { state: 'unknown' } : { state: 'done', reply };
+  };
+  const slip = await open(fresh('4'), { server });
+  slip.form.choose('fisno', 'MF907');
+  await slip.write({ _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, yerelborc: '1000.01' });
+  const sent = (await slip.save())!;
+  expect([sent.m_kalemler[0].borc, slip.problem()]).toEqual(['24.252', '']);
+  expect(slip.world.asked).toEqual(['Kaydet']);
+});
+
 test.each([
   ['that never arrived isn’t called stored', false, 'yapılmış olabilir'],
   ['whose answer was lost is found', true, ''],

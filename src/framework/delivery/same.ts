@@ -31,10 +31,15 @@ const isRow = (value: unknown): value is Row => typeof value === 'object' && val
 const fieldsOf = (row: Row): string[] =>
   Object.keys(row).filter(name => !isList(name) && (name.startsWith('_key_') || !name.startsWith('_')));
 
+const FINE = /^-?\d+\.\d{3,}$/;
+/** The server keeps some amounts in whole kuruş only. */
+const isRounded = (sent: unknown, stored: unknown): boolean =>
+  FINE.test(String(sent)) && same(amount(sent).toFixed(2), stored);
+
 /** In how many fields and lines a stored record agrees with what was sent, and in how many it says something else. */
 function compare(sent: Row, stored: Row, free: readonly string[]): [agree: number, differ: number] {
   const said = fieldsOf(sent).filter(name => !free.includes(name) && bare(sent[name]) && bare(stored[name]));
-  const fields = said.map(name => same(sent[name], stored[name]) || sameFlag(sent[name], stored[name]));
+  const fields = said.map(name => [same, sameFlag, isRounded].some(agree => agree(sent[name], stored[name])));
   const lines = listsOf(sent).flatMap(([tag, own]) => {
     const left: unknown[] = Array.isArray(stored[tag]) ? [...stored[tag]] : [...own];
     return own.filter(isRow).map(line => {
