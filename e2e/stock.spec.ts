@@ -54,6 +54,19 @@ test('a code that is scanned where quantities of warehouses stand is not lost wi
   await expect(page.getByText(/^2000042000011: .*kod işlenmedi/)).toBeVisible({ timeout: 8000 });
 });
 
+test('a serial that is scanned while its screen is still opening is opened there', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await page.getByText('Stok', { exact: true }).click();
+  server.set({ fault: { kind: 'slow', ms: 1000, times: 0 } });
+  await page.getByText('Hızlı Seri Güncelleme').click();
+  await expect(page.getByText(/Yükleniyor/)).toBeVisible();
+  await app.scan('BO20261002');
+  await expect(page.getByRole('textbox', { name: 'Numarası' })).toHaveValue('BO20261002', {
+    timeout: 15_000,
+  });
+});
+
 test('a code that is scanned while another one’s warehouses are asked for is asked about next', async ({
   app,
 }) => {

@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { isHalfWritten } from '../fields/editing';
 import type { FieldAction, FieldProps } from '../fields/Field';
 import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
+import { takeEarlyKeys } from '../scanner/earlyKeys';
 import { passCode, takeStrayKeys } from '../scanner/useScannerFocus';
 import {
   findByCode,
@@ -156,7 +157,17 @@ export function NuvLookup(p: NuvLookupProps) {
 
   const box = useRef<TextHandle>(null);
   const screen = useContext(ScreenId);
-  useEffect(() => (p.autoFocus ? takeStrayKeys(box, screen) : undefined), [p.autoFocus, screen]);
+  const seek = useEffectEvent((code: string) => {
+    change({ text: code, over: record?._key });
+    void track(search(code));
+  });
+  useEffect(() => {
+    if (!p.autoFocus) return undefined;
+    // Scanned while the screen was still opening.
+    const [code, end] = takeEarlyKeys(screen).split('\n');
+    if (code && end !== undefined) seek(code);
+    return takeStrayKeys(box, screen);
+  }, [p.autoFocus, screen]);
 
   const again = useEffectEvent(() => search(own?.text.trim() ?? ''));
   useEffect(() => {
