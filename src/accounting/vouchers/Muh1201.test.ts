@@ -233,6 +233,7 @@ test.each(['first', 'last'])(
 test.each([
   ['new', [], ['30', '70']],
   ['stored', ['20'], ['20', '30', '20', '30']],
+  ['copied', [], ['50', '30', '20']],
 ])(
   'a %s voucher whose answer was lost takes what is typed since, and keeps one set of cost centres',
   async (state, changed, percents) => {
@@ -244,8 +245,9 @@ test.each([
     };
     const isNew = state === 'new';
     const data = voucher('Ofis kirası ve aidat');
-    const slip = await open(isNew ? fresh('4') : { mod: 'Modify', data }, { server });
-    if (isNew) slip.form.choose('fisno', 'MF906');
+    const isDataCopy = state === 'copied';
+    const slip = await open(isNew ? fresh('4') : { mod: 'Modify', data, isDataCopy }, { server });
+    if (state !== 'stored') slip.form.choose('fisno', 'MF906');
     await slip.line(slip.form, 'm_kalemler', isNew ? undefined : 0, async line => {
       if (isNew) await fill(line, { _key_muh_hesapkarti: account('770.01'), borc: '100' });
       const share = (index: number | undefined, edits: Values) =>

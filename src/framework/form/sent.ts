@@ -149,7 +149,8 @@ function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: Sent
         ...line,
         state: 'changed',
         values: { ...line.values, _key: one._key },
-        groups: [line.names],
+        // Lines within a copied line carry the keys of its source: those that were stored with it count.
+        groups: [line.names.filter(name => !name.startsWith('m_'))],
         inner: inside(line, one),
       };
     });
