@@ -15,6 +15,28 @@ const nextKind: Record<string, Record<string, string>> = {
   SIP: { 2: '3' },
 };
 
+/** The serials and lots that were taken from the shelves for a line; those of an earlier document of the slip came first. */
+function numbersFor(line: Row, slip: bigint, { db }: Ctx): Row[] {
+  let left = big(line.anamiktar);
+  return db
+    .table('scf_rafyeri_fisi_kalemi')
+    .filter(step => step._key_scf_rafyeri_fisi === slip)
+    .filter(step => step._key_scf_siparis_kalemi === line._key_scf_siparis_kalemi)
+    .flatMap(step => step.m_numaralar.map((one: Row) => ({ ...one, card: step._key_scf_stokkart })))
+    .toReversed()
+    .flatMap(({ card, numarasi, turu, miktar }) => {
+      const much = big(miktar).gt(left) ? left : big(miktar);
+      left = left.minus(much);
+      const number = db
+        .table('scf_serilot')
+        .find(row => row._key_kalemturu === card && row.numarasi === numarasi);
+      const _key = db.nextKey();
+      return much.gt(0)
+        ? [{ _key, _key_scf_serilot: number!._key, numarasi, turu, miktar: written(much) }]
+        : [];
+    });
+}
+
 function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx: Ctx): Reply {
   const wanted = (Array.isArray(keys) ? keys : []).map(keyOf);
   const docs = ctx.db.table(from.tag).filter(row => wanted.includes(row._key));
@@ -38,6 +60,7 @@ function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx:
         const unit = unitOf(ctx.db.find(line[session.kind.card]), line[session.kind.unit]);
         line.miktar = written(amount.div(unitFactor(unit)));
         recompute(session, line, 'miktar', ctx);
+        line.m_seriler = numbersFor(line, session.doc._key_scf_rafyeri_fisi, ctx);
         return amount.gt(0);
       });
     }

@@ -1,5 +1,5 @@
 import { documentKinds } from '../../src/core/documentKinds.ts';
-import { shelfBatches } from '../../src/core/methods.ts';
+import { methods, shelfBatches, shelfSlips, shelfSources } from '../../src/core/methods.ts';
 import type { Row } from '../core.ts';
 import { createWorld } from '../world.ts';
 
@@ -419,6 +419,59 @@ test('many orders become one document per account', () => {
   expect(call('scf_irsaliye_listele').result).toHaveLength(before + accounts);
   const left = new Set(call('scf_siparis_listele', open_).result.map((row: Row) => row._key));
   expect(orders.some(row => left.has(row._key))).toBe(false);
+});
+
+test('serials and lots that were fetched from the shelves for an order are on its document', () => {
+  const order = open('SIP', '2');
+  order.set('_key_scf_carikart', account('120.002')._key);
+  const [reader, cheese] = [stock('OZL-SERI'), stock('OZL-LOT')];
+  order.scan({ no: reader.barkodu, miktar: '2' }, { no: cheese.barkodu, miktar: '12' });
+  const [[_key_sis_depo]] = call(methods.rafYeriTakipliDepolar).result;
+  const { _key } = order.save().result;
+  const belgeKeys = [_key];
+  const { key: slip } = call(methods.rafYeriFisiEkle, {
+    kart: {
+      fisno: 'RF-SERI',
+      turu: shelfSlips.exit,
+      belgeturu: shelfSources.SIP,
+      _key_scf_belgeler: belgeKeys,
+      _key_sis_depo,
+    },
+  });
+  const operate = (islem: string, args: Row) => call(methods.rafYeriFisiIslem, { islem, ...args }).result;
+  for (const [serilot, miktar] of [
+    ['BO20261002', '1'],
+    ['BO20261003', '1'],
+    ['PEY-3', '5'],
+    ['PEY-4', '7'],
+  ]) {
+    const [line] = operate('serilotkontrol', { serilot, belgeKeys });
+    const [place] = operate('mevcutrafyerleri', { ...line, serilot, _key_sis_depo });
+    const kart = { ...line, _key: slip, _key_scf_rafyeri: place._key_scf_rafyeri, serilot, miktar };
+    expect(code(call(methods.rafYeriFisiGuncelle, { kart }))).toBe(200);
+  }
+  const fetched = operate('sipariskalemisevk', { rafyerifisi: slip });
+  const made = call('scf_siparis_donustur', {
+    kart: {
+      islem: shelfBatches.ordersOut.IRS,
+      aktarilanSiparis: belgeKeys,
+      _key_scf_rafyeri_fisi: slip,
+      sipKalDetay: Object.fromEntries(
+        fetched.map((row: Row) => [String(row._key_scf_siparis_kalemi), row.anamiktar]),
+      ),
+    },
+  });
+  expect(made.msg).toContain('oluşturuldu');
+  const [note] = operate('yazdirilacakbelgeler', { _key: slip });
+  const { m_kalemler } = call('scf_irsaliye_getir', { key: note._key }).result;
+  expect(
+    m_kalemler.map((line: Row) =>
+      line.m_seriler.map((one: Row) => `${one.numarasi} ${Number(one.miktar)}`).sort(),
+    ),
+  ).toEqual([
+    ['BO20261002 1', 'BO20261003 1'],
+    ['PEY-3 5', 'PEY-4 7'],
+  ]);
 });
 
 test('footer items: a new one is added, taken back by deleting, and counts in the total', () => {
