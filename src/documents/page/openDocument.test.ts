@@ -145,6 +145,26 @@ test('two people make a delivery slip of one order at once: the second is asked,
   await kept(false);
 });
 
+test('an order whose goods have left since its list was read is not changed without a word', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  there.reset();
+  const data = there.find('scf_siparis', 'fisno', 'SP000030');
+  const from = { aktarType: 'SIP', fisTur: 'siparisfisi' };
+  const note = await open({ mod: 'New', data, parameters: { sifType: 'IRS', sifTur: '3', ...from } });
+  note.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  await note.document.session.change('fisno', 'A-1');
+  await note.document.save();
+
+  const { document, ask } = await open({ mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } });
+  await document.session.changeLine(document.session.state.ids[0]!, 'miktar', '1');
+  ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  await document.save();
+  expect(ask.mock.calls.map(([title]) => title)).toEqual(['Kaydet', ASKED]);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+  await kept(false);
+});
+
 test('an offer that is rejected, or gets another price, while it is being ordered: whoever orders it hears so', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   there.reset();

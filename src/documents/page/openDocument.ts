@@ -111,7 +111,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { may, par } = io.session();
     const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
     this.of = readEntry(props, { may, par: text });
-    this.madeFrom(this.of.parameters.aktarType as SifType | undefined, [this.of.row]);
+    this.madeFrom(this.storedKey ? this.of.type : (this.of.parameters.aktarType as SifType | undefined), [
+      this.of.row,
+    ]);
     const { title = this.of.kind.title } = props;
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
@@ -459,7 +461,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   // ---- save and leave -----------------------------------------------------------------------------
 
-  /** The documents that this one is made from, as the user knows them. */
+  /** The documents that this one is made from, as the user knows them; a stored one itself, as its list showed it. */
   private readonly origins: { type: SifType; row: Row }[] = [];
   madeFrom(type: SifType | undefined, rows: Row[]): void {
     if (type) this.origins.push(...rows.map(row => ({ type, row })));
@@ -480,7 +482,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   private async latest({ type, row }: { type: SifType; row: Row }): Promise<Row | undefined> {
-    if (!hasKey(refText(row))) return undefined;
+    if (!hasKey(refText(row)) || !CARRIED_ON.some(name => name in row)) return undefined;
     const filters = [{ field: '_key', operator: '=', value: refText(row) }];
     const list = `${documentKinds[type].tag}_listele`;
     const read = await this.io.call<Row[]>(list, listArgs({ filters, limit: 1 }), { silent: true, ms: 5000 });
@@ -492,7 +494,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const differs = (name: string) => name in row && !same(now[name], row[name]);
     if (CARRIED_ON.some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
-    if (!['onay', 'iptal', 'net'].some(differs)) return undefined;
+    // What was changed in this document itself stands in it by now.
+    if (this.storedKey || !['onay', 'iptal', 'net'].some(differs)) return undefined;
     const { amounts } = documentKinds[type];
     const change = (name: string, say: (value: unknown) => string) =>
       differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];

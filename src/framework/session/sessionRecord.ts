@@ -660,13 +660,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         this.problem.set(translate._(why!));
         return false;
       }
-      if (this.stampOf(now) === this.stampOf(session.opened!)) return this.clashesDecided();
+      if (this.stampOf(now) === this.stampOf(session.opened!))
+        return (await this.clashesDecided()) && this.sourceStands();
       // A colleague can change it again while the user reads that, so we look once more.
       if (!(await this.restore(true))) return false;
     }
     return this.sourceStands();
   };
-  /** What a new record was made from may have been carried on by somebody else: the user decides then. */
+  /** The record, or what a new one was made from, may have been carried on by somebody else: the user decides then. */
   protected async sourceStands(): Promise<boolean> {
     return true;
   }
