@@ -88,6 +88,14 @@ test('who takes cheques in reads whose they are and what they come to: nobody ca
   );
 });
 
+test('each leaf of an own cheque book tells its account’s currency', async () => {
+  const leaf = { tutar: '5', vade: '2026-09-01' };
+  const own = { ...leaf, serino: '7', _key_bcs_bankahesabi: account(DOLLAR) };
+  const { sent } = await enter(issued, [own, leaf]);
+  const money = { _key_sis_doviz: DOLLAR, bankahesapdovizi: DOLLAR };
+  expect(sent.m_ceksenet).toMatchObject([money, money]);
+});
+
 test('three leaves of a customer’s cheque book', async () => {
   data.firma_adi = 'Bizim A.Ş.';
   const bank = { _key: 900, bankakodu: '0010', bankaadi: 'Ihlamur Bankası', subekodu: '0142' };

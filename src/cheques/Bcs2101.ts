@@ -228,7 +228,10 @@ export const Bcs2101 = defineForm({
 });
 
 /** What the leaves of one cheque book have in common. */
-const BOOK = [...BANK.split(' '), 'muhabirsube', OWN_ACCOUNT, '_key_sis_doviz'];
+const BOOK = [
+  ...BANK.split(' '),
+  ...['muhabirsube', OWN_ACCOUNT, 'bankahesapdovizi', '$hesapdovizi', '_key_sis_doviz'],
+];
 
 const others = (f: Form): Values[] => f.up?.lines(LINES).filter((_, at) => at !== f.index) ?? [];
 
