@@ -442,5 +442,6 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...log, ...new Set(wrong)].join('\n'));
 }
 
-// The app was closed over the message that a new form had arrived, and while that was opened to be changed.
-walkDays('each form has its own signature once', walk, 24, [4052, 21014]);
+// The app was closed over the message that a new form had arrived, while that was opened to be changed, and over a step whose
+// form came back to it later.
+walkDays('each form has its own signature once', walk, 24, [4052, 21014, 517]);

@@ -300,12 +300,16 @@ export async function finishSigning(io: Io, sign: Sign): Promise<void> {
   }
 }
 
-/** A form that has gone another way from where it stood hasn't followed an earlier signature. */
+/**
+ * A form moves on from where `row` has it. An earlier signature that went ahead of it from there was for nothing; one for the
+ * step where it stood has been followed, and stays.
+ */
 export async function dropEarlier(io: Io, row: Row): Promise<void> {
+  const stood = keyOf(row[STEP]);
   for (const { draft, head } of await Draft.find<Signed>(KIND)) {
-    const isBehind =
-      hasKey(head.from) && sameKey(head.from, keyOf(row[STEP])) && sameKey(head.form, row._key);
-    if (isBehind) await leaveOnServer(io, head, 0, draft);
+    const isAhead = hasKey(head.from) && sameKey(head.form, row._key);
+    if (isAhead && sameKey(head.from, stood)) await leaveOnServer(io, head, 0, draft);
+    else if (isAhead && sameKey(head.process, stood)) await leaveOnServer(io, head, 1, draft);
     else draft.release();
   }
 }
