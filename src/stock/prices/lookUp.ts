@@ -1,7 +1,7 @@
 import { today } from '@/core/days';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { listArgs, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { listArgs, reasonOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { type Campaign, type Item, itemOfBarcode, itemOfRow } from './prices';
 
 export type CodeKind = 'barkod' | 'stokkodu';
@@ -26,10 +26,12 @@ export async function itemOf(kind: CodeKind, code: string): Promise<Item | strin
             filters: [active, { field: 'stokkartkodu', operator: '=', value: code }],
           }),
         );
-  const reply = outcome.state === 'unknown' ? undefined : outcome.reply;
-  const [row] = outcome.state === 'done' && Array.isArray(reply?.result) ? reply.result : [];
+  // Nobody has looked: a customer would hear that there is no such thing.
+  if (outcome.state === 'unknown') return reasonOf(outcome);
+  const { reply } = outcome;
+  const [row] = outcome.state === 'done' && Array.isArray(reply.result) ? reply.result : [];
   if (row) return kind === 'barkod' ? itemOfBarcode(row) : itemOfRow(row);
-  const said = kind === 'barkod' && reply?.msg;
+  const said = kind === 'barkod' && reply.msg;
   return said || `${code} ${translate._('nolu ürün bulunamadı veya bir hata oluştu')}`;
 }
 

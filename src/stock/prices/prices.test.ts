@@ -1,4 +1,6 @@
 import { data } from '@/core/data';
+import { webservice } from '@/core/webservice';
+import { itemOf } from './lookUp';
 import { amountIn, type Campaign, inMainCurrency, itemOfBarcode, itemOfRow, reduced } from './prices';
 
 const row = (fiyat1: unknown, kdvdurumu1: string, more = {}) =>
@@ -82,4 +84,9 @@ test('a price in the own currency needs no rate, one without a rate shows no amo
   expect(inMainCurrency(price('TL'), rates, 'kur2')?.toFixed()).toBe('2');
   expect(inMainCurrency(price('USD'), rates, 'kur2')?.toFixed()).toBe('82');
   expect(inMainCurrency(price('EUR'), rates, 'kur2')).toBeUndefined();
+});
+
+test('a code that nobody has answered for isn’t called unknown', async () => {
+  jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'unknown' });
+  expect(await itemOf('barkod', '869')).toBe('Sunucuya erişilemiyor!');
 });
