@@ -158,7 +158,7 @@ test.each<[ActionKey, string, string]>([
     Object.fromEntries(screens.map(screen => [screen, pick])),
   );
   await transferFrom(road, key);
-  expect(told).toEqual([]);
+  expect(told).toEqual([expect.stringMatching(/^Eklendi: \d+ satır$/)]);
   expect(session.lines.length).toBeGreaterThan(0);
 });
 
