@@ -1,8 +1,7 @@
-import { requireOptionalNativeModule } from 'expo';
-import { ImageManipulator, type ImageRef, SaveFormat } from 'expo-image-manipulator';
 import * as ImagePicker from 'expo-image-picker';
 import { Platform } from 'react-native';
 import { files, type PickedFile } from './files';
+import { shrinkImage } from './shrink';
 
 /** A picture as the library or the camera hands it over. */
 export type PickedImage = Pick<ImagePicker.ImagePickerAsset, 'uri' | 'fileName' | 'mimeType'>;
@@ -70,24 +69,4 @@ export async function imageFile(image: PickedImage): Promise<PickedFile> {
   if (!base64 || (isShown && sizeOf(base64) >= file.size)) return file;
   const name = `${file.name.replace(/\.[^.]*$/, '')}.jpg`;
   return { name, type: 'image/jpeg', size: sizeOf(base64), base64 };
-}
-
-/** The app's own module, see modules/pictures. */
-const pictures = requireOptionalNativeModule<{ jpeg(picture: ImageRef, quality: number): Promise<string> }>(
-  'Pictures',
-);
-
-/** Fits into a square, never enlarged; Base64 of a JPEG without prefix, empty when none could be written. */
-export async function shrinkImage(address: string, side: number, compress = 0.8): Promise<string> {
-  const image = await ImageManipulator.manipulate(address).renderAsync();
-  const factor = Math.min(1, side / Math.max(image.width, image.height));
-  const size = { width: Math.round(image.width * factor), height: Math.round(image.height * factor) };
-  const resized = ImageManipulator.manipulate(image).resize(size);
-  // A JPEG makes a transparent ground black, unless there is a colour under it.
-  if (Platform.OS === 'web') resized.extent({ ...size, originX: 0, originY: 0, backgroundColor: 'white' });
-  const small = await resized.renderAsync();
-  const onWhite = await pictures?.jpeg(small, Math.round(compress * 100)).catch(() => undefined);
-  if (onWhite) return onWhite;
-  const { base64 } = await small.saveAsync({ format: SaveFormat.JPEG, compress, base64: true });
-  return (base64 ?? '').replace(/^data:[^,]*,/, '');
 }

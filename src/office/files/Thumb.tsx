@@ -5,7 +5,7 @@ import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { type Key, keyText } from '@/core/keys';
 import { resultOf, webservice } from '@/core/webservice';
-import { shrinkImage } from '@/platform/images';
+import { shrinkImage } from '@/platform/shrink';
 import { Icon } from '@/ui/buttons/Icon';
 import { viewerOf } from '@/ui/files/attachment';
 

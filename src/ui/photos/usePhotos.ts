@@ -2,7 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
 import { mayBeDone, reasonOf } from '@/core/webservice';
-import { shrinkImage } from '@/platform/images';
+import { shrinkImage } from '@/platform/shrink';
 import { ask } from '../dialogs/dialogs';
 import { hasArrived, isThere, nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
 

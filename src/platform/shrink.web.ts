@@ -1,0 +1,18 @@
+/** The browser draws a camera's picture smaller in a moment; a script would take seconds for its pixels. */
+export async function shrinkImage(address: string, side: number, compress = 0.8): Promise<string> {
+  const image = new Image();
+  image.src = address;
+  await image.decode();
+  const factor = Math.min(1, side / Math.max(image.naturalWidth, image.naturalHeight));
+  const canvas = document.createElement('canvas');
+  canvas.width = Math.round(image.naturalWidth * factor);
+  canvas.height = Math.round(image.naturalHeight * factor);
+  const paint = canvas.getContext('2d');
+  if (!paint) return '';
+  // A JPEG makes a transparent ground black, unless there is a colour under it.
+  paint.fillStyle = 'white';
+  paint.fillRect(0, 0, canvas.width, canvas.height);
+  paint.imageSmoothingQuality = 'high';
+  paint.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', compress).replace(/^data:[^,]*,/, '');
+}
