@@ -1,4 +1,4 @@
-import { isOwn } from '@/core/data';
+import { data, isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { keyText, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
@@ -133,7 +133,9 @@ function mayLeave(f: Form): Stop {
 
 /** As it is counted or charged at the desk, and in lira. */
 function sumOf({ _key_sis_doviz, tutar, yereltutar }: Values): string {
-  const name = textOf(currencyChoices(), _key_sis_doviz);
+  // An agency may owe in a currency that isn't taken at the desk.
+  const others = data.dovizKurList.find(one => sameKey(one._key, _key_sis_doviz))?.adi;
+  const name = textOf(currencyChoices(), _key_sis_doviz) ?? others;
   const lira = `${showNumber(yereltutar, 2)} TL`;
   return !name || name === 'TL' ? lira : `${showNumber(tutar, 2)} ${name} (${lira})`;
 }

@@ -416,8 +416,8 @@ test('a room to which others have posted since a closing without an answer: the 
   expect(remaining((await desk()).form).toFixed()).toBe('1630');
 });
 
-test('an agency’s euros are worth what they were when they were closed', async () => {
-  data.dovizKurList = [{ _key: 77, adi: 'EUR' }];
+test('an agency’s pounds are named, and worth what they were when they were closed', async () => {
+  data.dovizKurList = [{ _key: 77, adi: 'GBP' }];
   let isClosed = false;
   const replies = (answer: Outcome) => ({
     ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
@@ -429,7 +429,7 @@ test('an agency’s euros are worth what they were when they were closed', async
         : params.odemeturu
           ? isClosed
             ? []
-            : EUR
+            : EUR.map(row => ({ ...row, dovizadi: 'GBP' }))
           : [{ ekstrabakiyesi: '0', acentabakiyesi: isClosed ? '0' : '480' }],
     ote_bakiye_kapat() {
       isClosed = true;
@@ -437,15 +437,17 @@ test('an agency’s euros are worth what they were when they were closed', async
     ote_cout_yap: answer,
   });
   const opened = { mod: 'Modify', data: { _key: 5 } } as const;
-  const first = new OpenForm(
-    Ote1000Cout.def,
-    opened,
-    testIo({ replies: replies(refused), rates: { 77: '48' } }),
-    () => {},
-  );
+  const desk = testIo({ replies: replies(refused), rates: { 77: '48' } });
+  const texts: string[] = [];
+  desk.ask = async (_, text, choices = ['Tamam']) => {
+    texts.push(text);
+    return choices[0];
+  };
+  const first = new OpenForm(Ote1000Cout.def, opened, desk, () => {});
   await first.load();
   first.form!.fire('press:kapat');
   await first.save();
+  expect(texts.at(-1)).toContain('10,00 GBP (480,00 TL)');
   await first.leave();
   const { io } = await saveInTest(Ote1000Cout.def, opened, { replies: replies(done()), rates: { 77: '50' } });
   const { kart } = io.calls.find(({ method }) => method === 'ote_cout_yap')!.args;
