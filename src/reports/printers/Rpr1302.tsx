@@ -1,5 +1,5 @@
 import { type ComponentRef, useEffect, useEffectEvent, useMemo, useRef, useState } from 'react';
-import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { Linking, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -38,7 +38,17 @@ interface Props extends PrinterProps {
 
 const ALLOW =
   "Bluetooth cihaz kullanmak için bluetooth NUV Mobile'ın bluetooth'a erişmesine izin vermeniz gerekmektedir.";
-const allowed = () => serial.allowed('İzinler', ALLOW, ['Tamam', 'Vazgeç', 'Daha sonra sor']);
+const SETTINGS = 'Ayarlar';
+
+/** Who has refused twice isn't asked any more: only the device's settings let him print again. */
+async function allowed(): Promise<boolean> {
+  if (await serial.allowed('İzinler', ALLOW, ['Tamam', 'Vazgeç', 'Daha sonra sor'])) return true;
+  const choices = [SETTINGS, 'Kapat'];
+  if ((await ask({ type: 'Warning', title: 'Yazdır', text: ALLOW, choices })) === SETTINGS)
+    await Linking.openSettings().catch(() => {});
+  return false;
+}
+
 const warn = (text: string) => ask({ type: 'Warning', title: 'Yazdır', text });
 
 /** Prints a character report on a printer that is paired with the phone. */
