@@ -158,8 +158,11 @@ test('an order whose goods have left since its list was read is not changed with
   const { document, ask } = await open({ mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } });
   await document.session.changeLine(document.session.state.ids[0]!, 'miktar', '1');
   ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  const read = changes.count();
   await document.save();
   expect(ask.mock.calls.map(([title]) => title)).toEqual(['Kaydet', ASKED]);
+  // Back in the list it reads as it is now.
+  expect(changes.count()).toBeGreaterThan(read);
   ask.mockResolvedValue('Tamam');
   await document.leave();
   await kept(false);

@@ -1,3 +1,4 @@
+import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { documentKinds, type SifType } from '@/core/documentKinds';
@@ -473,6 +474,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     for (const [at, now] of read.entries()) {
       const changed = now && this.changesOf(origins[at]!, now);
       if (!changed) continue;
+      // Its list still shows it as it was.
+      changes.note();
       const choices = ['Vazgeç', 'Yine de Kaydet'];
       const text = [now.fisno, ...changed].join('\n');
       if ((await io.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1]) return false;
