@@ -107,7 +107,7 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
       </ScrollView>
       <View style={styles.bottom}>
         <NuvButton
-          text={translate._('Kaydet')}
+          text={translate._(saving ? 'Kaydediliyor ...' : 'Kaydet')}
           icon="ico_ok_light"
           color={colors.ACTIONPOSITIVE}
           disabled={saving}
