@@ -553,7 +553,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** With what there is to check: whose document it is, and what it comes to. */
   protected override facts = (): Promise<string[]> => {
     const names = this.form!.shownFields.map(({ fieldname }) => valueName(fieldname));
-    return factsOf(this.road, names.includes('_key_scf_carikart'), this.props.donem_kodu);
+    // What moves between the company's own warehouses needs no customer, though the form has the field.
+    const hasAccount = this.of.type !== 'MAL' && names.includes('_key_scf_carikart');
+    return factsOf(this.road, hasAccount, this.props.donem_kodu);
   };
 
   protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
