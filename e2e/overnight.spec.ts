@@ -25,33 +25,37 @@ test('a reception that left its list open overnight books the morning’s money 
   }
 });
 
-test('a charge that is left ready at the reception is of the morning in which it is filled in, whenever the night was booked', async ({
-  app,
-}) => {
-  const { page, server } = app;
-  let hotelDay = '2026-12-28';
-  let asked = 0;
-  await page.route('**/api/v3/ote/json', async road => {
-    if (!road.request().postData()?.includes('"ote_programtarihi_getir"')) return road.continue();
-    const headers = { 'access-control-allow-origin': '*' };
-    await road.fulfill({ headers, json: { code: 200, result: hotelDay } });
-    asked++;
+for (const [entry, method] of [
+  ['Folyo İşlemi', 'ote_folyoislem_ekle'],
+  ['Odadan Tahsilat (Kasa)', 'scf_kasaislemleri_ekle'],
+])
+  test(`"${entry}" that is left ready at the reception is of the morning in which it is filled in, whenever the night was booked`, async ({
+    app,
+  }) => {
+    const { page, server } = app;
+    let hotelDay = '2026-12-28';
+    let asked = 0;
+    await page.route('**/api/v3/ote/json', async road => {
+      if (!road.request().postData()?.includes('"ote_programtarihi_getir"')) return road.continue();
+      const headers = { 'access-control-allow-origin': '*' };
+      await road.fulfill({ headers, json: { code: 200, result: hotelDay } });
+      asked++;
+    });
+    await loginAt(app, '2026-12-28 22:10', 'onburo');
+    await app.open('Ote1000', { title: 'Konaklama Listesi' });
+    await page.getByTestId('10003').click({ button: 'right' });
+    await app.press(entry!);
+    await expect(dayIn(app)).toContainText('28.12.2026');
+    const before = asked;
+    await app.timeIs('2026-12-29 00:01');
+    await expect.poll(() => asked).toBeGreaterThan(before);
+    hotelDay = '2026-12-29';
+    await app.timeIs('2026-12-29 08:10');
+    await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('350');
+    await app.press('Kaydet', 'Tamam');
+    await expect.poll(() => server.calls(method!).length).toBe(1);
+    expect(server.calls(method!)[0]!.args.kart).toMatchObject({ tarih: hotelDay });
   });
-  await loginAt(app, '2026-12-28 22:10', 'onburo');
-  await app.open('Ote1000', { title: 'Konaklama Listesi' });
-  await page.getByTestId('10003').click({ button: 'right' });
-  await app.press('Folyo İşlemi');
-  await expect(dayIn(app)).toContainText('28.12.2026');
-  const before = asked;
-  await app.timeIs('2026-12-29 00:01');
-  await expect.poll(() => asked).toBeGreaterThan(before);
-  hotelDay = '2026-12-29';
-  await app.timeIs('2026-12-29 08:10');
-  await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('350');
-  await app.press('Kaydet', 'Tamam');
-  await expect.poll(() => server.calls('ote_folyoislem_ekle').length).toBe(1);
-  expect(server.calls('ote_folyoislem_ekle')[0]!.args.kart).toMatchObject({ tarih: hotelDay });
-});
 
 test('the shared calendar shows the new day, and what colleagues have entered meanwhile', async ({ app }) => {
   const { page, server } = app;

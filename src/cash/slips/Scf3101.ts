@@ -6,6 +6,7 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
+import { beginsOnDay, ON_DAY } from '@/framework/form/hotelDay';
 import {
   accountRate,
   forAccount,
@@ -125,6 +126,9 @@ async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<boole
   return (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
 }
 
+/** Money for a stay is of the hotel's day, like all that is charged to it. */
+const hotelDay = beginsOnDay('tarih');
+
 const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]?.length > 0;
 
 export const Scf3101 = defineForm({
@@ -159,7 +163,6 @@ export const Scf3101 = defineForm({
       }),
       ...(isStay(f) && {
         _key_ote_rezervasyonkarti: { _key, rezno: rezlookupbilgi, misafiradisoyadi },
-        tarih: f.opener.programtarihi ?? f.my.day,
         odemeturu: 'E',
         islemyapan: 0,
       }),
@@ -255,7 +258,9 @@ export const Scf3101 = defineForm({
       },
     },
     stay,
+    { ...hotelDay, run: (f, io, change) => (isStay(f) ? hotelDay.run(f, io, change) : undefined) },
   ],
+  checks: [ON_DAY, 'must'],
   stands: stillOwed,
   after: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     wanted: 'mob.yazdirma.kasafisi',

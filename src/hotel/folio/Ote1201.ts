@@ -5,22 +5,13 @@ import { folioKinds } from '@/core/methods';
 import { amount, Big, toBig } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
+import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { choicesOf, field, valueName } from '@/framework/form/template';
 import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
-import {
-  beginsOnDay,
-  branches,
-  currencyLooks,
-  homeCurrency,
-  IN_LIRA,
-  isFixed,
-  ON_DAY,
-  openedStay,
-  workingDay,
-} from './money';
+import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
 
 const PAGE = 'Folyo İşlemi';
 const PAYER = 2;

@@ -1,50 +1,10 @@
 import { data } from '@/core/data';
-import { type Day, today } from '@/core/days';
 import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { type Call, resultOf } from '@/core/webservice';
+import { workingDay } from '@/framework/form/hotelDay';
 import { atRate, inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, type Page } from '@/framework/form/template';
 import type { Form, FormDef, Looks, Rule, Tie, Values } from '@/framework/form/types';
-import type { Io } from '@/framework/io';
-
-export async function readDay(call: Call): Promise<string | undefined> {
-  const day = resultOf(await call('ote_programtarihi_getir'));
-  return day ? String(day).slice(0, 10) : undefined;
-}
-
-export const ON_DAY = 'press:gun';
-const days = new WeakMap<Form, { asked: Day; answer: Promise<string | undefined> }>();
-
-/**
- * The hotel's working day: it ends when the night auditor says so, whatever the phone's clock shows. So the server is asked,
- * once for each form that gets an answer, and again when that stays open overnight.
- */
-export function workingDay(form: Form, io: Io): Promise<string | undefined> {
-  const f = form.up ?? form;
-  const known = days.get(f);
-  if (known?.asked === today()) return known.answer;
-  const answer = readDay(io.call);
-  days.set(f, { asked: today(), answer });
-  void answer.then(day => day || days.delete(f));
-  return answer;
-}
-
-/**
- * A new record begins on the hotel's day. Days that belong together come together or not at all. One that was still
- * unknown can be asked for once more, as a check.
- */
-export const beginsOnDay = (...names: string[]): Rule => ({
-  on: ['open', 'day', ON_DAY],
-  async run(f, io, { field }) {
-    // Midnight comes before the night's audit: a slip that was left ready since then is looked at again.
-    if (field === ON_DAY && names.some(name => f.v[name] !== today())) days.delete(f);
-    const day = f.mode === 'New' && (await workingDay(f, io));
-    return day && !f.typed(...names)
-      ? { set: Object.fromEntries(names.map(name => [name, day])), whole: true }
-      : undefined;
-  },
-});
 
 /** The reservation that the opener stands on: `keyNo`, its number, and whose it is. */
 export const openedStay = ({ opener }: Form): Values =>

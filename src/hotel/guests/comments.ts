@@ -1,9 +1,10 @@
 import { hasKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
+import { beginsOnDay } from '@/framework/form/hotelDay';
 import { defineList } from '@/framework/list/define';
 import { five, form, report } from '@/framework/list/entries';
-import { beginsOnDay, openedStay } from '../folio/money';
+import { openedStay } from '../folio/money';
 import { grid } from '../grid';
 import { openedRoom } from '../rooms/room';
 

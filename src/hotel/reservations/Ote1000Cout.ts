@@ -6,13 +6,14 @@ import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { workingDay } from '@/framework/form/hotelDay';
 import { done } from '@/framework/form/open';
 import { atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, page } from '@/framework/form/template';
 import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
-import { currencyLooks, workingDay } from '../folio/money';
+import { currencyLooks } from '../folio/money';
 import {
   accountOf,
   balances,

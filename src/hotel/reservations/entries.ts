@@ -3,12 +3,12 @@ import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { firstDay } from '@/core/period';
 import { translate } from '@/core/translate';
+import { readDay } from '@/framework/form/hotelDay';
 import { outside } from '@/framework/io';
 import { launch, openRecord } from '@/framework/list/open';
 import { readRows } from '@/framework/list/service';
 import type { Action, Ctx, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { readDay } from '../folio/money';
 import { kindOf, whose } from './states';
 
 /** The lists, by the state of their rows, that offer an entry. */
@@ -24,10 +24,6 @@ const stay = (row: Row): Params => ({
   baslangictarihi: row.gelistarihi,
   bitistarihi: row.ayrilistarihi,
 });
-
-/** The hotel's day as it is now, for what doesn't read it itself. */
-const presentDay = (): Promise<string | undefined> =>
-  whileSending(readDay(outside.call), `${translate._('Yanıt bekleniyor')} ...`);
 
 /** A new record about the stay. */
 const adds = (
@@ -56,14 +52,14 @@ const pays = (key: string, text: string, right: Right, fisTuru: string): Entry =
   text,
   right,
   screen: 'Scf3101',
-  run: async ({ _key, rezno, misafiradisoyadi }, c) =>
+  run: ({ _key, rezno, misafiradisoyadi }, c) =>
     launch(
       'Scf3101',
       {
         title: text,
         mod: 'New',
         data: { _key, rezlookupbilgi: rezno, misafiradisoyadi },
-        parameters: { fisTuru, programtarihi: await presentDay() },
+        parameters: { fisTuru },
       },
       c,
     ),
@@ -95,7 +91,7 @@ async function transfer(row: Row, c: Ctx): Promise<void> {
     .sort((a, b) => String(a.odano).localeCompare(String(b.odano), 'tr', { numeric: true }))
     .map(other => [keyText(other._key), whose({ ...other, rezno: '' })]);
   if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
-  const programtarihi = await presentDay();
+  const programtarihi = await whileSending(readDay(outside.call), `${translate._('Yanıt bekleniyor')} ...`);
   if (!programtarihi) return infoPanel.updatePanel('Program tarihi okunamadı.', 'Warning');
   // Over New Year a stay has charges from before the books that are open.
   const baslangic = [row.gelistarihi, firstDay()].filter(Boolean).sort()[0];

@@ -3,11 +3,11 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
+import { readDay } from '@/framework/form/hotelDay';
 import { outside } from '@/framework/io';
 import { launch } from '@/framework/list/open';
 import type { Action, Ctx, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
-import { readDay } from '../folio/money';
 import { openedAs, whose } from './states';
 
 /** Guests who are expected or live here; nobody else has a room to change. */
