@@ -211,6 +211,28 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
 });
 
+test('goods go to no shelf while another one is typed, least of all to the one before', async ({ app }) => {
+  const { page, server } = app;
+  await app.login('depo');
+  await app.open('Scf7100');
+  await add(app, 'Raf Giriş Fişi', 'Belgesiz');
+  await page.getByTestId('baslat').click();
+  await expect(page.getByTestId('barkod-input')).toBeFocused();
+  await page.keyboard.type(`${barcode(4)}\nA-01-01\n`);
+  const shelf = page.getByTestId('rafyeri');
+  await expect(shelf).toHaveValue('A-01-01');
+  server.set({ fault: { method: 'scf_rafyeri_listele', kind: 'slow', ms: 2000 } });
+  await shelf.fill('B-02-03');
+  await page.getByTestId('isleme-ekle').click();
+  await expect(page.getByRole('alert')).toBeVisible();
+  await expect(page.getByTestId('isleme-ekle')).toContainText('1 → B-02-03');
+  await expect(page.getByRole('alert')).toBeHidden();
+  expect(server.calls('scf_rafyeri_fisi_guncelle')).toEqual([]);
+  await page.getByTestId('isleme-ekle').click();
+  await expect(page.getByRole('button', { name: '1 Adet' })).toBeVisible();
+  await expect(page.getByText('B-02-03', { exact: true })).toBeVisible();
+});
+
 test('two workers who were given the same number can both start', async ({ app }) => {
   const { page, server } = app;
   await app.login('depo');
@@ -246,6 +268,20 @@ test('labels: the design that was chosen last is there again', async ({ app }) =
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toContainText('2 etiket basılmadı');
   await app.press('Vazgeç');
+  // What is typed last is printed, also when it is found only after the button was pressed.
+  await app.press('Diğer');
+  const account = page.getByRole('textbox', { name: 'Cari Kodu' });
+  await account.fill('120.003');
+  await account.press('Enter');
+  await expect(page.getByText('Dağserpen Turizm')).toBeVisible();
+  server.set({ fault: { method: 'scf_carikart_listele', kind: 'slow', ms: 1500 } });
+  await account.fill('120.008');
   await page.getByTestId('Kaydet').click();
-  await expect.poll(() => server.calls('etk_etiket_hazirla').map(call => call.code)).toEqual([200]);
+  await expect
+    .poll(() =>
+      server
+        .calls('etk_etiket_hazirla')
+        .map(({ code, args }: any) => [code, args.params.malzemeler[0].carikartkodu]),
+    )
+    .toEqual([[200, '120.008']]);
 });

@@ -14,7 +14,7 @@ import { Icon } from '@/ui/buttons/Icon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
-import { NuvLookup, type Sought } from '@/ui/lookup/NuvLookup';
+import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
 import { ownDealer } from './lists';
@@ -37,11 +37,9 @@ const UPDATE_DATE = 'Güncelleme Tarihi';
 /** What a dealer does with a member's server. */
 export function Nuv0100({ componentId, data: given }: { componentId: string; data?: Member }) {
   const [member, setMember] = useState<Member>(given ?? {});
-  /** Another code that is being typed: until it is found nobody is chosen, least of all the member before. */
-  const [sought, setSought] = useState<Sought>();
   const [open, setOpen] = useState(false);
   const busy = useCell(running, all => all[member.uyekodu ?? '']?.work);
-  const chosen = hasKey(member._key) && !sought;
+  const chosen = hasKey(member._key);
   const dealer = hasKey(data.tanimli__key_nuv_bayi);
   const may = (key: string) => zxcommon.getAuth(`gen.nuv.${key}`);
 
@@ -156,21 +154,23 @@ export function Nuv0100({ componentId, data: given }: { componentId: string; dat
               operator,
               value,
             }))}
-            value={hasKey(member._key) ? member : null}
-            sought={() => sought}
-            onSeek={setSought}
-            onChange={(_, row) => {
-              setSought(undefined);
-              setMember((row as Member) ?? {});
-            }}
+            value={chosen ? member : null}
+            onChange={(_, row) => setMember((row as Member) ?? {})}
           />
-          {/* It keeps its place while another one is sought: no button moves under the finger. */}
-          {hasKey(member._key) ? (
-            <Pressable role="button" aria-expanded={open} onPress={() => setOpen(!open)} style={styles.title}>
-              <Icon name={open ? 'chevron-up' : 'chevron-down'} color={colors.TEXTLIGHT} />
-              <Text style={styles.titleText}>{chosen ? member.firmaunvani : '…'}</Text>
-            </Pressable>
-          ) : null}
+          {/* Its place is kept while nobody is chosen: no button moves under the finger. */}
+          <View style={styles.titlePlace}>
+            {chosen ? (
+              <Pressable
+                role="button"
+                aria-expanded={open}
+                onPress={() => setOpen(!open)}
+                style={styles.title}
+              >
+                <Icon name={open ? 'chevron-up' : 'chevron-down'} color={colors.TEXTLIGHT} />
+                <Text style={styles.titleText}>{member.firmaunvani}</Text>
+              </Pressable>
+            ) : null}
+          </View>
           {chosen && open ? (
             <View style={styles.details}>
               {DETAILS.map(name => (
@@ -225,6 +225,7 @@ function DayBox({ onDay }: { onDay: (day?: string) => void }) {
 const styles = StyleSheet.create({
   page: { flex: 1 },
   content: { padding: 16, gap: 10, width: '100%', maxWidth: 560, alignSelf: 'center' },
+  titlePlace: { minHeight: 48 },
   title: {
     minHeight: 48,
     flexDirection: 'row',

@@ -1,6 +1,6 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
-import { useCell } from '@/core/cell';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -10,6 +10,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE } from '@/framework/barcode/modes';
+import { outside } from '@/framework/io';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
@@ -18,6 +19,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { output } from '@/ui/files/output';
+import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alsoPrinted, barcodesOf, type LabelDesign, pagesOf, perPage, printOf } from './labels';
@@ -55,10 +57,14 @@ export function Etk1202({
   const [remembered] = useState(() => new RememberedDesign());
   const [branches] = useState(() => branchesOf(subeler));
   const [branch, setBranch] = useState(() => keyText(branches[0]?.[0]));
-  const [design, setDesign] = useState<LabelDesign>();
+  // Cells: "Kaydet" waits for a typed code, and prints with what was found.
+  const [designNow] = useState(() => new Cell<LabelDesign | undefined>(undefined));
+  const [accountNow] = useState(() => new Cell<Row | undefined>(undefined));
+  const design = useCell(designNow);
+  const account = useCell(accountNow);
+  const unresolved = useRef<{ design?: string; account?: string }>({});
   const [empty, setEmpty] = useState('0');
   const [fields, setFields] = useState<string[]>([]);
-  const [account, setAccount] = useState<Row>();
   const [more, setMore] = useState(false);
   const [busy, setBusy] = useState(false);
   const now = useCell(open.now);
@@ -79,7 +85,7 @@ export function Etk1202({
     if (answer) await fill(answer, of);
   }
   useEffect(() => {
-    void remembered.read().then(found => found && setDesign(before => before ?? found));
+    void remembered.read().then(found => found && designNow.set(designNow.get() ?? found));
     if (stock?._key)
       void open.show(stock).then(failed => {
         if (failed) infoPanel.updatePanel(failed, 'Error');
@@ -91,12 +97,17 @@ export function Etk1202({
   async function print() {
     if (!now || busy) return;
     setBusy(true);
+    await outside.fieldsDone();
+    if (unresolved.current.design || unresolved.current.account) {
+      setBusy(false);
+      return infoPanel.updatePanel(UNRESOLVED, 'Warning');
+    }
     const params = printOf({
       ...now,
       labels: Number(now.labels) || 0,
       fields,
-      account,
-      design,
+      account: accountNow.get(),
+      design: designNow.get(),
       branch,
       empty,
     });
@@ -129,8 +140,11 @@ export function Etk1202({
           targetresultkey="tasarimadi"
           value={design}
           onChange={(_, row) => {
-            setDesign(row as LabelDesign | undefined);
+            designNow.set(row as LabelDesign | undefined);
             if (row) remembered.keep(row as LabelDesign);
+          }}
+          onUnresolved={typed => {
+            unresolved.current.design = typed;
           }}
           testID="tasarim"
         />
@@ -172,7 +186,10 @@ export function Etk1202({
               targetresultkey="carikartkodu"
               infofields={['unvan']}
               value={account}
-              onChange={value => setAccount(value ?? undefined)}
+              onChange={value => accountNow.set(value ?? undefined)}
+              onUnresolved={typed => {
+                unresolved.current.account = typed;
+              }}
             />
             <View style={styles.fields}>
               {FIELDS.map((n, at) => (

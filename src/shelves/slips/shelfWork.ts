@@ -351,7 +351,10 @@ export class ShelfWork {
     if (sent) return undefined;
     if (place && as === 'place' && held && !held.some(one => sameKey(one._key, place._key)))
       return `${translate._('Bu stok seçilen rafta yok')}: ${place.kod}`;
+    const lack = lacking(this.slip, this.movement.get(), this.place.get(), this.target.get());
     this[as].set(place);
+    // The shelf that was asked for is there.
+    if (place && lack && this.problem.get() === translate._(lack)) this.problem.set(undefined);
     return undefined;
   }
 

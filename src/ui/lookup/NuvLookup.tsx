@@ -48,7 +48,10 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   /** Whoever outlives the field keeps what is still sought in it: `sought` tells how that stands now. */
   sought?: () => Sought | undefined;
   onSeek?: (sought?: Sought) => void;
-  /** A typed code that is no record yet, because nobody answered or several fit; undefined when that is over. */
+  /**
+   * A typed code that is no record yet, because nobody answered or several fit; undefined when that is over. Whoever
+   * listens waits for it before he uses the value. For all others typing over a record takes it away at once.
+   */
   onUnresolved?: (typed?: string) => void;
   /** A record is about to be filled in. */
   isComing?: boolean;
@@ -87,6 +90,13 @@ export function NuvLookup(p: NuvLookupProps) {
   function change(now?: Sought) {
     setDraft(now);
     latest.current.onSeek?.(now);
+  }
+
+  /** Nobody goes on with the record before, while the code of another one is typed and looked up. */
+  function type(typed: string) {
+    const isDropped = record && !p.onUnresolved;
+    change({ text: typed, over: isDropped ? undefined : record?._key });
+    if (isDropped) p.onChange(null);
   }
 
   /** A row that was found by its code belongs to what is sought; one from the list is the user's latest word. */
@@ -130,7 +140,8 @@ export function NuvLookup(p: NuvLookupProps) {
     const mayOpen = isSeen.current && !isHalfWritten();
     // Something else was typed here after the field was out of sight, or chosen from elsewhere.
     if (mine !== newest.current || (sought && sought()?.text.trim() !== typed)) return;
-    if (method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
+    if (!latest.current.onUnresolved && recordIn(latest.current.value)) change();
+    else if (method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
     else if (!rows) {
       // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
       keep(typed, 'Sunucuya erişilemiyor!', true);
@@ -158,7 +169,7 @@ export function NuvLookup(p: NuvLookupProps) {
   const box = useRef<TextHandle>(null);
   const screen = useContext(ScreenId);
   const seek = useEffectEvent((code: string) => {
-    change({ text: code, over: record?._key });
+    type(code);
     void track(search(code));
   });
   useEffect(() => {
@@ -235,7 +246,7 @@ export function NuvLookup(p: NuvLookupProps) {
         p.onUnresolved?.();
         // What the list says of itself is there by the time the code is typed.
         if (!own) void methodBehind(p.targetscreenid);
-        change({ text: typed ?? '', over: record?._key });
+        type(typed ?? '');
       }}
       onDone={leave}
       // The field speaks only of changes: a code that nobody answered to is tried again as it stands.

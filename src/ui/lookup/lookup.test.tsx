@@ -179,6 +179,31 @@ test('an answer that comes after more was typed changes nothing', async () => {
   expect(field.props.value).toBe('C10');
 });
 
+test('who doesn’t hear of unresolved codes has no record while another one is sought, and may choose one meanwhile', async () => {
+  let late = (_: Outcome) => {};
+  const slow = () => new Promise<Outcome>(resolve => (late = resolve));
+  let choose = (_: unknown) => {};
+  function Plain() {
+    const [now, setNow] = useState<unknown>({ _key: 7, carikartkodu: 'K7' });
+    value = now;
+    choose = setNow;
+    return <NuvLookup {...target} label="Cari" value={now} onChange={setNow} />;
+  }
+  await render(<Plain />);
+  const field = screen.getByLabelText('Cari');
+  for (const chosen of [undefined, { _key: 8, carikartkodu: 'K8' }]) {
+    call.mockImplementationOnce(slow);
+    await fireEvent.changeText(field, 'C1');
+    await fireEvent(field, 'blur');
+    expect([value, field.props.value]).toEqual([null, 'C1']);
+    if (chosen) await act(() => choose(chosen));
+    await act(async () => late(done([rows[0]])));
+    await act(lookupsSettled);
+    expect(value).toEqual(chosen ?? rows[0]);
+    expect(field.props.value).toBe(chosen?.carikartkodu ?? 'C1');
+  }
+});
+
 test('a record known by its key shows its code, its own and not its neighbour’s, and reports nothing', async () => {
   answer = done(rows);
   await render(<Host start={NEAR + 1n} />);
