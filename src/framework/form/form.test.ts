@@ -2,6 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import type { Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
+import * as network from '@/platform/network';
 import { clockOfTests } from '../../../demo-server/testing.ts';
 import type { FormModel } from './model';
 import { done, type FormOpenProps, OpenForm } from './open';
@@ -322,17 +323,36 @@ test.each<[string, Outcome, string, number]>([
   },
 );
 
-test.each<[string, (form: FormModel) => void, string, string]>([
-  ['drew', form => form.receive('x.fisno', 'F-1'), 'F-2', 'Kod kullanılıyor. Yeni numara: F-2'],
-  ['typed', form => form.choose('fisno', 'F-1'), 'F-1', 'Kod kullanılıyor.'],
-])('a colleague has used the number that the user %s', async (_, number, then, said) => {
-  const io = testIo({ replies: { xyz_kart_ekle: refused, sis_numara_getir: { kod: 'F-2' } } });
+test.each<[string, { typed?: true; takes?: number; isDoubled?: true }, string[], string]>([
+  ['drew: it is stored with the next one', {}, ['F-1', 'F-2'], 'Yeni numara: F-2'],
+  ['drew, and the next one too', { takes: 2 }, ['F-1', 'F-2'], 'Kod kullanılıyor. Yeni numara: F-3'],
+  ['typed', { typed: true }, ['F-1'], 'Kod kullanılıyor.'],
+  // Where the network can send it twice, the first one may have taken the number.
+  [
+    'drew, or his own record has, and nobody can look',
+    { isDoubled: true },
+    ['F-1'],
+    'Kod kullanılıyor. Yeni numara: F-2',
+  ],
+])('a colleague has used the number that the user %s', async (_, day, sent, said) => {
+  const { typed, takes = 1, isDoubled = false } = day;
+  const replaced = jest.replaceProperty(network, 'sendsAgain', isDoubled);
+  const tried: string[] = [];
+  const io = testIo({
+    replies: {
+      xyz_kart_ekle: ({ kart }: Values) => (tried.push(kart.fisno) <= takes ? refused : { _key: 1 }),
+      sis_numara_getir: () => ({ kod: `F-${tried.length + 1}` }),
+      sis_sistem_zamani_getir: { state: 'unknown' },
+    },
+  });
   const template = [page('Genel', [own('x.fisno', 'Fiş No', 'keyedit')])];
   const open = new OpenForm(def({ template, tabs: [] }), { mod: 'New' }, io, () => {});
   await open.load();
-  number(open.form!);
+  if (typed) open.form!.choose('fisno', 'F-1');
+  else open.form!.receive('x.fisno', 'F-1');
   await open.save();
-  expect([open.form!.v.fisno, open.problem.get()]).toEqual([then, said]);
+  replaced.restore();
+  expect([tried, open.problem.get() || io.said.join()]).toEqual([sent, said]);
 });
 
 test('a new record whose answer got lost is sent again only when the user says so', async () => {

@@ -429,7 +429,8 @@ export class OpenForm {
     });
   }
 
-  private async store(form: FormModel, isChecked: boolean, pressed?: string): Promise<void> {
+  /** `drawn`: it goes for the second time, with this new number. */
+  private async store(form: FormModel, isChecked: boolean, pressed?: string, drawn?: string): Promise<void> {
     const fate = await this.deliver(form, isChecked);
     if (fate.state === 'stored') {
       const { reply, unheard, earlier, refused } = fate;
@@ -440,21 +441,26 @@ export class OpenForm {
       const name = unheard && nameOf(form, unheard);
       if (isChanged) await this.io.ask('Uyarı!', `${translate._(CLOSED)}\n${name}`, ['Tamam'], 'Warning');
       const told = unheard && `${translate._(FOUND)} ${name}`;
-      return this.finish(form, { ...reply, refused, msg: told ?? reply.msg }, pressed);
+      return this.finish(form, { ...reply, refused, msg: told ?? reply.msg }, pressed, drawn);
     }
     // Nothing was sent, and the user has been told why.
     if (fate.state === 'stopped') return;
-    this.problem.set(whyNot(fate));
     // It may be stored, or was refused for what a colleague has done: lists read their rows again.
     if (fate.state !== 'unsent') changes.note();
-    if (fate.state === 'refused' && form.key === undefined) await this.drawAnew(form);
+    const isRefused = fate.state === 'refused' && form.key === undefined;
+    const number = (isRefused && (await this.drawAnew(form))) || drawn;
+    // Only once: the refusal may have another reason, and some servers give a new number to every call. A copy may have had the
+    // number of its source, which its user has to hear of first.
+    if (number && !drawn && form.isNew && !this.sent.get()) return this.store(form, true, pressed, number);
+    this.problem.set([whyNot(fate), number].filter(Boolean).join(' '));
   }
 
   /**
    * The number that was drawn when the form opened may be what is refused, because a colleague has used it since. One that the
-   * user has typed stays.
+   * user has typed stays. Answers what there is to say of a new one.
    */
-  private async drawAnew(form: FormModel): Promise<void> {
+  private async drawAnew(form: FormModel): Promise<string> {
+    const news: string[] = [];
     const drawn = form.shownFields.filter(
       ({ widgettype, fieldname }) =>
         widgettype === 'keyedit' && form.v[valueName(fieldname)] && !form.typed(valueName(fieldname)),
@@ -463,8 +469,9 @@ export class OpenForm {
       const number = await nextNumber(seriesOf(field), field.oneki, this.io.call);
       if (!number || number === form.v[valueName(field.fieldname)]) continue;
       form.receive(field.fieldname, number);
-      this.problem.set(`${this.problem.get()} ${translate._('Yeni numara')}: ${number}`);
+      news.push(`${translate._('Yeni numara')}: ${number}`);
     }
+    return news.join(' ');
   }
 
   private body: Values = {};
@@ -598,7 +605,7 @@ export class OpenForm {
     if (screen) void this.io.open(screen, { screenName: screen, newest, ...this.def.listProps?.(form) });
   }
 
-  private async finish(form: FormModel, reply: WsReply, pressed?: string): Promise<void> {
+  private async finish(form: FormModel, reply: WsReply, pressed?: string, drawn?: string): Promise<void> {
     const { body } = this;
     this.sent.set(undefined);
     await this.draft?.forget();
@@ -607,7 +614,7 @@ export class OpenForm {
     // What he has just agreed to tells it best.
     const name = this.def.facts?.(form).slice(0, 2).join(' · ') || nameOf(form, form.v);
     const news = reply.msg && newsOf(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
-    if (news) this.io.say(news, 'Success');
+    if (news || drawn) this.io.say([news, drawn].filter(Boolean).join('\n'), 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.key;
     const saved: Saved = { key: hasKey(key) ? key : undefined, values: form.v, body, msg: reply.msg };
     changes.note(form.key === undefined ? saved.key : undefined);
