@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { outside } from '@/framework/io';
 import { addVisit, readDay } from './calls';
@@ -26,20 +27,25 @@ test('who writes on after an end without an answer reads what the stored one lac
 });
 
 test.each([
-  ['stored', true, /ama kayıt yapılmış:\n12.03.2026 17:50 · Ziyaret Bitirildi · Dağserpen/],
-  ['lost', false, /ve kayıt yapılmamış:\n12.03.2026 17:50/],
+  ['stored', true, /ama kayıt yapılmış:\n31.12.2026 17:50 · Ziyaret Bitirildi · Dağserpen/],
+  ['lost', false, /ve kayıt yapılmamış:\n31.12.2026 17:50/],
 ])(
-  'a visit that got no answer in the evening was %s: that is told in the morning, and today’s is a new one',
+  'a visit that got no answer on New Year’s Eve was %s: that is told in the next books, and today’s is a new one',
   async (_, arrives, told) => {
-    jest.useFakeTimers({ now: new Date('2026-03-12T17:50:00') });
+    jest.useFakeTimers({ now: new Date('2026-12-31T17:50:00') });
     const stored: any[] = [];
     let isDark = false;
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
       const time = new Date().toISOString().slice(0, 19).replace('T', ' ');
       if (method === 'dag_rota_ziyaret_ekle' && !isDark) {
-        isDark = stored.length === 0 && time < '2026-03-13';
+        isDark = stored.length === 0 && time < '2027-01-01';
         if (arrives || !isDark)
-          stored.push({ ...args.kart, islemturuack: 'Ziyaret Bitirildi', cariunvan: 'Dağserpen' });
+          stored.push({
+            ...args.kart,
+            books: data.donem_kodu,
+            islemturuack: 'Ziyaret Bitirildi',
+            cariunvan: 'Dağserpen',
+          });
       }
       if (isDark) return { state: 'unknown' };
       const of = args?.filters?.find((one: any) => one.field === 'tarih')?.value;
@@ -47,19 +53,21 @@ test.each([
         method === 'sis_sistem_zamani_getir'
           ? time
           : method === 'dag_rota_ziyaret_listele'
-            ? stored.filter(one => one.tarih === of)
+            ? stored.filter(one => one.tarih === of && one.books === (args.donem_kodu ?? data.donem_kodu))
             : [];
       return { state: 'done', reply: { code: 200, result } } as any;
     });
+    data.donem_kodu = 2;
     const ask = jest.spyOn(outside, 'ask').mockClear().mockResolvedValue('Tamam');
     const visit = { _key_dag_rota: 1, islemturu: '10', latitude: 0, longitude: 0, note: String(arrives) };
-    expect(await addVisit(visit, '2026-03-12')).toHaveProperty('reason');
-    jest.setSystemTime(new Date('2026-03-13T08:20:00'));
+    expect(await addVisit(visit, '2026-12-31')).toHaveProperty('reason');
+    jest.setSystemTime(new Date('2027-01-01T08:20:00'));
+    data.donem_kodu = 3;
     isDark = false;
     const before = stored.length;
-    expect(await readDay()).toMatchObject({ value: { date: '2026-03-13', visits: [] } });
+    expect(await readDay()).toMatchObject({ value: { date: '2027-01-01', visits: [] } });
     expect(ask.mock.calls.map(([, text]) => text)).toEqual([expect.stringMatching(told)]);
-    expect(await addVisit(visit, '2026-03-13')).toEqual({ value: true });
+    expect(await addVisit(visit, '2027-01-01')).toEqual({ value: true });
     expect(stored).toHaveLength(before + 1);
     await readDay();
     expect(ask).toHaveBeenCalledTimes(1);

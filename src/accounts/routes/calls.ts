@@ -45,8 +45,9 @@ async function list<T>(
   filters: ListFilterEntry[],
   limit = 500,
   sort?: { field: string; sorttype: 'ASC' | 'DESC' },
+  donem_kodu = data.donem_kodu,
 ): Promise<Answer<T[]>> {
-  const query = { filters, sorts: sort ? [sort] : [], params: {}, limit, offset: 0 };
+  const query = { filters, sorts: sort ? [sort] : [], params: {}, limit, offset: 0, donem_kodu };
   const answer = answerOf(await webservice.call<T[]>(method, query, { tells: true }));
   return 'value' in answer ? { value: answer.value ?? [] } : answer;
 }
@@ -62,12 +63,13 @@ async function serverTime(): Promise<Answer<ServerTime>> {
 
 const own = () => equals('_key_sis_kullanici', data.kullaniciKey);
 
-const visitsOf = (date: string) =>
+const visitsOf = (date: string, period?: number) =>
   list<Visit>(
     'dag_rota_ziyaret_listele',
     [own(), { field: 'tarih', operator: '<=', value: date }, { field: 'tarih', operator: '>=', value: date }],
     500,
     { field: 'saat', sorttype: 'ASC' },
+    period,
   );
 
 async function customersOf(date: string): Promise<Answer<RouteCustomer[]>> {
@@ -115,7 +117,7 @@ export async function readDay(): Promise<Answer<RouteDay>> {
 
 /** A visit of an earlier day can't be entered any more, so its user is told what has become of it. */
 async function settle(name: string, sent: SentVisit, todays?: readonly Visit[]): Promise<void> {
-  const answer = todays ? { value: todays } : await visitsOf(sent.date);
+  const answer = todays ? { value: todays } : await visitsOf(sent.date, sent.period);
   if ('reason' in answer) return;
   const [found] = storedOf(name, sent, answer.value);
   if (!found && (todays || !isOver(sent))) return;
@@ -163,6 +165,8 @@ const nameOf = (visit: Pick<Visit, (typeof TELLING)[number]> | NewVisit) =>
 interface SentVisit extends Sent, ServerTime {
   /** Given where it belongs to that day only. What waits to be sent is looked for until it is there. */
   day?: string;
+  /** The books that it went to. */
+  period: number;
 }
 
 const unheard = new Marks<SentVisit>('visit');
@@ -201,12 +205,12 @@ export async function addVisit(visit: NewVisit, day?: string): Promise<Answer<tr
         return undefined;
       }
       kart = { ...visit, _key_sis_kullanici: data.kullaniciKey, tarih, saat };
-      return { ...now.value, ...(day && { day }) };
+      return { ...now.value, period: Number(data.donem_kodu), ...(day && { day }) };
     },
     mark: sent => unheard.set(name, sent),
     send: () => webservice.call('dag_rota_ziyaret_ekle', { kart }, { tells: true }),
     async find(sent) {
-      const visits = await visitsOf(sent.date);
+      const visits = await visitsOf(sent.date, sent.period);
       return 'reason' in visits ? undefined : { own: storedOf(name, sent, visits.value) };
     },
     ask: async () => undefined,
