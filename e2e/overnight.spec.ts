@@ -116,6 +116,34 @@ test('December’s timesheets are made in January’s books, and are seen there'
   await expect(page.getByTestId('Ömer Tuzkavak').first()).toBeVisible();
 });
 
+test('a shelf slip whose start had no answer is found the next morning, and goes on under its own number', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const starts = async () => {
+    await app.open('Scf7100');
+    await page.getByTestId('action-button').click();
+    await page.getByTestId('Raf Giriş Fişi').click();
+    await page.getByRole('combobox', { name: 'Belge Türü' }).click();
+    await page.getByText('Belgesiz', { exact: true }).click();
+    await page.getByTestId('baslat').click();
+  };
+  const made = () => server.calls('scf_rafyeri_fisi_ekle').length;
+  await loginAt(app, '2026-12-28 17:50', 'depo');
+  server.set({ fault: { method: 'scf_rafyeri_fisi_ekle', kind: 'cut' } });
+  // Nor can it be looked for.
+  server.set({ fault: { method: 'sis_sistem_zamani_getir', kind: 'silent', times: 0 } });
+  await starts();
+  await expect.poll(() => server.calls('sis_sistem_zamani_getir').at(-1)?.code).toBe('silent');
+  expect(made()).toBe(1);
+  server.set({ clear: true });
+  await app.timeIs('2026-12-29 08:10');
+  await app.login('depo');
+  await starts();
+  await expect(page.getByText('RF000003', { exact: true })).toBeVisible();
+  expect(made()).toBe(0);
+});
+
 test('an app that stays open for three days dates an invoice on the day that it is written', async ({
   app,
 }) => {

@@ -332,6 +332,9 @@ export class OpenSlip {
     if (fate.state !== 'stored') return whyNot(fate);
     await unheard.set(name);
     const { reply, unheard: lost } = fate;
+    // Begun anew since then, it had drawn another number.
+    if (lost)
+      this.change({ fisno: lost.fisno, tarih: lost.tarih, saat: String(lost.saat ?? '').slice(0, 5) });
     const found = lost && `${lost.fisno} ${translate._('numaralı fiş başlatıldı.')}`;
     infoPanel.updatePanel(found ?? reply.msg ?? '', 'Success');
     this.started(reply.key, documents);
