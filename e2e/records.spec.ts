@@ -104,44 +104,41 @@ test('a point on the map comes back into the field that asked for it', async ({ 
   await expect(page.getByLabel('X:')).toHaveValue('39,9334');
 });
 
+async function addPhoto({ page }: App, color: string) {
+  const picture = await page.evaluate(fill => {
+    const canvas = document.createElement('canvas');
+    canvas.width = 1200;
+    canvas.height = 800;
+    const context = canvas.getContext('2d')!;
+    context.fillStyle = fill;
+    context.fillRect(0, 0, 1200, 800);
+    return canvas.toDataURL().split(',')[1]!;
+  }, color);
+  await page.getByRole('button', { name: 'Fotoğraf Ekle' }).click();
+  const [chooser] = await Promise.all([
+    page.waitForEvent('filechooser'),
+    page.getByRole('button', { name: 'Kütüphaneden Seç' }).click(),
+  ]);
+  await chooser.setFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') });
+}
+
 test('photos: added once though the answer was lost, put in order, deleted', async ({ app }) => {
   const { page, server } = app;
   await open(app);
   await page.getByRole('button', { name: 'Fotoğraflar' }).click();
   await expect(page.getByText('Kayıt bulunamadı.')).toBeVisible();
 
-  const add = async (color: string) => {
-    const picture = await page.evaluate(fill => {
-      const canvas = document.createElement('canvas');
-      canvas.width = 1200;
-      canvas.height = 800;
-      const context = canvas.getContext('2d')!;
-      context.fillStyle = fill;
-      context.fillRect(0, 0, 1200, 800);
-      return canvas.toDataURL().split(',')[1]!;
-    }, color);
-    await page.getByRole('button', { name: 'Fotoğraf Ekle' }).click();
-    const [chooser] = await Promise.all([
-      page.waitForEvent('filechooser'),
-      page.getByRole('button', { name: 'Kütüphaneden Seç' }).click(),
-    ]);
-    await chooser.setFiles({ name: 'a.png', mimeType: 'image/png', buffer: Buffer.from(picture, 'base64') });
-  };
+  const add = (color: string) => addPhoto(app, color);
   const photo = (place: number) => page.getByRole('button', { name: `Fotoğraf ${place}`, exact: true });
   const picture = (place: number) => photo(place).locator('img').getAttribute('src');
 
   server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
   await add('red');
   await expect(message(app)).toHaveText('Fotoğraf Eklendi');
-  // Neither the answer comes back nor the list that could tell: it is looked for before it is sent again.
+  // Where the list can't be read either, it is looked for later, before it goes out again.
   server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
-  server.set({ fault: { method: 'sis_kayit_fotografi_listele', kind: 'html', times: 2 } });
+  server.set({ fault: { method: 'sis_kayit_fotografi_listele', kind: 'html' } });
   await add('green');
-  const again = page.getByRole('button', { name: 'Tekrar Dene' });
-  await expect(again).toBeVisible();
-  // The back key gives no photo up.
-  await page.goBack();
-  await again.click();
   await expect(photo(2)).toBeVisible();
   await expect(photo(3)).toBeHidden();
 
@@ -168,4 +165,32 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
     return [...context.getImageData(9, 9, 1, 1).data];
   });
   expect(ground).toEqual([255, 255, 255, 255]);
+});
+
+test('photos taken without network wait on the device, and go out after the app was killed', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const stored = () => server.calls('sis_kayit_fotografi_ekle').filter(({ code }) => String(code) === '200');
+  const waiting = page.getByRole('button', { name: /^Bağlantı gelince gönderilecek/ });
+  await open(app);
+  await page.getByRole('button', { name: 'Fotoğraflar' }).click();
+  await expect(page.getByText('Kayıt bulunamadı.')).toBeVisible();
+  await page.context().setOffline(true);
+  for (const [at, color] of ['red', 'green', 'blue'].entries()) {
+    await addPhoto(app, color);
+    await expect(waiting).toHaveCount(at + 1);
+  }
+  // Nothing stands in the way of other work, and a bad one can be taken away.
+  await waiting.nth(1).click();
+  await app.press('Sil');
+  await expect(waiting).toHaveCount(2);
+
+  await page.context().setOffline(false);
+  server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
+  await app.login();
+  await expect.poll(() => stored().length, { timeout: 20_000 }).toBe(1);
+  await app.open('NuvImageManager', { _key_kayit: 1, kayitturu: 'scf_stokkart' });
+  await expect(page.getByRole('button', { name: /^Fotoğraf \d$/ })).toHaveCount(2);
+  await expect(waiting).toHaveCount(0);
 });

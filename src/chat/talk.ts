@@ -1,12 +1,11 @@
 import { chat } from '@/core/chat';
-import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { clock, dayOf, secondOf } from '@/core/days';
 import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { escaped } from '@/core/text';
 import { listArgs, resultOf, webservice } from '@/core/webservice';
+import { connectionFor } from '@/framework/delivery/connected';
 import type { PickedFile } from '@/platform/files';
-import { isHasNetwork } from '@/platform/network';
 import { loadConversations, talkOf } from '@/shell/chat';
 import { plainText } from '@/shell/messageText';
 import {
@@ -41,8 +40,6 @@ export const PAGE = 25;
 
 /** Texts are small: what isn't answered by then has met a bad line, and is looked for and sent again. */
 const TEXT_MS = 15_000;
-/** Between two tries, and between two looks whether the connection is back. */
-const PAUSE_MS = 4000;
 /** The server can be reached and still doesn't take it: those behind it go first. */
 const TRIES = 3;
 
@@ -236,18 +233,6 @@ export function createTalk(of: TalkProps) {
     return (await look()) ? (find(id) ? 'missing' : 'over') : 'unreached';
   }
 
-  const isCutOff = ({ connectionLostFlag, takenOver, wanted } = connection.get()): boolean =>
-    connectionLostFlag || takenOver || !!wanted;
-
-  /** Until there is a connection, and for a moment at least. False: nobody wants to send it any more. */
-  async function connectionFor(id: Key, login: number): Promise<boolean> {
-    do {
-      await pause(PAUSE_MS);
-      if (data.loginSerial !== login || !find(id)) return false;
-    } while (isCutOff() || !(await isHasNetwork()));
-    return true;
-  }
-
   /** Until it has arrived or was refused: those written after it wait, and come in their order. */
   async function deliver(id: Key): Promise<void> {
     const login = data.loginSerial;
@@ -256,7 +241,7 @@ export function createTalk(of: TalkProps) {
       if (fate === 'over') return;
       if (fate === 'missing' && ++missing === TRIES) return change(id, { state: 'failed' });
       change(id, { state: 'waiting' });
-      if (!(await connectionFor(id, login))) return;
+      if (!(await connectionFor(() => data.loginSerial === login && !!find(id)))) return;
     }
   }
 

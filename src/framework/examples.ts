@@ -1,6 +1,11 @@
 import type { Examples } from '@/core/registry';
 
 export const examples: Examples = {
+  NuvImageManager: {
+    row: 'scf_stokkart',
+    props: card => ({ _key_kayit: card._key, kayitturu: 'scf_stokkart' }),
+    shows: 'Fotoğraf Listeleme',
+  },
   NuvSortsPage: { from: 'Scf2190', steps: ['Sıralama'] },
   NuvFilterPage: { from: 'Scf2190', steps: ['Filtreler'] },
   NuvParamsPage: { from: 'Scf2190', steps: ['Diğer'] },

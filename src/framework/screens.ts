@@ -5,4 +5,8 @@ export const screens: ScreenTable = {
   NuvSortsPage: () => import('./list/SortsPage').then(m => m.NuvSortsPage),
   NuvParamsPage: () => import('./list/ParamsPage').then(m => m.NuvParamsPage),
   NuvListDesigner: () => import('./rows/Designer').then(m => m.NuvListDesigner),
+  NuvImageManager: () => import('./photos/NuvImageManager').then(m => m.NuvImageManager),
 };
+
+/** Photos that an earlier login has left unsent go out, whether or not anybody looks at their record. */
+export const atLogin = async (): Promise<void> => (await import('./photos/waiting')).sendLeft();

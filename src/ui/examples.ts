@@ -3,11 +3,6 @@ import type { Examples } from '@/core/registry';
 export const examples: Examples = {
   // No camera in the browser of the tests: the screen says so.
   NuvCamera: { shows: 'Fotoğraf Çek' },
-  NuvImageManager: {
-    row: 'scf_stokkart',
-    props: card => ({ _key_kayit: card._key, kayitturu: 'scf_stokkart' }),
-    shows: 'Fotoğraf Listeleme',
-  },
   NuvImagePreview: {
     props: { title: 'Tabela.png', file: { name: 'Tabela.png', type: 'image/png', content: '' } },
     shows: 'Tabela.png',

@@ -3,7 +3,6 @@ import type { ScreenTable } from '@/core/registry';
 export const screens: ScreenTable = {
   NuvCamera: () => import('./photos/NuvCamera').then(m => m.NuvCamera),
   NuvDynamicPage: () => import('./kitpage/NuvDynamicPage').then(m => m.NuvDynamicPage),
-  NuvImageManager: () => import('./photos/NuvImageManager').then(m => m.NuvImageManager),
   NuvImagePreview: () => import('./photos/NuvImagePreview').then(m => m.NuvImagePreview),
   NuvKit: () => import('./kitpage/KitPage').then(m => m.KitPage),
   NuvMap: () => import('./map/NuvMap').then(m => m.NuvMap),

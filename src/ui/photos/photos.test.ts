@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { takePhotos } from './choosePhoto';
-import { hasArrived, inOrder, nextPosition, type Photo, swapped } from './photos';
+import { inOrder, isThere, nextPosition, type Photo, swapped } from './photos';
 
 jest.mock('expo-image-picker', () => ({ requestCameraPermissionsAsync: async () => {} }));
 
@@ -38,20 +38,13 @@ test.each([
   expect(inOrder(after).map(photo => photo._key)).toEqual(order);
 });
 
-const colleagues = [...album(1), { ...album(2)[0]!, _user: 8 }];
 test.each([
-  ['lost on the way there, while a colleague’s took its place', { state: 'unknown' }, colleagues, false],
-  [
-    'refused, while somebody else’s photo took the place',
-    { state: 'refused', reasons: [], reply: {} },
-    album(1, 2),
-    false,
-  ],
-  ['lost on the way back', { state: 'unknown' }, album(1, 2), true],
-  ['lost on the way there', { state: 'unknown' }, album(1), false],
-] as const)('a photo %s', (_, outcome, photos, arrived) => {
+  ['a colleague’s photo took its place', [...album(1), { ...album(2)[0]!, _user: 8 }], false],
+  ['nothing is in its place', album(1), false],
+  ['it is in its place', album(1, 2), true],
+])('whether a photo has arrived: %s', (_, photos, arrived) => {
   data.kullaniciKey = '7';
-  expect(hasArrived(outcome as any, photos, 2)).toBe(arrived);
+  expect(isThere(photos, 2)).toBe(arrived);
 });
 
 test('a camera that may not be used, or a file that is no picture, is told', async () => {

@@ -32,12 +32,8 @@ export const inOrder = (photos: readonly Photo[]): Photo[] =>
 export const isThere = (photos: readonly Photo[], position: number): boolean =>
   photos.some(photo => Number(photo.order_id) === position && isOwn(photo) !== false);
 
-/** Whether a photo has arrived. Only when the answer was lost does the list, read again, decide. */
-export const hasArrived = (outcome: Outcome, after: readonly Photo[], position: number): boolean =>
-  outcome.state === 'done' || (outcome.state === 'unknown' && isThere(after, position));
-
 /** Behind all others. Their number would not do: after a deletion it can be taken. */
-export const nextPosition = (photos: readonly Photo[]): number =>
+export const nextPosition = (photos: readonly Pick<Photo, 'order_id'>[]): number =>
   Math.max(0, ...photos.map(photo => Number(photo.order_id))) + 1;
 
 /**
@@ -61,16 +57,21 @@ export function swapped(
 const done = (outcome: Outcome): boolean => outcome.state === 'done';
 
 export const photoCalls = {
-  async list({ _key_kayit }: Owner): Promise<Photo[] | undefined> {
+  /** `silent`: the app asks by itself. */
+  async list({ _key_kayit }: Owner, silent = false): Promise<Photo[] | undefined> {
     const outcome = await webservice.call<Photo[]>(
       methods.fotografListele,
       { _key_kayit },
-      { ms: SHORT_LIMIT },
+      { ms: SHORT_LIMIT, silent },
     );
     return outcome.state === 'done' ? inOrder(outcome.reply.result ?? []) : undefined;
   },
   add: ({ kayitturu, _key_kayit, extraInfo = '' }: Owner, order_id: number, icerik: string) =>
-    webservice.call(methods.fotografEkle, { kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo }),
+    webservice.call(
+      methods.fotografEkle,
+      { kayitturu, _key_kayit, order_id, icerik, ek_bilgi: extraInfo },
+      { silent: true, tells: true },
+    ),
   move: async ({ _key, kayitturu, _key_kayit }: Photo, order_id: number) =>
     done(
       await webservice.call(methods.fotografGuncelle, {

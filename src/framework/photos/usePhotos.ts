@@ -1,21 +1,19 @@
 import { useEffect, useRef, useState } from 'react';
+import { useCell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
-import { type Key, keyText } from '@/core/keys';
-import { mayBeDone, reasonOf } from '@/core/webservice';
+import { type Key, keyText, sameKey } from '@/core/keys';
 import { shrinkImage } from '@/platform/shrink';
-import { ask } from '../dialogs/dialogs';
-import { hasArrived, isThere, nextPosition, type Owner, type Photo, photoCalls, swapped } from './photos';
+import { type Owner, type Photo, photoCalls, swapped } from '@/ui/photos/photos';
+import { onArrival, photosToSend, waiting } from './waiting';
 
 const SIDE = 550;
-const UNSURE =
-  'Sunucudan yanıt alınamadı: fotoğraf eklenmiş olabilir. Tekrar denediğinizde önce sunucuda aranır.';
 
 /** The photos of one record. After every change the list comes fresh from the server. */
 export function usePhotos(owner: Owner) {
   const [photos, setPhotos] = useState<Photo[]>();
   /** The list could not be had, and none was there before. */
   const [failed, setFailed] = useState(false);
-  /** On their way: photos being added, and those being moved or deleted. */
+  /** Photos that are made ready, and those being moved or deleted. */
   const [adding, setAdding] = useState(0);
   const [busy, setBusy] = useState<readonly string[]>([]);
   const latest = useRef<Photo[]>([]);
@@ -50,24 +48,13 @@ export function usePhotos(owner: Owner) {
 
   useEffect(() => {
     void change(refresh);
+    onArrival.add(refresh);
+    return () => void onArrival.delete(refresh);
   }, []);
-
-  /** True when it is there; else why it isn't, and the place of one that may be: it is looked for before it goes out again. */
-  async function send(content: string, tried?: number): Promise<true | { why: string; tried?: number }> {
-    if (tried !== undefined) {
-      if (!(await refresh())) return { why: UNSURE, tried };
-      if (isThere(latest.current, tried)) return true;
-    }
-    const position = nextPosition(latest.current);
-    const outcome = await photoCalls.add(owner, position, content);
-    const isRead = await refresh();
-    if (hasArrived(outcome, latest.current, position)) return true;
-    if (mayBeDone(outcome) && !isRead) return { why: UNSURE, tried: position };
-    return { why: reasonOf(outcome) };
-  }
 
   return {
     photos,
+    left: useCell(waiting).filter(({ photo }) => sameKey(photo.owner._key_kayit, owner._key_kayit)),
     failed,
     adding,
     busy,
@@ -78,17 +65,7 @@ export function usePhotos(owner: Owner) {
       try {
         const content = await shrinkImage(address, SIDE);
         if (!content) return infoPanel.updatePanel('Fotoğraf Boyutu Çok Fazla', 'Error');
-        let sent = await change(() => send(content));
-        // A picture taken with the camera exists nowhere else, so it isn't given up unasked.
-        while (sent !== true) {
-          const { why, tried } = sent;
-          const title = tried === undefined ? 'Fotoğraf Eklenemedi' : undefined;
-          const choices = ['Tekrar Dene', 'Vazgeç'] as const;
-          // The back key is no answer.
-          if ((await ask({ type: 'Error', title, text: why, choices })) === 'Vazgeç') return;
-          sent = await change(() => send(content, tried));
-        }
-        infoPanel.updatePanel('Fotoğraf Eklendi', 'Info');
+        await photosToSend.add(owner, content);
       } catch {
         infoPanel.updatePanel('Fotoğraf Eklenemedi', 'Error');
       } finally {

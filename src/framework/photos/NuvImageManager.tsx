@@ -15,15 +15,16 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
-import { NuvActionButton } from '../buttons/NuvActionButton';
-import { NuvButton } from '../buttons/NuvButton';
-import { useLongWait } from '../page/Awaited';
-import { NuvNavbar } from '../page/NuvNavbar';
-import { Whose } from '../page/Whose';
-import { askPhotoSource, type PhotoSource, photoSources, takePhotos } from './choosePhoto';
-import { PhotoViewer } from './PhotoViewer';
-import type { Owner, Photo } from './photos';
+import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
+import { NuvButton } from '@/ui/buttons/NuvButton';
+import { useLongWait } from '@/ui/page/Awaited';
+import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { Whose } from '@/ui/page/Whose';
+import { askPhotoSource, type PhotoSource, photoSources, takePhotos } from '@/ui/photos/choosePhoto';
+import { PhotoViewer } from '@/ui/photos/PhotoViewer';
+import type { Owner, Photo } from '@/ui/photos/photos';
 import { usePhotos } from './usePhotos';
+import { LATER, photosToSend, type Waiting } from './waiting';
 
 interface Props extends Owner {
   componentId: string;
@@ -31,9 +32,12 @@ interface Props extends Owner {
   isVisibleImageModal?: boolean;
 }
 
+const textOf = ({ state, photo }: Waiting) =>
+  photo.reason ? 'Fotoğraf Eklenemedi' : state === 'sending' ? 'Gönderiliyor' : LATER;
+
 /** The photos kept for one record: look, add, delete, and put in order. */
 export function NuvImageManager({ componentId, isVisibleImageModal = false, ...owner }: Props) {
-  const { photos, failed, adding, busy, ...change } = usePhotos(owner);
+  const { photos, left, failed, adding, busy, ...change } = usePhotos(owner);
   const [open, setOpen] = useState<number | undefined>(isVisibleImageModal ? 0 : undefined);
   /** Held down to change places with the photo tapped next. */
   const [picked, setPicked] = useState<Photo>();
@@ -83,12 +87,33 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
             </Pressable>
           );
         })}
+        {left.map((one, at) => (
+          <Pressable
+            key={`left ${at}`}
+            role="button"
+            accessibilityLabel={translate._(textOf(one))}
+            onPress={() => void photosToSend.decide(one)}
+            style={[styles.cell, { width: side, height: side }]}
+          >
+            <Image
+              source={{ uri: `data:image/jpeg;base64,${one.photo.content}` }}
+              resizeMode="contain"
+              style={[styles.image, styles.left]}
+            />
+            <View style={styles.state}>
+              {one.state === 'sending' ? <ActivityIndicator color={colors.BUTTONDARK} /> : null}
+              <Text style={[styles.why, !!one.photo.reason && styles.refused]}>
+                {translate._(textOf(one))}
+              </Text>
+            </View>
+          </Pressable>
+        ))}
         {Array.from({ length: photos ? adding : failed ? 0 : 1 }, (_, at) => (
           <View key={at} style={[styles.cell, { width: side, height: side }]}>
             <ActivityIndicator color={colors.BUTTONDARK} accessibilityLabel={translate._('Yükleniyor')} />
           </View>
         ))}
-        {photos?.length === 0 && !adding ? (
+        {photos?.length === 0 && !adding && !left.length ? (
           <Text style={styles.none}>{translate._('Kayıt bulunamadı.')}</Text>
         ) : null}
       </ScrollView>
@@ -134,6 +159,17 @@ const styles = StyleSheet.create({
   cell: { borderWidth: 0.5, borderColor: colors.BORDERCOLOR, alignItems: 'center', justifyContent: 'center' },
   picked: { borderWidth: 3, borderColor: colors.TEXTERROR },
   image: { width: '100%', height: '100%' },
+  left: { opacity: 0.5 },
+  state: {
+    position: 'absolute',
+    left: 0,
+    right: 0,
+    bottom: 0,
+    padding: 4,
+    backgroundColor: colors.TEXTLIGHT,
+  },
+  why: { fontSize: 12, textAlign: 'center', color: colors.TEXTDARK },
+  refused: { color: colors.TEXTERROR },
   again: { margin: 24 },
   none: {
     flex: 1,

@@ -1,0 +1,17 @@
+import { connection } from '@/core/connection';
+import { isHasNetwork } from '@/platform/network';
+
+/** Between two tries, and between two looks whether the connection is back. */
+const PAUSE_MS = 4000;
+
+const isCutOff = ({ connectionLostFlag, takenOver, wanted } = connection.get()): boolean =>
+  connectionLostFlag || takenOver || !!wanted;
+
+/** Until there is a connection, and for a moment at least. False: there is nothing to send any more. */
+export async function connectionFor(isWanted: () => boolean): Promise<boolean> {
+  do {
+    await new Promise(resolve => setTimeout(resolve, PAUSE_MS));
+    if (!isWanted()) return false;
+  } while (isCutOff() || !(await isHasNetwork()));
+  return true;
+}

@@ -1,0 +1,107 @@
+import { data } from '@/core/data';
+import { webservice } from '@/core/webservice';
+import { company, secondsPass } from '../../../demo-server/testing.ts';
+import { outside } from '../io';
+import { Folder } from '../kept/folder';
+import { photosToSend, sendLeft, waiting } from './waiting';
+
+const there = company();
+const owner = { kayitturu: 'scf_carikart', _key_kayit: 0n, extraInfo: '120.001' };
+const ADD = 'sis_kayit_fotografi_ekle';
+const LIST = 'sis_kayit_fotografi_listele';
+let isOnline = true;
+
+beforeEach(async () => {
+  there.reset();
+  there.well();
+  there.enter();
+  owner._key_kayit = there.find('scf_carikart', 'carikartkodu', '120.001')._key;
+  isOnline = true;
+  jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask', 'Date'] });
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (method, args) =>
+      isOnline ? there.send(method, args) : { state: 'unknown', unsent: true },
+    );
+});
+afterEach(() => jest.useRealTimers());
+
+const pass = async (ms: number) => {
+  for (let at = 0; at < ms; at += 500) {
+    await jest.advanceTimersByTimeAsync(500);
+    await new Promise(setImmediate);
+  }
+};
+const stored = (): string[] =>
+  there
+    .result(LIST, { _key_kayit: owner._key_kayit })
+    .map(({ aws_url }: { aws_url: string }) => aws_url.split(',')[1]);
+const kept = () => new Folder('photo').names();
+async function add(...contents: string[]) {
+  const added = Promise.all(contents.map(content => photosToSend.add(owner, content)));
+  await pass(1000);
+  await added;
+}
+
+test('without a connection photos wait on the device, over the next login, and go out once in their order', async () => {
+  isOnline = false;
+  await add('bir', 'iki');
+  await pass(10_000);
+  expect(await kept()).toHaveLength(2);
+  data.loginSerial++;
+  void sendLeft();
+  await pass(10_000);
+  expect(waiting.get().map(({ photo }) => photo.content)).toEqual(['bir', 'iki']);
+  expect(stored()).toEqual([]);
+  isOnline = true;
+  await pass(10_000);
+  expect(stored()).toEqual(['bir', 'iki']);
+  expect(await kept()).toEqual([]);
+});
+
+test('a photo whose answer was lost is looked for, and only sent again when it can’t arrive any more', async () => {
+  // Stored, but neither the answer comes back nor the list that could tell.
+  there.fault({ method: ADD, kind: 'cut' });
+  const call = jest.mocked(webservice.call).getMockImplementation()!;
+  let sends = 0;
+  let isDeaf = false;
+  jest.mocked(webservice.call).mockImplementation(async (method, args, options) => {
+    if (method === LIST && isDeaf) return { state: 'unknown' };
+    const outcome = await call(method, args, options);
+    if (method === ADD) isDeaf = ++sends === 1;
+    return outcome;
+  });
+  await add('bir');
+  expect(waiting.get()).toHaveLength(1);
+  isDeaf = false;
+  await pass(5000);
+  expect([stored(), sends, waiting.get()]).toEqual([['bir'], 1, []]);
+
+  // Lost on its way there, while another one of the same record takes its place behind it.
+  there.fault({ method: ADD, kind: 'silent' });
+  await add('iki', 'üç');
+  await pass(10_000);
+  expect([stored(), sends]).toEqual([['bir', 'üç'], 3]);
+  secondsPass(60);
+  await pass(5000);
+  expect([stored(), sends, waiting.get()]).toEqual([['bir', 'üç', 'iki'], 4, []]);
+});
+
+test('what the server refuses stays until the user has decided, and holds up no other', async () => {
+  there.fault({ method: ADD, kind: 'refused', text: 'Fotoğraf çok büyük.' });
+  await add('bir', 'iki');
+  expect(stored()).toEqual(['iki']);
+  await pass(10_000);
+  const [left] = waiting.get();
+  expect(left!.photo.reason).toBe('Fotoğraf çok büyük.');
+  const answer = async (choice: string) => {
+    jest.spyOn(outside, 'ask').mockResolvedValueOnce(choice);
+    void photosToSend.decide(waiting.get()[0]!);
+    await pass(1000);
+  };
+  there.fault({ method: ADD, kind: 'refused', text: 'Yine olmadı.' });
+  await answer('Tekrar Dene');
+  expect(waiting.get()[0]!.photo.reason).toBe('Yine olmadı.');
+  await answer('Sil');
+  expect([stored(), waiting.get(), await kept()]).toEqual([['iki'], [], []]);
+});
