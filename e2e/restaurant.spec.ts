@@ -279,8 +279,10 @@ for (const address of ['a secure address', 'plain http'])
     await waiter(app).tap('Kaydet');
     await waiter(other).tap('Kaydet');
     await expect(waiter(other).table(1)).toContainText('125,00');
-    const sent = server.calls('rst_masa_siparis_ekle').map(({ args }: any) => args.kart.__siparisler);
-    expect(sent).toMatchObject([[{ stokaciklamasi: 'Çay' }], [{ stokaciklamasi: 'Filtre Kahve' }]]);
+    const sent = server
+      .calls('rst_masa_siparis_ekle')
+      .map(({ args }: any) => args.kart.__siparisler.map((line: any) => line.stokaciklamasi).join());
+    expect(sent.sort()).toEqual(['Filtre Kahve', 'Çay']);
   });
 
 test('an order survives the app with its guests and its notes; a tea after the bill takes the bill back', async ({
