@@ -4,6 +4,7 @@ import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
+import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
 import { amount } from '@/core/numbers';
@@ -69,6 +70,9 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
     A: useCell(collection.account)?.unvan,
   };
   const offered = bill.ways.filter(way => isOffered(way, prints));
+  // What kept the bill open leaves the message bar when it is paid, or when something else is missing.
+  const refusal = collection.refusal(bill) ?? '';
+  useEffect(() => () => infoPanel.takeBack(refusal), [refusal]);
 
   const leave = useWayOut(async () => {
     const text = collection.isSaving.get() ? undefined : await collection.warning();

@@ -332,7 +332,7 @@ export class Collection {
   }
 
   /** Why this bill can't be closed as it is. */
-  private refusal({ paid, left }: Bill): string | undefined {
+  refusal({ paid, left }: Bill): string | undefined {
     if (this.opening.advance) return amount(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
     if (amount(left).gt(0)) return `${money(left)} TL ${translate._('kaldı: başka ödeme türü seçin')}`;
     // Below 0 the guest has paid more in advance than he has eaten for.
