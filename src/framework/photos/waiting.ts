@@ -155,8 +155,9 @@ export const photosToSend = {
     void sendLeft();
     const draft = Draft.start<Photo>('photo');
     const photo = { owner: record, content };
-    waiting.set([...waiting.get(), { draft, photo, state: 'new' }]);
     await keep(draft, photo);
+    // Only now is it said to wait: the app may be killed at any moment.
+    waiting.set([...waiting.get(), { draft, photo, state: 'new' }]);
     if (!draft.isKept) tellRoom(outside, false);
     send();
   },
