@@ -67,7 +67,8 @@ export class App {
     if (!this.hasTime) await this.page.clock.install({ time });
     else {
       await this.page.clock.setSystemTime(time - MINUTE);
-      await this.page.clock.runFor(MINUTE);
+      // Calls that begin now have all their time: only what was due by then happens.
+      await this.page.clock.fastForward(MINUTE);
     }
     this.hasTime = true;
   }

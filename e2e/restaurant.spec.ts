@@ -278,7 +278,8 @@ for (const address of ['a secure address', 'plain http'])
     }
     await waiter(app).tap('Kaydet');
     await waiter(other).tap('Kaydet');
-    await expect(waiter(other).table(1)).toContainText('125,00');
+    // The tables are read every 15 seconds.
+    await expect(waiter(other).table(1)).toContainText('125,00', { timeout: 20_000 });
     const sent = server
       .calls('rst_masa_siparis_ekle')
       .map(({ args }: any) => args.kart.__siparisler.map((line: any) => line.stokaciklamasi).join());

@@ -38,9 +38,11 @@ const stored = (): string[] =>
     .map(({ aws_url }: { aws_url: string }) => aws_url.split(',')[1]);
 const kept = () => new Folder('photo').names();
 async function add(...contents: string[]) {
-  const added = Promise.all(contents.map(content => photosToSend.add(owner, content)));
-  await pass(1000);
-  await added;
+  for (const content of contents) {
+    const added = photosToSend.add(owner, content);
+    await pass(1000);
+    await added;
+  }
 }
 
 test('without a connection photos wait on the device, over the next login, and go out once in their order', async () => {
