@@ -1,12 +1,13 @@
 import { useEffect, useState } from 'react';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
+import { hotelDay } from '@/core/hotelDay';
 import { sameKey } from '@/core/keys';
 import { leaveQuestion, navigation, route } from '@/core/navigation';
 import { booksOf, haveEndedSince, nameOfBooks, presentBooks } from '@/core/period';
 import { loadCompanies, rememberChoice, rememberedChoice } from '@/core/session';
 import { translate } from '@/core/translate';
-import { type Args, resultOf, webservice } from '@/core/webservice';
+import { type Args, webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
 
 const QUESTION = '%s dönemi bitti. %s dönemine geçilsin mi?';
@@ -62,9 +63,8 @@ const SHORT_MS = 4000;
  * @param company whose day it is, as long as none is open
  */
 export async function isLastNight(last: Day, company: Args = {}): Promise<boolean | undefined> {
-  const options = { silent: true, ms: SHORT_MS };
-  const answer = await webservice.call('ote_programtarihi_getir', company, options);
-  return answer.state === 'unknown' ? undefined : String(resultOf(answer)).slice(0, 10) === last;
+  const day = await hotelDay(webservice.call, company, { silent: true, ms: SHORT_MS });
+  return day === undefined ? undefined : day === last;
 }
 
 async function offer(): Promise<void> {

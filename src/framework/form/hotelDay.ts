@@ -1,25 +1,17 @@
 import { type Day, today } from '@/core/days';
-import { type Call, resultOf } from '@/core/webservice';
+import { hotelDay } from '@/core/hotelDay';
 import type { Io } from '../io';
 import type { Form, Rule } from './types';
-
-export async function readDay(call: Call): Promise<string | undefined> {
-  const day = resultOf(await call('ote_programtarihi_getir'));
-  return day ? String(day).slice(0, 10) : undefined;
-}
 
 export const ON_DAY = 'press:gun';
 const days = new WeakMap<Form, { asked: Day; answer: Promise<string | undefined> }>();
 
-/**
- * The hotel's working day: it ends when the night auditor says so, whatever the phone's clock shows. So the server is asked,
- * once for each form that gets an answer, and again when that stays open overnight.
- */
+/** The server is asked once for each form that gets an answer, and again when that stays open overnight. */
 export function workingDay(form: Form, io: Io): Promise<string | undefined> {
   const f = form.up ?? form;
   const known = days.get(f);
   if (known?.asked === today()) return known.answer;
-  const answer = readDay(io.call);
+  const answer = hotelDay(io.call);
   days.set(f, { asked: today(), answer });
   void answer.then(day => day || days.delete(f));
   return answer;

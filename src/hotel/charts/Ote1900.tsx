@@ -4,6 +4,7 @@ import { Line, Rect, Text as SvgText } from 'react-native-svg';
 import { colors } from '@/core/colors';
 import { data as session } from '@/core/data';
 import { addDays, type Day, showDay, today } from '@/core/days';
+import { hotelDay } from '@/core/hotelDay';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -65,11 +66,11 @@ export function Ote1900({ componentId }: { componentId: string }) {
   const onOpen = useEffectEvent(async () => {
     const [list, day, chosen] = await Promise.all([
       webservice.call<Currency[]>(methods.dovizListele),
-      webservice.call<Day>('ote_programtarihi_getir'),
+      hotelDay(webservice.call),
       preferences.read(preference()),
     ]);
     const known = rowsOf(list) ?? [];
-    const start = resultOf(day)?.slice(0, 10) || program;
+    const start = day || program;
     const [record] = rowsOf(chosen) ?? [];
     stored.current = record?._key ?? 0;
     const other = known.find(one => sameKey(one._key, record?.tercihData));

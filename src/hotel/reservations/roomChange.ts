@@ -1,9 +1,9 @@
+import { hotelDay } from '@/core/hotelDay';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { readDay } from '@/framework/form/hotelDay';
 import { outside } from '@/framework/io';
 import { launch } from '@/framework/list/open';
 import type { Action, Ctx, Row } from '@/framework/list/types';
@@ -63,7 +63,7 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
     ],
   });
   if (!room || !(await agreesTo(room))) return;
-  const programtarihi = await readDay(outside.call);
+  const programtarihi = (await hotelDay(outside.call)) || undefined;
   const kart = {
     _key: card._key,
     _key_ote_oda_eski: card._key_ote_oda,
