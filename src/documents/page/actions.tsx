@@ -30,12 +30,15 @@ import {
   transferFrom,
 } from './transfers';
 
-/** Entries that take over whole documents, and of which kind. */
-const SOURCES: Partial<Record<ActionKey, SifType>> = {
-  talepfisi: 'TLP',
-  tekliffisi: 'TEK',
-  siparisfisi: 'SIP',
-  irsaliye: 'IRS',
+/** Entries that take over whole documents or some of their lines, and of which kind. */
+const SOURCES: Partial<Record<ActionKey, [type: SifType, are?: 'lines']>> = {
+  talepfisi: ['TLP'],
+  talephareketi: ['TLP', 'lines'],
+  tekliffisi: ['TEK'],
+  tekliffisihareketi: ['TEK', 'lines'],
+  siparisfisi: ['SIP'],
+  siparishareketi: ['SIP', 'lines'],
+  irsaliye: ['IRS'],
 };
 
 /** What the document's own menu does. */
@@ -51,7 +54,11 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
   } else if (key === 'siparisbarkod') {
     const number = await askInput({ header: orderNumberTitle(of), camera: true });
     if (number) await transferByNumber(road, number, document.taken);
-  } else document.madeFrom(SOURCES[key], await transferFrom(road, key));
+  } else {
+    const taken = await transferFrom(road, key);
+    const [type, are] = SOURCES[key] ?? [];
+    document.madeFrom(type, taken, are);
+  }
   document.showHeader();
 }
 

@@ -145,6 +145,37 @@ test('two people make a delivery slip of one order at once: the second is asked,
   await kept(false);
 });
 
+test('two people take over the same line of an order at once: the second is asked, who takes another one isn’t', async () => {
+  there.reset();
+  const waiting = there
+    .result('scf_siparis_listele_ayrintili', { limit: 1000 })
+    .filter(
+      (row: Row) => row.turu === '2' && row.onay === 'KABUL' && Number(row.bekleyenmiktarhesaplanan) > 0,
+    );
+  const line = waiting.find((row: Row) =>
+    waiting.some((one: Row) => one !== row && one._key_scf_siparis === row._key_scf_siparis),
+  );
+  const other = waiting.find((row: Row) => row !== line && row._key_scf_siparis === line._key_scf_siparis);
+  const notes: OpenDocument[] = [];
+  for (const taken of [line, line, other]) {
+    const { document } = await open({ mod: 'New', data: {}, parameters: { sifType: 'IRS', sifTur: '3' } });
+    jest.spyOn(outside, 'open').mockResolvedValue([taken]);
+    await runAction(document, 'siparishareketi');
+    await document.session.change('fisno', `A-${notes.push(document)}`);
+  }
+  const asked: boolean[] = [];
+  for (const document of notes) {
+    const ask = jest.fn(async (title: string) => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+    jest.spyOn(outside, 'ask').mockImplementation(ask as typeof outside.ask);
+    await document.save();
+    asked.push(ask.mock.calls.some(([title]) => title === ASKED));
+  }
+  expect(asked).toEqual([false, true, false]);
+  jest.mocked(outside.ask).mockResolvedValue('Tamam');
+  await notes[1]!.leave();
+  await kept(false);
+});
+
 test('an order whose goods have left since its list was read is not changed without a word', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   there.reset();

@@ -67,15 +67,18 @@ const LISTS: Partial<Record<SifType, string>> = {
   MAL: 'Scf2700',
 };
 
-/** Fields in which a listed document says how much of it has become others. */
-const CARRIED_ON = [
-  'siparisdurum',
-  'faturadurum',
-  '__fatura',
-  'durumack',
-  'siparisbilgi',
-  'bagliteslimatfisleri',
-];
+/** Fields in which a listed document, or a line of one, says how much of it has become others. */
+const CARRIED_ON = {
+  documents: ['siparisdurum', 'faturadurum', '__fatura', 'durumack', 'siparisbilgi', 'bagliteslimatfisleri'],
+  lines: ['bekleyenmiktarhesaplanan', 'siparismiktari', 'faturaedilenmiktar'],
+};
+
+/** What a document is made from: as the user knows it. */
+interface Origin {
+  type: SifType;
+  row: Row;
+  are: keyof typeof CARRIED_ON;
+}
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
@@ -462,10 +465,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   // ---- save and leave -----------------------------------------------------------------------------
 
-  /** The documents that this one is made from, as the user knows them; a stored one itself, as its list showed it. */
-  private readonly origins: { type: SifType; row: Row }[] = [];
-  madeFrom(type: SifType | undefined, rows: Row[]): void {
-    if (type) this.origins.push(...rows.map(row => ({ type, row })));
+  /** The documents or lines that this one is made from; a stored one itself, as its list showed it. */
+  private readonly origins: Origin[] = [];
+  madeFrom(type: SifType | undefined, rows: Row[], are: Origin['are'] = 'documents'): void {
+    if (type) this.origins.push(...rows.map(row => ({ type, row, are })));
   }
 
   protected override async sourceStands(): Promise<boolean> {
@@ -484,18 +487,18 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return true;
   }
 
-  private async latest({ type, row }: { type: SifType; row: Row }): Promise<Row | undefined> {
-    if (!hasKey(refText(row)) || !CARRIED_ON.some(name => name in row)) return undefined;
+  private async latest({ type, row, are }: Origin): Promise<Row | undefined> {
+    if (!hasKey(refText(row)) || !CARRIED_ON[are].some(name => name in row)) return undefined;
     const filters = [{ field: '_key', operator: '=', value: refText(row) }];
-    const list = `${documentKinds[type].tag}_listele`;
+    const list = `${documentKinds[type].tag}_listele${are === 'lines' ? '_ayrintili' : ''}`;
     const read = await this.io.call<Row[]>(list, listArgs({ filters, limit: 1 }), { silent: true, ms: 5000 });
     return withKey(rowsOf(read), refText(row));
   }
 
   /** What others have done meanwhile with a document that this one is made from, or to it. */
-  private changesOf({ type, row }: { type: SifType; row: Row }, now: Row): string[] | undefined {
+  private changesOf({ type, row, are }: Origin, now: Row): string[] | undefined {
     const differs = (name: string) => name in row && !same(now[name], row[name]);
-    if (CARRIED_ON.some(differs))
+    if (CARRIED_ON[are].some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
     // What was changed in this document itself stands in it by now.
     if (this.storedKey || !['onay', 'iptal', 'net'].some(differs)) return undefined;
