@@ -62,6 +62,27 @@ test('a guest comes, gets a room that is free, pays in dollars and leaves, thoug
   expect(received.map(move => Number(move.yereltutar))).toEqual([880, 0]);
 });
 
+test('a colleague gives a guest another room while his check-in is asked about: the desk reads of which one the key is', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Rezervasyon Listesi').click();
+  await choose(app, '10023', 'Check-in Yap');
+  await expect(page.getByText(/^10023 · .* · Oda 102/)).toBeVisible();
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const there = { session_id, firma_kodu: 1, donem_kodu: 2 };
+  const row = (method: string, field: string, value: string) =>
+    (server.answer(method, { ...there, limit: 500 }).result as any[]).find(one => one[field] === value);
+  const guest = row('ote_rezervasyonkarti_listele', 'rezno', '10023');
+  const room = row('ote_oda_listele', 'odano', '506');
+  const kart = { _key: guest._key, _key_ote_oda_eski: guest._key_ote_oda, _key_ote_oda: room._key };
+  server.answer('ote_rezervasyonkarti_guncelle_basit', { ...there, kart });
+  await app.press('Evet');
+  await expect(page.getByText(/^10023 · .* · Oda 506\s+Misafirin odası az önce değişti\.$/)).toBeVisible();
+});
+
 test('on a slow day the lira that were typed for a dollar charge are stored, and none without an amount', async ({
   app,
 }) => {
@@ -187,7 +208,17 @@ test('a housekeeper without a signal reports a fault of the room where she stand
   await expect(page.getByText('102', { exact: true })).toHaveCount(0);
   await expect(page.getByRole('button', { name: /^106, .*Kirli$/ })).toBeVisible();
   await dirty.click();
+  // Only the server knows who cleans which room.
+  const filter = async (field: string, choice: string) => {
+    await app.press('Filtreler');
+    await expect(page.getByRole('combobox', { name: field })).toHaveText(`${field} Seçiniz`);
+    await pick(app, field, choice);
+    await app.press('FİLTRELE');
+  };
+  await filter('Kat', '3');
+  await expect(page.getByText('102', { exact: true })).toBeVisible();
   await page.context().setOffline(false);
+  await filter('Kat', '1');
   await page.getByText('102', { exact: true }).click();
   server.set({ fault: { method: 'ote_oda_durumtarihcesi_guncelle', kind: 'silent' } });
   await app.press('Arızalı', 'Vazgeç', 'Oda Arıza Kayıtları');

@@ -33,16 +33,20 @@ export function Ote1050({ componentId }: { componentId: string }) {
   const [rooms, setRooms] = useState<Room[] | 'failed'>();
   const [choices, setChoices] = useState<Record<string, string[]>>({});
   const [selection, setSelection] = useState<Selection>([]);
+  /** What the rooms in view were asked for by. */
+  const [applied, setApplied] = useState<Selection>([]);
   const [refreshing, setRefreshing] = useState(false);
   const [panel, setPanel] = useState(true);
   const newest = useNewest();
 
-  /** The rooms in view stay where they are until the new ones are there. */
+  /** The rooms in view stay until the new ones are there. What is then still missing doesn't look chosen. */
   function load(wanted = selection) {
     setRefreshing(true);
     return newest(readRooms(restrict(wanted, STATE, '')), found => {
       setRefreshing(false);
       setRooms(now => found ?? now ?? 'failed');
+      if (found) setApplied(wanted);
+      else setSelection(now => restrict(applied, STATE, valueIn(now, STATE)));
     });
   }
   const onOpen = useEffectEvent(async () => {
@@ -111,7 +115,12 @@ export function Ote1050({ componentId }: { componentId: string }) {
           </View>
           {wide && panel ? (
             <View style={styles.panel}>
-              <RoomFilterMenu key={String(dirty)} selection={selection} choices={choices} onSelect={select} />
+              <RoomFilterMenu
+                key={JSON.stringify(selection)}
+                selection={selection}
+                choices={choices}
+                onSelect={select}
+              />
             </View>
           ) : null}
         </View>

@@ -1,6 +1,8 @@
 import { isSet } from '@/core/flags';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
+import { resultOf } from '@/core/webservice';
+import { outside } from '@/framework/io';
 import type { Action, Ctx, Params, Row } from '@/framework/list/types';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { kindOf, stateNames, whose } from './states';
@@ -21,6 +23,7 @@ const moves: [key: string, text: string, from: string, to: string, done: string]
 ];
 
 const CANCELLED = 'İ';
+const LIVING = 'K';
 /** The reason typed last on each opened list: guests of one group are cancelled for the same one. */
 const reasons = new WeakMap<object, string>();
 
@@ -44,12 +47,23 @@ async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Param
   return { iptalnedeni };
 }
 
+/** A colleague may have moved the guest while the question stood: whoever hands out the key reads of which room. */
+async function tellOtherRoom(row: Row): Promise<void> {
+  const args = { key: row._key };
+  const stay = resultOf<Row>(await outside.call('ote_rezervasyonkarti_getir', args, { silent: true }));
+  const odano = stay?._key_ote_oda?.odano;
+  if (!odano || odano === row.odano) return;
+  const text = `${whose({ ...row, odano })}\n\n${translate._('Misafirin odası az önce değişti.')}`;
+  await ask({ type: 'Warning', title: 'Bu Arada Değişmiş', text, choices: ['Tamam'] });
+}
+
 async function run(row: Row, c: Ctx, from: string, to: string, done: string): Promise<void> {
   const more = await agreed(row, c, from, to);
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
   const told = `${whose(row)}: ${translate._(done)}`;
   const isDone = await c.send(row, 'ote_rezervasyonkarti_guncelle', { kart }, undefined, told);
+  if (isDone && to === LIVING) await tellOtherRoom(row);
   const asked = from === 'R' && isSet(parameter('ote.cin.cinnotuuyarisi'));
   if (asked && row.cinnotu && isDone)
     await ask({
