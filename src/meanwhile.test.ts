@@ -134,6 +134,15 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
   expect(calls.filter(method => !/_listele$/.test(method)).join()).toBe(sent);
 });
 
+test('a service form that a colleague has closed leaves the open ones when its step can’t be changed', async () => {
+  const [step] = there.result('shy_servisformu_tipi_sureci_listele').filter(one => one.aciklama === 'Onarım');
+  answers = { 'Süreç Değiştir': String(step._key) };
+  const closed = changed('shy_servisformu', { durum: 'K' });
+  const { list, row } = await choose('Shy1000', 'fisno=SRV000010', 'Süreç Değiştir', closed);
+  expect(infoPanel.msg).toContain('kapatılmıştır');
+  expect(list.state.rows.filter(({ fisno }) => fisno === row.fisno)).toEqual([]);
+});
+
 const LOST = 'Yanıt gelmedi: yapıldı mı, listeye bakın.';
 test.each<[says: string, steps: [string, string, string], method: string, answers: Row, said: string]>([
   [

@@ -59,7 +59,10 @@ const state: Option = {
   start: 'A',
 };
 
-/** An entry that changes a form: a closed one says so before anything is asked. */
+/**
+ * An entry that changes a form: a closed one says so before anything is asked. `run` answers undefined where the user
+ * has chosen nothing. A change that is refused often meets a colleague's, so the list is read again then, too.
+ */
 const changing = (
   key: string,
   text: string,
@@ -69,7 +72,7 @@ const changing = (
   text,
   right: 'change',
   run: async (row, c) => {
-    if (!isClosed(outside, row) && (await run(row, c))) c.reload();
+    if (!isClosed(outside, row) && (await run(row, c)) !== undefined) c.reload();
   },
 });
 
@@ -84,7 +87,7 @@ const choosing = (
   changing(key, text, async row => {
     const all = await during(text, Promise.resolve(options()));
     const chosen = all && (await choose({ title: text, options: all, value: keyText(row[field]) }));
-    if (chosen === undefined) return false;
+    if (chosen === undefined) return undefined;
     const isIn = (now: ServiceRow) => sameKey(now[field], chosen);
     return (await updateForm(outside, row, { [field]: sent(String(chosen)) }, isIn)).state === 'stored';
   });
@@ -97,7 +100,7 @@ const confirming = (
 ) =>
   changing(key, text, async row => {
     const answer = await outside.ask('Uyarı!', `<<${row.fisno}>> ${question}`, ['Evet', 'Hayır'], 'Warning');
-    return answer === 'Evet' && run(row);
+    return answer === 'Evet' ? run(row) : undefined;
   });
 
 async function enterWork(row: ServiceRow, { loaded }: C): Promise<(Work & { text: string }) | undefined> {
@@ -121,7 +124,7 @@ const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (listed, c
   ]);
   const [row, all] = (await during('Süreç Değiştir', reads)) ?? [];
   if (row === null) outside.say(`${listed.fisno} numaralı servis formu bulunamadı.`);
-  if (!row || !all) return row === null;
+  if (!row || !all) return row === null || undefined;
   const others = all.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
   const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
   const key = await choose({ title: 'Süreç Değiştir', options });
