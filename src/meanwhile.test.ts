@@ -135,7 +135,9 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
 });
 
 test('a service form that a colleague has closed leaves the open ones when its step can’t be changed', async () => {
-  const [step] = there.result('shy_servisformu_tipi_sureci_listele').filter(one => one.aciklama === 'Onarım');
+  const [step] = there
+    .result('shy_servisformu_tipi_sureci_listele')
+    .filter((one: Row) => one.aciklama === 'Onarım');
   answers = { 'Süreç Değiştir': String(step._key) };
   const closed = changed('shy_servisformu', { durum: 'K' });
   const { list, row } = await choose('Shy1000', 'fisno=SRV000010', 'Süreç Değiştir', closed);

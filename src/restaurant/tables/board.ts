@@ -13,6 +13,9 @@ import { tills } from '../payment/tills';
 import type { Wanted } from './search';
 import { coverOf, openHalls, withOrders } from './tables';
 
+const CHANGED = 'Masadaki sipariş bu arada değişti, işlem yapılmadı. Masalara bakıp tekrar deneyin.';
+const UNREAD = 'Masalar okunamadı, işlem yapılmadı. Tekrar deneyin.';
+
 /** The halls with their tables, as they are now. */
 export class Board {
   readonly stage = new Cell<'loading' | 'failed' | 'empty' | 'open'>('loading');
@@ -78,12 +81,8 @@ export class Board {
   }
 
   /** A table as it is by now; undefined when nobody answers. */
-  async now(table: Table): Promise<Table | undefined> {
-    return (await this.read(table._key_rst_salon, {})) ? this.known(table) : undefined;
-  }
-
-  /** A table as its hall was read last. */
-  known({ _key }: Table): Table | undefined {
+  async now({ _key, _key_rst_salon }: Table): Promise<Table | undefined> {
+    if (!(await this.read(_key_rst_salon, {}))) return undefined;
     const tables = this.halls.get().flatMap(hall => hall.__masalar);
     return tables.find(table => sameKey(table._key, _key));
   }
@@ -140,11 +139,26 @@ export class Board {
     return this.orders.waiting.until(waiting => waiting[keyText(table._key)] !== 'sending');
   }
 
+  /**
+   * These tables as they are by now, if the same guests still sit there; else the waiter is told. The server knows
+   * tables only: it moves and cancels whatever order stands there by then.
+   */
+  async still(...seen: Table[]): Promise<Table[]> {
+    const reads = Promise.all(seen.map(table => this.now(table)));
+    const now = await whileSending(reads, `${translate._('Yanıt bekleniyor')} ...`);
+    const tables = now.filter(table => table !== undefined);
+    const isRead = tables.length === seen.length;
+    if (isRead && tables.every(({ order }, at) => sameKey(order?._key, seen[at]!.order?._key))) return tables;
+    this.io.say(isRead ? CHANGED : UNREAD, 'Warning');
+    return [];
+  }
+
   async move(to: Table): Promise<void> {
     const from = this.moving.get()!;
     // So that another tap, while the answer is awaited, isn't a second move.
     this.moving.set(undefined);
     await this.arrived(from);
+    if (!(await this.still(from, to)).length) return;
     const outcome = await whileSending(commands(this.io).moveTable(from._key, to._key));
     const moved = outcome.state === 'done';
     if (moved) this.io.say('Masa taşıma işlemi tamamlandı!', 'Success');
@@ -157,6 +171,7 @@ export class Board {
 
   async cancel(table: Table, iptalnedeni: string): Promise<void> {
     await this.arrived(table);
+    if (!(await this.still(table)).length) return;
     const params = {
       _key_rst_masa: table._key,
       iptalnedeni,

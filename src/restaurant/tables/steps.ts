@@ -49,22 +49,12 @@ function openTable(board: Board, table: Table): void {
   else takeOrder({ house, hall, table, title, kind: 'table', cover: coverOf(hall) });
 }
 
-const GONE = 'Masada artık sipariş yok.';
-/** Another party can have been seated at a table since it was held down. */
-const isOther = (now: Table['order'], seen: Table): boolean => !sameKey(now?._key, seen.order?._key);
-const OTHER = 'Bu masada artık başka bir sipariş var.';
-
 export async function move(board: Board, target: Table): Promise<void> {
   const from = board.moving.get()!;
   if (sameKey(from._key, target._key)) return board.moving.set(undefined);
   // Somebody may have sat down there since the board was read.
   const to = await whileSending(board.now(target), `${translate._('Yanıt bekleniyor')} ...`);
   if (!to) return board.io.say('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
-  const party = board.known(from)?.order;
-  if (!party) {
-    board.moving.set(undefined);
-    return board.io.say(GONE, 'Warning');
-  }
   const names = [from.salonadi, from.masano, to.salonadi, to.masano];
   const text = translate
     ._('rst00017')
@@ -74,9 +64,8 @@ export async function move(board: Board, target: Table): Promise<void> {
   const merges = to.order ? `\n${translate._('O masada sipariş var: hesaplar birleşir.')}` : '';
   const isBilled = billMarks(to.order).some(({ taken }) => taken);
   const billed = isBilled ? `\n${translate._('Hesabı alınmış: taşınanlar o hesapta yok.')}` : '';
-  const whose = `${titleOf(hallOf(board, from), from)} (₺ ${money(party.siparistutari)})\n`;
-  const other = isOther(party, from) ? `${translate._(OTHER)}\n` : '';
-  const question = other + whose + text + merges + billed;
+  const whose = `${titleOf(hallOf(board, from), from)} (₺ ${money(from.order!.siparistutari)})\n`;
+  const question = whose + text + merges + billed;
   if ((await board.io.ask('Masa Taşı', question, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
     await board.move(to);
 }
@@ -94,17 +83,10 @@ export function pressTable(board: Board, table: Table): void {
   openTable(board, table);
 }
 
-/** Whoever sits there by now loses his bill: another party can have been seated since the board was read. */
 export async function cancel(board: Board, seen: Table): Promise<void> {
-  const table = await whileSending(board.now(seen), `${translate._('Yanıt bekleniyor')} ...`);
-  if (!table) return board.io.say('Masa okunamadı, iptal edilmedi. Tekrar deneyin.', 'Warning');
-  const { order } = table;
-  if (!order) return board.io.say(GONE, 'Warning');
-  const text = [
-    isOther(order, seen) && translate._(OTHER),
-    `${titleOf(hallOf(board, table), table)} (₺ ${money(order.siparistutari)}) ${translate._('iptal edilsin mi?')}`,
-  ];
-  const question = text.filter(Boolean).join('\n');
+  const [table] = await board.still(seen);
+  if (!table) return;
+  const question = `${titleOf(hallOf(board, table), table)} (₺ ${money(table.order!.siparistutari)}) ${translate._('iptal edilsin mi?')}`;
   if ((await board.io.ask('Masa İptal', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
   const reason = board.house.par.reasonForTable ? await askReason(board.house) : '';
   if (reason !== undefined) await board.cancel(table, reason);

@@ -74,41 +74,43 @@ test('answers that overtake each other: a hall shows its own orders, and the new
   expect(taken()[1]).toEqual(['2']);
 });
 
-test.each<[says: string, now: OpenOrder[], asked: string[], cancelled: boolean]>([
-  ['the same party with one more dish', [order(21)], ['(₺ 95,00)'], true],
-  [
-    'another party',
-    [order(21, { _key: 5, siparistutari: '1570' })],
-    ['başka bir sipariş var', '(₺ 1 570,00)'],
-    true,
-  ],
-  ['nobody any more', [], [], false],
-])('a table is cancelled or moved as it is by now: %s', async (_, __siparisler, told, isDone) => {
-  const steps: [method: string, step: (board: Board, seen: Table) => Promise<void>][] = [
-    ['rst_masa_iptal', cancel],
-    [
-      'masatasi',
-      (board, seen) => {
-        board.moving.set(seen);
-        return move(board, board.hall.__masalar[1]!);
-      },
-    ],
-  ];
-  for (const [method, step] of steps) {
-    const io = testIo({ replies: { rst_menu_getir: { __siparisler }, rst_masa_iptal: '' } });
-    const asked: string[] = [];
-    io.ask = async (_title, text) => {
-      asked.push(text);
-      return 'Tamam';
-    };
-    const board = new Board(io);
-    board.house = testHouse();
-    board.halls.set(openHalls([hall(2, [21, 22])]));
-    await step(board, { ...board.hall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
-    for (const text of told) expect(asked.join().replace(/\u00a0/g, ' ')).toContain(text);
-    expect(io.calls.some(call => call.method === method || call.args.params?.[method])).toBe(isDone);
-  }
-});
+const others = [order(21, { _key: 5, siparistutari: '1570' })];
+test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]>([
+  ['the same guests with one more dish', [order(21)], [order(21)], true],
+  ['others were seated there', others, others, false],
+  ['others are seated there while the waiter is asked', [order(21)], others, false],
+  ['nobody sits there any more', [], [], false],
+])(
+  'a table is cancelled or moved for the guests whom the waiter means: %s',
+  async (_, first, then, isDone) => {
+    const steps: [method: string, step: (board: Board, seen: Table) => Promise<void>][] = [
+      ['rst_masa_iptal', cancel],
+      [
+        'masatasi',
+        (board, seen) => {
+          board.moving.set(seen);
+          return move(board, board.hall.__masalar[1]!);
+        },
+      ],
+    ];
+    for (const [method, step] of steps) {
+      let __siparisler = first;
+      const io = testIo({
+        server: () => ({ state: 'done', reply: { code: 200, result: { __siparisler } } }),
+      });
+      io.ask = async () => {
+        __siparisler = then;
+        return 'Tamam';
+      };
+      const board = new Board(io);
+      board.house = testHouse();
+      board.halls.set(openHalls([hall(2, [21, 22])]));
+      await step(board, { ...board.hall.__masalar[0]!, order: order(21, { siparistutari: '80' }) });
+      expect(io.calls.some(call => call.method === method || call.args.params?.[method])).toBe(isDone);
+      expect(io.said.join().includes('bu arada değişti')).toBe(!isDone);
+    }
+  },
+);
 
 const changes: [string, (board: Board) => Promise<void>][] = [
   ['moved', board => board.move(testTable())],
