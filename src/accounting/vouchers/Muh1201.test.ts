@@ -282,6 +282,33 @@ test('a voucher whose answer was lost is found though its dollars are stored in 
   expect(slip.world.asked).toEqual(['Kaydet']);
 });
 
+test.each<[does: string, arrives: boolean, edits: [head: Values, line: Values], problem: string]>([
+  // 24.252 dollars.
+  ['is found though its dollars are stored in whole cents', true, [{}, { yerelborc: '1000.01' }], ''],
+  [
+    'isn’t taken for what was there before',
+    false,
+    [{ raporlamadovizkuru: '41.2512' }, {}],
+    'yapılmış olabilir',
+  ],
+])('a correction whose answer was lost %s', async (_, arrives, [head, line], problem) => {
+  const server = (method: string, args: Values): Outcome => {
+    const isSave = method.endsWith('_guncelle');
+    const reply = isSave && !arrives ? {} : call(method, args);
+    return isSave ? { state: 'unknown' } : { state: 'done', reply };
+  };
+  const first = await open(fresh('4'));
+  await fill(first.form, { fisno: 'MF908', _key_sis_doviz_raporlama: USD, raporlamadovizkuru: '41.25' });
+  await first.write({ _key_muh_hesapkarti: account('102.03'), _key_sis_doviz: USD, borc: '10' });
+  await first.save();
+  const data = one('muh_muhasebefisi_listele', 'fisno', 'MF908');
+  const slip = await open({ mod: 'Modify', data }, { server });
+  await fill(slip.form, head);
+  await slip.write(line, 0);
+  await slip.save();
+  expect(slip.problem()).toMatch(problem || /^$/);
+});
+
 test.each([
   ['that never arrived isn’t called stored', false, 'yapılmış olabilir'],
   ['whose answer was lost is found', true, ''],

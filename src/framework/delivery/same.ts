@@ -36,6 +36,10 @@ const FINE = /^-?\d+\.\d{3,}$/;
 const isRounded = (sent: unknown, stored: unknown): boolean =>
   FINE.test(String(sent)) && same(amount(sent).toFixed(2), stored);
 
+/** Whether the server has what a value was changed to, and not just what it rounds to and was before. */
+export const isChangedTo = (sent: unknown, stored: unknown, before: unknown): boolean =>
+  same(sent, stored) || (isRounded(sent, stored) && !same(stored, before));
+
 /** In how many fields and lines a stored record agrees with what was sent, and in how many it says something else. */
 function compare(sent: Row, stored: Row, free: readonly string[]): [agree: number, differ: number] {
   const said = fieldsOf(sent).filter(name => !free.includes(name) && bare(sent[name]) && bare(stored[name]));

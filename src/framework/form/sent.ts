@@ -2,7 +2,7 @@ import { toJson } from '@/core/json';
 import { hasKey, keyText, type Row, sameKey } from '@/core/keys';
 import { type Call, resultOf } from '@/core/webservice';
 import type { Sent, Traces } from '../delivery/deliver';
-import { isLike, same } from '../delivery/same';
+import { isChangedTo, isLike, same } from '../delivery/same';
 import { NOBODY, noneOf, tracesOf } from '../delivery/traces';
 import type { State } from '../kept/draft';
 import { bodyOf } from './body';
@@ -14,8 +14,8 @@ import type { Api, Opening, Tab, Values } from './types';
 /** What a change did to the lines of one tab. */
 interface SentLines {
   added: Values[];
-  /** What was changed of each line, and in its own lines. */
-  changed: { values: Values; inner?: Record<string, SentLines> }[];
+  /** What was changed of each line, what it was before, and the same of its own lines. */
+  changed: { values: Values; base?: Values; inner?: Record<string, SentLines> }[];
   removed: unknown[];
   /** Keys of the lines that were there before. */
   known: string[];
@@ -54,10 +54,12 @@ function linesOf({ list, removed }: KeptLines, sent?: Row[], read: Row[] = [], t
     changed: list.flatMap(({ state, values, groups = [], inner }) => {
       if (state !== 'changed') return [];
       const [went, before] = [sent, read].map(lines => lineOf(lines, values._key));
+      const names = groups.flat();
       const inLine = (lines: KeptLines, tag: string) => linesOf(lines, went?.[tag], before?.[tag]);
       return [
         {
-          values: pick({ ...values, ...went }, ['_key', ...groups.flat()]),
+          values: pick({ ...values, ...went }, ['_key', ...names]),
+          base: before && pick(before, names),
           inner: inner && eachTag(inner, inLine),
         },
       ];
@@ -92,11 +94,11 @@ const addedLines = (there: readonly Row[], { added, known }: SentLines): Row[] =
 /** Of each thing that was done to the lines whether it is there. */
 const partsIn = (there: readonly Row[] = [], of: SentLines): boolean[] => [
   ...(of.added.length ? [addedLines(there, of).length >= of.added.length] : []),
-  ...of.changed.map(({ values, inner = {} }) => {
+  ...of.changed.map(({ values, base, inner = {} }) => {
     const stored = lineOf(there, values._key);
     return (
       !!stored &&
-      Object.keys(values).every(name => same(stored[name], values[name])) &&
+      Object.keys(values).every(name => isChangedTo(values[name], stored[name], base?.[name])) &&
       Object.entries(inner).every(([tag, lines]) => partsIn(stored[tag], lines).every(Boolean))
     );
   }),
@@ -107,10 +109,10 @@ const partsIn = (there: readonly Row[] = [], of: SentLines): boolean[] => [
  * Whether a change is in the stored record. If only some parts of it are, a colleague may have changed it too, and
  * the user has to tell. What the record has no field for, such as an order to make copies of it, can't be seen there.
  */
-function changeIn(now: Values, { body, lines = {} }: SentForm): Traces {
+function changeIn(now: Values, { body, base, lines = {} }: SentForm): Traces {
   const names = Object.keys(body);
   const parts = [
-    ...names.filter(name => name in now).map(name => same(now[name], body[name])),
+    ...names.filter(name => name in now).map(name => isChangedTo(body[name], now[name], base?.[name])),
     ...Object.entries(lines).flatMap(([tag, of]) => partsIn(now[tag], of)),
   ];
   if (names.length && !parts.length) return NOBODY;
