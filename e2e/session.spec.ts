@@ -131,7 +131,7 @@ test('somebody else takes the login over: back to the login form, which says so'
   await expect(app.page.getByLabel('Parola', { exact: true })).toHaveValue('');
 });
 
-test('what was typed survives somebody else taking the login over', async ({ app }) => {
+test('a save that finds the login taken over is stored once the user has it back', async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await page.getByTestId('homepage-search').click();
@@ -141,15 +141,7 @@ test('what was typed survives somebody else taking the login over', async ({ app
   await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');
   await page.getByLabel('Marka', { exact: true }).fill('Yeni');
   server.set({ logins: 'taken' });
-  const save = async () => {
-    await page.getByTestId('Kaydet').click();
-    await page.getByRole('dialog').getByRole('button', { name: 'Tamam' }).click();
-  };
-  await save();
-  await page.getByRole('button', { name: 'Oturumu Geri Al' }).click();
-  await expect(page.getByRole('dialog')).toBeHidden();
-  await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
-  await save();
+  await app.press('Kaydet', 'Tamam', 'Oturumu Geri Al');
   await expect(page.getByTestId('list-page').getByRole('button').filter({ hasText: 'YENI' })).toBeVisible();
   expect(server.calls('scf_marka_ekle').filter(call => Number(call.code) === 200)).toHaveLength(1);
 });

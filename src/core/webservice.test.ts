@@ -279,13 +279,16 @@ test('somebody else has taken over: the session ends', async () => {
   expect(panel()).toBe('Aynı kullanıcı adıyla başka bir kişi sisteme giriş yaptı.');
 });
 
-test('while the user is asked whether to take the login back, nothing takes it back by itself', async () => {
+test('nothing takes a login back by itself; what met its loss waits for the user, and goes once he has it back', async () => {
   connection.change({ takenOver: true });
   answer = (method, args) => (method !== 'login' && args.session_id === 'old' ? dropped : letIn);
-  expect(await save()).toMatchObject({ state: 'refused' });
+  const saved = save();
+  await until(() => count('scf_marka_ekle') === 1);
+  await new Promise(setImmediate);
   expect(count('login')).toBe(0);
   connection.change({ takenOver: false });
   expect(await webservice.takeBack()).toBe(true);
+  expect(await saved).toMatchObject({ state: 'done' });
 });
 
 test('a re-login that needs a code asks for it and keeps the session', async () => {

@@ -301,7 +301,7 @@ async function send(method: string, args: Args, options: CallOptions, isAgain = 
   if (verdict.effect === 'relogin') {
     if (SESSION_CALLS.includes(method)) return { reply, handed: false, dropped: true };
     await webservice.autoLogin(String(given.session_id ?? ''), silent);
-    if (!silent) await wantedTold();
+    if (!silent) await userAnswered();
     if (serial !== data.loginSerial) return NOTHING;
     const renewed = data.session_id !== given.session_id;
     // A dropped login has carried out nothing. Once: a server that drops every session must not keep us busy.
@@ -380,13 +380,19 @@ export async function connectionIsBack(): Promise<boolean> {
   return !connection.get().connectionLostFlag;
 }
 
-/** Until the user has told what the server wants to know, or left the question. What he saved long ago isn't sent unasked. */
-async function wantedTold(): Promise<void> {
-  if (!connection.get().wanted) return;
+/**
+ * Until the user has told what the server wants to know, has taken his login back, or left the question. What he saved long
+ * ago isn't sent unasked.
+ */
+async function userAnswered(): Promise<void> {
+  const isAsked = ({ wanted, takenOver } = connection.get()) => Boolean(wanted || takenOver);
+  if (!isAsked()) return;
   await inTime(
-    connection.until(now => !now.wanted),
+    connection.until(now => !isAsked(now)),
     TIME_LIMIT,
   );
+  // A login that he takes back is only being renewed now.
+  await waiting?.over;
 }
 
 export const webservice = {

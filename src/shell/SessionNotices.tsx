@@ -100,8 +100,11 @@ async function offerLoginBack(): Promise<void> {
     choices: ['Oturumu Geri Al', 'Çıkış'],
   });
   connection.change({ takenOver: false });
-  if (answer === 'Çıkış') giveWay();
-  else if (answer) sayRenewed(await webservice.takeBack());
+  if (answer === 'Çıkış') {
+    // A save that has waited for the answer ends first, so that the copy on the device says that it isn't stored.
+    await new Promise(resolve => setTimeout(resolve));
+    giveWay();
+  } else if (answer) sayRenewed(await webservice.takeBack());
 }
 
 /** In place of the reason why the user was asked. */
