@@ -199,6 +199,25 @@ test('an order whose goods have left since its list was read is not changed with
   await kept(false);
 });
 
+test('a dispatch note that is billed from the list of its lines isn’t said to have changed', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  there.reset();
+  const line = there
+    .result('scf_irsaliye_listele_ayrintili', { limit: 500 })
+    .find((row: Row) => row.turu === '3' && row.__fatura === '-' && row.iptal === '-');
+  const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'IRS', fisTur: 'irsaliye' };
+  const { document, ask } = await open({
+    mod: 'New',
+    data: { ...line, _key: line._key_scf_irsaliye },
+    parameters,
+  });
+  await document.session.change('fisno', 'A-1');
+  ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  await document.save();
+  expect(ask.mock.calls.map(([title]) => title)).not.toContain(ASKED);
+  expect(there.find('scf_fatura', 'fisno', 'A-1')).toBeDefined();
+});
+
 test('an offer that is rejected, or gets another price, while it is being ordered: whoever orders it hears so', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   there.reset();

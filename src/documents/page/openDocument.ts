@@ -497,7 +497,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** What others have done meanwhile with a document that this one is made from, or to it. */
   private changesOf({ type, row, are }: Origin, now: Row): string[] | undefined {
-    const differs = (name: string) => name in row && !same(now[name], row[name]);
+    // A row of the document's lines has fields that its own list doesn't know.
+    const differs = (name: string) => name in row && name in now && !same(now[name], row[name]);
     if (CARRIED_ON[are].some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
     // What was changed in this document itself stands in it by now.
