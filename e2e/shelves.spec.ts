@@ -271,6 +271,15 @@ test('labels: the design that was chosen last is there again', async ({ app }) =
   // What is typed last is printed, also when it is found only after the button was pressed.
   await app.press('Diğer');
   const account = page.getByRole('textbox', { name: 'Cari Kodu' });
+  await account.fill('120.0O3');
+  await account.press('Enter');
+  await expect(page.getByRole('heading', { name: 'Cari Kart Listesi' })).toBeVisible();
+  await page.keyboard.press('Escape');
+  // Closed over a code that is nobody's: what is in the way comes to sight.
+  await app.press('Diğer');
+  await expect(account).toBeHidden();
+  await page.getByTestId('Kaydet').click();
+  await expect(account).toHaveValue('120.0O3');
   await account.fill('120.003');
   await account.press('Enter');
   await expect(page.getByText('Dağserpen Turizm')).toBeVisible();

@@ -100,6 +100,7 @@ export function Etk1202({
     await outside.fieldsDone();
     if (unresolved.current.design || unresolved.current.account) {
       setBusy(false);
+      if (unresolved.current.account) setMore(true);
       return infoPanel.updatePanel(UNRESOLVED, 'Warning');
     }
     const params = printOf({
@@ -159,51 +160,50 @@ export function Etk1202({
           color={colors.LISTGRAYDARK}
           onPress={() => setMore(!more)}
         />
-        {more ? (
-          <>
-            <NuvCombo
-              label="Şube"
-              options={branches.map(([key, name]) => [keyText(key), name] as const)}
-              value={branch}
-              onChange={key => {
-                setBranch(key);
-                if (now) void askFilling(key);
-              }}
-            />
-            <Text style={styles.text}>
-              {`${translate._('Bir Sayfadaki Etiket Sayısı')}: ${perPage(design)}`}
-            </Text>
-            <NuvStepper
-              keys
-              label="İlk Sayfada Boş Etiket Sayısı"
-              value={empty}
-              onChange={setEmpty}
-              testID="bos"
-            />
-            <NuvLookup
-              label="Cari Kodu"
-              targetscreenid="scf1100"
-              targetresultkey="carikartkodu"
-              infofields={['unvan']}
-              value={account}
-              onChange={value => accountNow.set(value ?? undefined)}
-              onUnresolved={typed => {
-                unresolved.current.account = typed;
-              }}
-            />
-            <View style={styles.fields}>
-              {FIELDS.map((n, at) => (
-                <NuvNumberInput
-                  key={n}
-                  label={`Alan ${n}`}
-                  value={fields[at]}
-                  onChange={text => setFields(Object.assign([...fields], { [at]: text ?? '' }))}
-                  style={styles.field}
-                />
-              ))}
-            </View>
-          </>
-        ) : null}
+        {/* What is typed there stays while it is closed. */}
+        <View style={more ? styles.more : styles.closed}>
+          <NuvCombo
+            label="Şube"
+            options={branches.map(([key, name]) => [keyText(key), name] as const)}
+            value={branch}
+            onChange={key => {
+              setBranch(key);
+              if (now) void askFilling(key);
+            }}
+          />
+          <Text style={styles.text}>
+            {`${translate._('Bir Sayfadaki Etiket Sayısı')}: ${perPage(design)}`}
+          </Text>
+          <NuvStepper
+            keys
+            label="İlk Sayfada Boş Etiket Sayısı"
+            value={empty}
+            onChange={setEmpty}
+            testID="bos"
+          />
+          <NuvLookup
+            label="Cari Kodu"
+            targetscreenid="scf1100"
+            targetresultkey="carikartkodu"
+            infofields={['unvan']}
+            value={account}
+            onChange={value => accountNow.set(value ?? undefined)}
+            onUnresolved={typed => {
+              unresolved.current.account = typed;
+            }}
+          />
+          <View style={styles.fields}>
+            {FIELDS.map((n, at) => (
+              <NuvNumberInput
+                key={n}
+                label={`Alan ${n}`}
+                value={fields[at]}
+                onChange={text => setFields(Object.assign([...fields], { [at]: text ?? '' }))}
+                style={styles.field}
+              />
+            ))}
+          </View>
+        </View>
       </ScrollView>
       <View style={styles.bottom}>
         <Text style={styles.text}>
@@ -296,6 +296,8 @@ const styles = StyleSheet.create({
   screen: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fill: { flex: 1 },
   body: { padding: 12, gap: 10 },
+  more: { gap: 10 },
+  closed: { display: 'none' },
   hint: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   card: { padding: 12, gap: 8, borderWidth: 2, borderRadius: 8, borderColor: colors.NUVLOGOORANGE },
   name: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTDARK },
