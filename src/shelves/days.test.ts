@@ -278,7 +278,9 @@ async function walk(seed: number): Promise<void> {
         const name = `${read.name}, ${read.detail}`;
         const text = `${name} ${read.amount}`;
         phone.tell(`  booked ${text}`);
-        const isSaidAgain = saidLast === text;
+        // He may have carried the same once more since.
+        const isSaidAgain =
+          saidLast === text && serverSums(of).of(name).eq(of.seen.of(name).plus(of.others.of(name)));
         saidLast = undefined;
         last = { text, at: Date.now() };
         of.bookedAt = Date.now();
