@@ -280,7 +280,10 @@ async function walk(seed: number): Promise<void> {
         phone.tell(`  booked ${text}`);
         // He may have carried the same once more since.
         const isSaidAgain =
-          saidLast === text && serverSums(of).of(name).eq(of.seen.of(name).plus(of.others.of(name)));
+          saidLast === text &&
+          serverSums(of)
+            .of(name)
+            .eq(of.seen.of(name).plus(of.others.of(name)));
         saidLast = undefined;
         last = { text, at: Date.now() };
         of.bookedAt = Date.now();

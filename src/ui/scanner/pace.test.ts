@@ -1,4 +1,4 @@
-import { TypedKeys } from './pace';
+import { StrayKeys, TypedKeys } from './pace';
 
 /**
  * Types into a field that shows "1", marked, as every field is that was just entered. `drawing`: on a phone so many ms go by
@@ -68,4 +68,15 @@ test.each<Case>([
   ['a quantity typed in a hurry', [['2500', 90]], undefined],
 ])('on a phone that is busy for a moment after the first key: %s', (_, parts, found) => {
   expect(type(parts, [160])).toEqual(found);
+});
+
+test.each([
+  ['a lot from a scanner', '240517', 10, '240517'],
+  ['a shop code from a slow scanner', '8690123456789', 90, '8690123456789'],
+  ['a day', '24122026', 70, undefined],
+  ['a word', 'sip', 70, undefined],
+])('pressed where no field takes it: %s', (_, text, ms, found) => {
+  const keys = new StrayKeys();
+  const all = [...'x', 'Enter', ...text, 'Enter'];
+  expect(all.map((key, at) => keys.add({ key, timeStamp: at * ms })).at(-1)).toBe(found);
 });

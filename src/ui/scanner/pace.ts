@@ -1,10 +1,12 @@
-import { readNumber, scannedCode } from '@/core/numbers';
+import { isRetailCode, readNumber, scannedCode } from '@/core/numbers';
 
 /** A scanner needs no more than this for a key, and never pauses longer. No hand keeps that up over a whole number. */
 const KEY_MS = 50;
 const PAUSE_MS = 100;
 /** What is shorter can also be two keys pressed at once. */
 const SHORTEST = 3;
+/** The digits of a day. */
+const DATE = 8;
 
 interface Run {
   began: number;
@@ -13,26 +15,6 @@ interface Run {
 }
 const isScanned = (code: string, run: Run, at: number): boolean =>
   code.length >= SHORTEST && at - run.at <= PAUSE_MS && at - run.began <= KEY_MS * code.length;
-
-/** Keys that no field takes. They are a code only if a scanner has pressed them: people press keys beside a field, too. */
-export class StrayKeys {
-  private code = '';
-  private run: Run = { began: 0, at: 0 };
-
-  /** Gives the code that ends with this key. */
-  add({ key, timeStamp: at }: Pick<KeyboardEvent, 'key' | 'timeStamp'>): string | undefined {
-    const { code, run } = this;
-    if (key === 'Enter') {
-      this.code = '';
-      return isScanned(code, run, at) ? code : undefined;
-    }
-    if (key.length !== 1) return undefined;
-    const goesOn = code && at - run.at <= PAUSE_MS;
-    this.code = goesOn ? code + key : key;
-    this.run = { began: goesOn ? run.began : at, at };
-    return undefined;
-  }
-}
 
 /**
  * All that was typed into a number since it was entered, letters too, and how fast: a lot number looks like a quantity,
@@ -86,5 +68,28 @@ export class TypedKeys {
     if (code) return { code, quantity: readNumber(this.all.slice(0, this.run.from)) };
     const found = scannedCode(this.all);
     return found && found.code.length >= least ? found : undefined;
+  }
+}
+
+/**
+ * Keys that no field takes. They are a code if a scanner has pressed them, or if they make up a whole shop code, however slowly:
+ * people press other keys beside a field, too.
+ */
+export class StrayKeys {
+  private all = '';
+  private keys = new TypedKeys('', false);
+
+  /** Gives the code that ends with this key. */
+  add({ key, timeStamp: at }: Pick<KeyboardEvent, 'key' | 'timeStamp'>): string | undefined {
+    const { all, keys } = this;
+    if (key === 'Enter') {
+      this.all = '';
+      this.keys = new TypedKeys('', false);
+      return keys.scanned(at) ?? (all.length > DATE && isRetailCode(all) ? all : undefined);
+    }
+    if (key.length !== 1) return undefined;
+    this.all += key;
+    keys.add(all, this.all, at);
+    return undefined;
   }
 }
