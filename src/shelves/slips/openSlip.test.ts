@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import { type Outcome, webservice } from '@/core/webservice';
-import { clockOfTests } from '../../../demo-server/testing.ts';
+import { aMinutePasses, clockOfTests, company } from '../../../demo-server/testing.ts';
 import { OpenSlip } from './openSlip';
 
 clockOfTests();
@@ -45,18 +45,23 @@ test('goods that are read while their slip is starting wait for it, also when it
   scans.stop();
 });
 
-test('a slip that got no answer on New Year’s Eve is looked for in the books that it went to', async () => {
-  const asked: unknown[] = [];
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
-    if (method === methods.rafYeriFisiListele) asked.push(args.donem_kodu);
-    return method === 'sis_sistem_zamani_getir' ? done('2027-01-04 08:00:00') : { state: 'unknown' };
-  });
+test('a slip that got no answer on New Year’s Eve is found in its own books, and not worked on from the new ones', async () => {
+  const there = company();
+  there.enter();
+  const warehouse = there.result(methods.rafYeriTakipliDepolar)[0][0];
   const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
-  open.change({ fisno: 'RF1', belgeturu: shelfSources.none, _key_sis_depo: 1n });
-  for (const donem_kodu of [2, 3]) {
-    data.donem_kodu = donem_kodu;
-    asked.length = 0;
-    await open.start();
-  }
-  expect(new Set(asked)).toEqual(new Set([2]));
+  open.change({ fisno: 'RF77', belgeturu: shelfSources.none, _key_sis_depo: warehouse });
+  let isDark = true;
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args): Promise<any> => {
+    const answer = there.send(method, { donem_kodu: data.donem_kodu, ...args });
+    return isDark ? { state: 'unknown' } : answer;
+  });
+  data.donem_kodu = 2;
+  await open.start();
+  isDark = false;
+  data.donem_kodu = 3;
+  aMinutePasses();
+  expect(await open.start()).toMatch(/^RF77 numaralı fiş .* döneminde başlatılmış/);
+  expect(open.work.get()).toBeUndefined();
+  data.donem_kodu = 2;
 });

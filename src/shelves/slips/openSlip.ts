@@ -8,7 +8,7 @@ import { toJson } from '@/core/json';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
-import { bookingDay } from '@/core/period';
+import { bookingDay, booksOf, nameOfBooks } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type CallOptions, type Outcome, reasonOf, rowsOf, webservice } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
@@ -74,6 +74,8 @@ const isUnheard = async ({ _key }: Row): Promise<boolean> =>
   Object.values(await unheard.all()).some(({ body }) =>
     body._key_scf_belgeler.some((document: unknown) => sameKey(document, _key)),
   );
+const IN_OLD_BOOKS =
+  '%s numaralı fiş %s döneminde başlatılmış. Onu sürdürmek için o döneme geçin; yeni bir fiş için yeniden başlatın.';
 const TWICE = 'Bağlantı kesilince ağ fişi yeniden göndermiş: iki fiş açıldı. Fazlasını silin:';
 
 export const operate = (islem: string, args: Row, options?: CallOptions): Promise<Outcome<Row[]>> =>
@@ -315,8 +317,9 @@ export class OpenSlip {
     const kart = { ...startOf(slip, documents), cmb_Surec: 'Açık' };
     const io = outside;
     const name = purposeOf(slip, documents);
+    const before = await unheard.get(name);
     const fate = await deliver<SentSlip>({
-      before: await unheard.get(name),
+      before,
       now: () => ({ body: kart, period: Number(data.donem_kodu) }),
       mark: sent => unheard.set(name, sent),
       send: () => webservice.call(methods.rafYeriFisiEkle, { kart }, { tells: true }),
@@ -332,6 +335,9 @@ export class OpenSlip {
     if (fate.state !== 'stored') return whyNot(fate);
     await unheard.set(name);
     const { reply, unheard: lost } = fate;
+    // Its goods would be booked in other books than the slip.
+    if (lost && before && before.period !== data.donem_kodu)
+      return translate._(IN_OLD_BOOKS, { r: [lost.fisno, nameOfBooks(booksOf(before.period))] });
     // Begun anew since then, it had drawn another number.
     if (lost)
       this.change({ fisno: lost.fisno, tarih: lost.tarih, saat: String(lost.saat ?? '').slice(0, 5) });
