@@ -7,14 +7,14 @@ const ITEMS: Record<string, string> = {
   K: '_key_per_kesinti',
   Y: '_key_per_sosyalyardim',
 };
-const FIELDS = Object.values(ITEMS);
+export const ITEM_FIELDS = Object.values(ITEMS);
 
 /** For a card's cell: the one item that is there. */
-export const ITEM_NAMES = FIELDS.map(name => `${name}.aciklama`).join('+');
+export const ITEM_NAMES = ITEM_FIELDS.map(name => `${name}.aciklama`).join('+');
 
 export const itemLooks = (f: Form): Looks =>
   f.v.turu in ITEMS
-    ? Object.fromEntries(FIELDS.map(name => [name, { show: name === ITEMS[f.v.turu], must: true }]))
+    ? Object.fromEntries(ITEM_FIELDS.map(name => [name, { show: name === ITEMS[f.v.turu], must: true }]))
     : {};
 
 export const hasItem = (f: Form): Stop => {
@@ -25,5 +25,5 @@ export const hasItem = (f: Form): Stop => {
 /** An item of the kind that was chosen before doesn't stay beside the new one. */
 export const onlyItsItem = (body: Values, f: Form): Values => ({
   ...body,
-  ...Object.fromEntries(FIELDS.filter(name => name !== ITEMS[f.v.turu]).map(name => [name, 0])),
+  ...Object.fromEntries(ITEM_FIELDS.filter(name => name !== ITEMS[f.v.turu]).map(name => [name, 0])),
 });

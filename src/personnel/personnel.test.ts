@@ -1,14 +1,16 @@
-import { showDay } from '@/core/days';
+import { showDay, today } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { bringBack, stateOf } from '@/framework/form/kept';
 import { OpenLine } from '@/framework/form/openLine';
+import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import type { Ctx, ListDef, Part } from '@/framework/list/types';
 import { company } from '../../demo-server/testing.ts';
 import { Per1091 } from './deductions/Per1091';
+import { Per1301 } from './deductions/Per1300';
 import { daysAway } from './leaves/days';
 import { Per1060, Per1070, Per1070Hakedisler } from './leaves/lists';
 import { Per1061 } from './leaves/Per1061';
@@ -296,6 +298,26 @@ test('a fixed payment whose kind was changed keeps the item of its own kind only
     _key_per_kesinti: { _key: 4 },
     _key_per_sosyalyardim: 0,
   });
+});
+
+test.each<[string, { def: FormDef }, Values, string[]]>([
+  [
+    'an advance',
+    Per1301,
+    { turu: 'K', _key_per_kesinti: { _key: 3, aciklama: 'Avans' }, tutar: '1500.75' },
+    ['Oğuz Narsöken', 'Avans', 'Tutar: 1 500,75'],
+  ],
+  [
+    'a garnishment',
+    Per1091,
+    { turu: 'I', toplamtutar: '48000', aylikkesintitutari: '6000' },
+    ['Oğuz Narsöken', 'Toplam Tutar: 48 000,00', 'Aylık Kesinti Tutarı: 6 000,00'],
+  ],
+])('%s is asked about with whose it is and what it comes to', async (_, { def }, edits, expected) => {
+  const { form, does } = await openSlowly(def, { mod: 'New' }, { server: company().send });
+  const person = { _key: 5, sicilno: '1002', adisoyadi: 'Oğuz Narsöken' };
+  await does(...Object.entries({ _key_per_personel: person, tarih: today(), ...edits }));
+  expect(factsOf(form, '').filter(Boolean)).toEqual(expected);
 });
 
 test.each([

@@ -7,6 +7,7 @@ const isGarnishment = (f: Form) => f.v.turu === 'I';
 
 export const Per1091 = defineForm({
   code: 'Per1091',
+  lead: ['_key_per_personel', 'toplamtutar', 'aylikkesintitutari'],
   title: 'İcra/Nafaka Dosyası',
   template: ['per1091', 'SHS'],
   api: 'per_icra_nafaka',

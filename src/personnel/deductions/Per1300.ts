@@ -5,7 +5,7 @@ import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entr
 import { branches } from '@/framework/list/options';
 import { hasPerson, numberFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
-import { hasItem, itemLooks, onlyItsItem } from '../items';
+import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem } from '../items';
 import { retitle } from '../titles';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELPURPLE: PURPLE } = colors;
@@ -46,6 +46,7 @@ export const Per1300 = defineList({
 
 export const Per1301 = defineForm({
   code: 'Per1301',
+  lead: ['_key_per_personel', ...ITEM_FIELDS, 'tutar'],
   title: 'Ödeme-Kesinti-Yardım Fişi',
   template: ['per1301', 'SHS'],
   api: 'per_ekodemekesinti_fisleri',
