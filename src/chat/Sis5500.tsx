@@ -172,7 +172,9 @@ export function Sis5500({ componentId }: { componentId: string }) {
 function ChatConversationRow({ row }: { row: Conversation }) {
   const name = nameOf(row);
   const unread = Number(row.okunmayanmesaj) || 0;
-  const isWaiting = useCell(chat.state, ({ messages }) => messages[idOf(row)]?.some(({ sent }) => !sent));
+  const isWaiting = useCell(chat.state, ({ messages }) =>
+    messages[idOf(row)]?.some(({ sent, state }) => !sent && state !== 'new'),
+  );
   return (
     <View style={styles.row}>
       <Pressable

@@ -97,7 +97,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
   const id = chat.idOf(of.convoKey, of.isGroup);
   const [talk] = useState(() => createTalk(of));
   const held = useCell(chat.state, state => state.messages[id]) as readonly ChatMessageItem[] | undefined;
-  const messages = [...(held ?? NONE)].reverse();
+  const messages = (held ?? NONE).filter(({ state }) => state !== 'new').reverse();
   const [loaded, setLoaded] = useState<boolean>();
   const [more, setMore] = useState(true);
   const [text, setText] = useState('');
@@ -117,7 +117,7 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     void draft.read(id).then(left => left && setText(typed => typed || left));
   }, []);
   useRepeating(look, POLL_MS);
-  const written = held?.find(({ sent }) => !sent)?._id;
+  const written = messages.findLast(({ sent }) => !sent)?._id;
   useEffect(() => {
     // What one has written is seen, wherever one was reading.
     if (written) void list.current?.scrollToEnd({ animated: false });

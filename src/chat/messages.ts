@@ -25,8 +25,11 @@ export interface ChatMessageItem extends ChatMessage {
   cevaplananMesaj: string;
   system: boolean;
   sent: boolean;
-  /** State of a message that the server hasn't confirmed; 'waiting' goes out by itself when there is a connection. */
-  state?: 'sending' | 'waiting' | 'failed';
+  /**
+   * State of a message that the server hasn't confirmed; 'waiting' goes out by itself when there is a connection. One that is
+   * 'new' isn't on the device yet, and so isn't shown: the app may be killed at any moment.
+   */
+  state?: 'new' | 'sending' | 'waiting' | 'failed';
   /** Why the server didn't take it. */
   reason?: string;
   /** Set if the message may have reached the server: there it is newer than the one with this key. */

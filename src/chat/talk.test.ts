@@ -158,6 +158,22 @@ test('what an earlier run of the app has left goes out in its order', async () =
 
 const photo = { name: 'raf.png', type: 'image/png', size: 3, base64: 'AAAA' };
 
+test('a photo is neither shown nor sent before the device has it: killed in between, it would be lost', async () => {
+  let store = () => {};
+  jest.spyOn(largeTexts, 'set').mockReturnValue(new Promise(done => (store = done)));
+  const talk = createTalk(of);
+  await talk.look();
+  const sent = talk.send({ text: '', file: { ...photo, base64: 'A'.repeat(60_000) } });
+  put('Hangi raf?');
+  await talk.look();
+  expect([sends, ...states()]).toEqual([0, ['raf.png', false, 'new'], ['Hangi raf?', true, undefined]]);
+  store();
+  await sent;
+  expect(states()).toContainEqual(['raf.png', true, undefined]);
+  // Nothing is still being written when the next test stops the clock.
+  await unsent.read(ID);
+});
+
 test('after a login what was left goes out by itself, photos too, and nothing counts as read by that', async () => {
   jest.useFakeTimers();
   const talk = createTalk(of);

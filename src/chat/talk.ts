@@ -75,11 +75,12 @@ export function createTalk(of: TalkProps) {
   let isNews = false;
 
   const held = () => heldMessages(conversation);
-  const hold = (newestFirst: readonly ChatMessageItem[]) => {
+  /** Done when the device has what isn't sent: always all of it, so whichever is written last is right. */
+  const hold = async (newestFirst: readonly ChatMessageItem[]): Promise<void> => {
     const messages = newestFirst.filter(({ _id }) => !removed.has(keyText(_id)));
     const waited = held().some(({ sent }) => !sent);
     chat.setMessages(conversation, messages);
-    if (waited || messages.some(({ sent }) => !sent)) void unsent.write(conversation, held());
+    if (waited || messages.some(({ sent }) => !sent)) await unsent.write(conversation, held());
   };
   const find = (id: Key) => held().find(message => sameKey(message._id, id));
   const change = (id: Key, by: Partial<ChatMessageItem>) =>
@@ -245,11 +246,11 @@ export function createTalk(of: TalkProps) {
     }
   }
 
-  const enqueue = (id: Key): Promise<void> => {
+  const enqueue = (id: Key, isReady?: Promise<void>): Promise<void> => {
     const queue = `${data.loginSerial} ${conversation}`;
     const { next, files } = queues.get(queue) ?? {};
     const isFile = !!find(id)?.dosya;
-    const sent = Promise.all([next, isFile && files]).then(() => deliver(id));
+    const sent = Promise.all([next, isFile && files, isReady]).then(() => deliver(id));
     const inPatience = () => Promise.all([next, Promise.race([sent, pause(TEXT_MS)])]);
     queues.set(queue, isFile ? { next: inPatience(), files: sent } : { next: sent, files });
     return sent;
@@ -301,10 +302,10 @@ export function createTalk(of: TalkProps) {
         cevaplananMesaj: answered?.text ?? '',
         system: false,
         sent: false,
-        state: 'sending',
+        state: file ? 'new' : 'sending',
       };
-      hold([message, ...held()]);
-      return enqueue(id);
+      const isKept = hold([message, ...held()]);
+      return enqueue(id, file && isKept.then(() => change(id, { state: 'sending' })));
     },
 
     async again(id: Key): Promise<void> {
