@@ -145,6 +145,12 @@ test('a service form that a colleague has closed leaves the open ones when its s
   expect(list.state.rows.filter(({ fisno }) => fisno === row.fisno)).toEqual([]);
 });
 
+test('who has changed a row reads whose it was, whatever the server says', async () => {
+  answers = { TK000030: 'KABUL' };
+  await choose(...offer, 'Onay Durumu Değiştir');
+  expect(infoPanel.msg).toMatch(/^Söğütpınarı.* · 14,00 TL: Onay durumu değiştirildi$/);
+});
+
 const LOST = 'Yanıt gelmedi: yapıldı mı, listeye bakın.';
 test.each<[says: string, steps: [string, string, string], method: string, answers: Row, said: string]>([
   [

@@ -10,7 +10,7 @@ import { papers } from './papers.ts';
 import { text } from './prices.ts';
 
 const isRoom = (row: Row) => 'odadurum' in row && 'odano' in row;
-const isAgency = (row: Row) => 'odemesekli' in row && '_key_scf_carikart' in row;
+const isAgency = (row: Row) => 'odemesekli' in row && '_key_scf_carikart' in row && 'doviz1' in row;
 const isStay = (row: Row) => 'rezno' in row && Array.isArray(row.m_misafirler);
 /** What the rooms of a record, or their types, are called. */
 const namesOf = (keys: string, name: string) => (row: Row, db: Db) =>
@@ -365,6 +365,8 @@ export const area: Area = {
     acentakodu            Acente Kodu
     kontratdovizadi       Kontrat Dövizi
     odemesekli            Ödeme Şekli
+    koduadi               Kodu ve Adı
+    baglicarikodu         Bağlı Cari Kodu
     baslangictarihi       Başlangıç Tarihi
     bitistarihi           Bitiş Tarihi
     islem                 İşlem                 D=Devam Et|S=İşlemi Durdur

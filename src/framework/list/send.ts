@@ -22,8 +22,9 @@ interface Change {
   /** The row as the server has it by now; null: it is gone, undefined: nobody can say. */
   read(): Promise<Row | null | undefined>;
   isDone(now: Row | null): boolean;
-  /** Whose row it is, and what has happened to it: for servers that only say that a record was stored. */
+  /** Whose row it is: it stands before what the server says. */
   about: string;
+  /** What has happened to it, for servers that only say that a record was stored. */
   told?: string;
   /** Reads the list again. */
   reload(): Promise<void>;
@@ -50,9 +51,10 @@ export async function sendChange({ row, send, read, isDone, about, told, reload 
   if (isStored) {
     const { unheard, reply } = fate;
     const said = unheard ? (hasKey(unheard._key) ? 'Kayıt güncellendi.' : 'Kayıt silindi.') : reply.msg;
-    const done = about && said && `${about}: ${said.replace(/^Kayıt |\.$/g, '')}`;
-    const news = newsOf(said, told ?? done);
-    if (news) infoPanel.updatePanel(news, 'Success');
+    const news = newsOf(said, told);
+    const isAbout = about && news && news !== told;
+    const whole = isAbout ? `${about}: ${news.replace(/^Kayıt |\.$/g, '')}` : news;
+    if (whole) infoPanel.updatePanel(whole, 'Success');
     changes.note();
   }
   if (fate.state !== 'unsent') await reload();
