@@ -376,6 +376,8 @@ async function walk(seed: number): Promise<void> {
         for (const { id, text, reason } of task.scans.failed) {
           phone.tell(`  not read: ${text} ${reason}`);
           if (of.mending) of.told.add(of.mending);
+          // He knows that these aren't in, also if the app is killed now.
+          of.carried = of.carried.filter(({ codes }) => !codes.some(code => code.endsWith(String(text))));
           task.scans.drop(id);
         }
       } else if (!isWaiting) {
