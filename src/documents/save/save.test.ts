@@ -106,6 +106,12 @@ test.each<[string, Case, string[], unknown[]]>([
     [],
   ],
   [
+    'goods that would move to where they are',
+    { kind: ['MAL', '1'], doc: { _key_sis_depo: { _key: 8 }, _key_sis_depo_dest: { _key: 8 } } },
+    [approve, 'Depolar Aynı!: Ürünler bulundukları depoya aktarılamaz.'],
+    [],
+  ],
+  [
     'another warehouse of the branch',
     { kind: ['IRS', '3'], doc: { ...account, ...within, _key_sis_depo_dest: 4 } },
     [approve, 'Kaydedildi.'],

@@ -53,15 +53,15 @@ async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Prom
       'Uyarı',
       `${translate._('Varyant miktarı ile satır miktarı uyuşmuyor ')}${uneven + 1}${translate._(' .satır')}`,
     );
-  const within =
-    of.type === 'IRS' &&
-    hasRef(doc._key_sis_depo_dest) &&
-    sameRef(doc._key_sis_sube_dest, doc[branchField(of)]) &&
-    sameRef(doc._key_sis_depo_dest, doc[depotField(of)]);
-  if (within) return notice(io, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
-  // Goods that leave for nowhere would be gone.
-  if (of.type === 'MAL' && of.turu === '1' && !hasRef(doc._key_sis_depo_dest))
-    return notice(io, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
+  const { _key_sis_depo_dest: target } = doc;
+  const isSame = hasRef(target) && sameRef(target, doc[depotField(of)]);
+  if (of.type === 'IRS' && isSame && sameRef(doc._key_sis_sube_dest, doc[branchField(of)]))
+    return notice(io, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
+  if (of.type === 'MAL' && of.turu === '1') {
+    // Goods that leave for nowhere would be gone.
+    if (!hasRef(target)) return notice(io, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
+    if (isSame) return notice(io, 'Depolar Aynı!', 'Ürünler bulundukları depoya aktarılamaz.');
+  }
   return isFilled();
 }
 
