@@ -5,6 +5,7 @@
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { data } from '@/core/data';
+import { keyOf as keyIn, sameKey } from '@/core/keys';
 import { OpenForm } from '@/framework/form/open';
 import { type FormCase, saveInTest, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
@@ -16,6 +17,7 @@ const { send: server, result: read, odd, reset } = company();
 
 const screens = declaredScreens(require);
 const forms = new Map(formsOf(screens));
+const LIRA = '9223365439785136625';
 const listed = (def: FormDef): Values[] =>
   read(`${def.api}_listele`, { limit: 50, params: { __tumdonemler: true } }) ?? [];
 const keyOf = (def: FormDef, row: Values) => (def.key ? def.key(row, {}) : row._key);
@@ -51,7 +53,7 @@ describe.each([
     const def = forms.get(name)!;
     const data = one.mode === 'New' ? {} : listed(def).find(one.record ?? (() => true));
     const props = { mod: one.mode, data, parameters: one.parameters };
-    const { body, open } = await saveInTest(def, props, { server }, one.edits);
+    const { body, open } = await saveInTest(def, props, { server, my: { currency: LIRA } }, one.edits);
     if (one.said) return expect(open.problem.get()).toContain(one.said);
     expect(open.problem.get()).toBe('');
     expect({ ...body, ...one.body }).toEqual(body);
@@ -81,3 +83,16 @@ test.each(['Bcs1101', 'Muh1201', 'Scf1301', 'Scf2751', 'Scf3101'])(
     expect(v.saat === undefined || v.saat !== stored(def, data!).saat).toBe(true);
   },
 );
+
+test.each(['Bcs1101', 'Scf3101', 'Scf3201'])('%s: a copy has the rates of its own day', async name => {
+  const { def } = screens.get(name)!();
+  const dollarsIn = (f: Values): Values[] =>
+    [f, ...(f.m_kalemler ?? [])].filter(one => sameKey(keyIn(one._key_sis_doviz), 1835));
+  const data = listed(def).find(row => dollarsIn(stored(def, row)).length);
+  const io = testIo({ server, rates: { 1835: '50' }, my: { currency: LIRA } });
+  const open = new OpenForm(def, { mod: 'Copy', data }, io, () => {});
+  await open.load();
+  const { v, tags } = open.form!;
+  const m_kalemler = tags.length ? open.form!.lines('m_kalemler') : [];
+  expect(dollarsIn({ ...v, m_kalemler }).map(({ dovizkuru }) => Number(dovizkuru))).toEqual([50]);
+});

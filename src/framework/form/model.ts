@@ -476,6 +476,11 @@ export class FormModel extends RecordForm implements LiveForm {
     this.changed(news, new Set(), OPENING);
   }
 
+  /** A copy is of today, and the rates of its source are those of another day. */
+  leaveSourceDay(): void {
+    this.movedFrom(this.sourceMoments);
+  }
+
   /** The form was opened before this day began, and nothing was entered until then. `given`: what the server's template has now. */
   newDay(given: Values): void {
     const before = { ...this.v };

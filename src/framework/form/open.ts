@@ -377,7 +377,9 @@ export class OpenForm {
     this.stage.set({ at: 'ready', form });
     if (goesOn) void goOn(io, form, left, this.page);
     if (lock) void io.ask(lock[1], lock[2], ['Tamam'], 'Warning');
-    if (!goesOn) await form.begin();
+    if (goesOn) return;
+    form.leaveSourceDay();
+    await form.begin();
   }
 
   /** A new day has begun. A new record is of that day if nothing was entered in it before. */

@@ -157,12 +157,16 @@ export abstract class RecordForm extends ShownForm implements Form {
     } else if (this.copy) this.dateNow();
   }
 
+  /** Day and hour of the record that this one is a copy of. */
+  protected readonly sourceMoments: Values = {};
+
   /** What is booked on the day of its making is so as a copy, too. */
   private dateNow(): void {
     const { day } = this.my;
     const own = Object.entries(this.def.first?.(this) ?? {}).filter(([, value]) => value === day);
     if (own.length && this.v.saat) own.push(['saat', secondOf(clock())]);
     for (const [name, value] of own) {
+      this.sourceMoments[name] = this.v[name];
       this.v[name] = value;
       this.going.add(name);
     }

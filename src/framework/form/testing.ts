@@ -1,4 +1,4 @@
-import { keyOf } from '@/core/keys';
+import { keyOf, keyText } from '@/core/keys';
 import { bookingDay } from '@/core/period';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
@@ -67,7 +67,7 @@ export function testIo(around: Surroundings = {}): Io & Told {
       const answer = await answerOf(around.replies![method], args);
       return isOutcome(answer) ? answer : { state: 'done', reply: { code: 200, result: answer } };
     },
-    rate: async currency => around.rates?.[String(currency)],
+    rate: async currency => around.rates?.[keyText(keyOf(currency))],
     async ask(title, _text, choices = ['Tamam', 'Vazgeç']) {
       told.asked.push(title);
       const answer = around.answers?.[title];

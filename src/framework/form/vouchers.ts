@@ -133,7 +133,8 @@ export const redate = (
     const foreign = lines.some(line =>
       own.flatMap(({ by = [] }) => by).some(rate => isForeign(line[CURRENCIES[rate]!])),
     );
-    const text = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?';
+    const wanted = translate._('Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?');
+    const text = `${wanted}\n${translate._('Tarih')}: ${showDay(value)}`;
     const isWanted = !foreign || (await io.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
     const reporting = reports && keyOf(f.v._key_sis_doviz_raporlama);
     const [change, raporlamadovizkuru] = await Promise.all([
