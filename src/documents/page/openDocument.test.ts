@@ -564,6 +564,16 @@ test('codes that are read while somebody is asked about a document that was buil
   await again.leave();
 });
 
+test('goods that come into a document are a change, so what kept it from being saved is no longer the last word', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { edited } = document.form!;
+  const before = edited.get();
+  document.scans.add('multi_barcode', { no: '2000042000028', miktar: '1' });
+  await document.scans.settled();
+  expect(edited.get()).not.toBe(before);
+  await document.leave();
+});
+
 test.each([
   ['cancelled', { iptal: 'X' }],
   ['booked', { muhasebelesme: 'M' }],
