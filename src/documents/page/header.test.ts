@@ -91,6 +91,17 @@ test('an account brings its note to read and its plan’s prices to decide on', 
   });
 });
 
+test.each([
+  ['yeni@firma.example', ['yeni@firma.example']],
+  ['', ['']],
+  ['eski@firma.example', []],
+])('the invoice is mailed to the chosen customer, not to the one before: "%s"', async (eposta, changes) => {
+  const { road, sent } = await testRoad(invoice, { earsivgonderimeposta: 'eski@firma.example' });
+  await headerChanged(road, '_key_scf_carikart', { _key: 8 }, { _key: 8, eposta });
+  const mails = sent.filter(([, { veri_key }]) => veri_key === 'earsivgonderimeposta');
+  expect(mails.map(([, { deger }]) => deger)).toEqual(changes);
+});
+
 test('a cleared cash box and vehicle leave the session too, the driver with the vehicle', async () => {
   const { road, sent } = await testRoad(invoice, { surucuad: 'Ali' });
   await headerChanged(road, '_key_scf_kasa', undefined);

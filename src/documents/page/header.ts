@@ -1,5 +1,6 @@
 import { hasKey, keyOf } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
+import { same } from '@/framework/delivery/same';
 import type { Io } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import {
@@ -144,8 +145,9 @@ export async function headerChanged(road: Road, field: string, value: unknown, r
   const outcome = await changeHeader(road, field, key ?? '');
   if (outcome.state !== 'done') return;
   const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
-  if (field === '_key_scf_carikart' && hasKey(key) && row?.eposta && mail !== row.eposta)
-    await session.change('earsivgonderimeposta', row.eposta);
+  // Also where there is none: the invoice would be mailed to the customer who was chosen before.
+  if (field === '_key_scf_carikart' && hasKey(key) && row && 'eposta' in row && !same(mail, row.eposta))
+    await session.change('earsivgonderimeposta', row.eposta ?? '');
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])
       if (session.document?.[follower]) await session.change(follower, '');
