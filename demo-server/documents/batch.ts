@@ -37,6 +37,16 @@ function numbersFor(line: Row, slip: bigint, { db }: Ctx): Row[] {
     });
 }
 
+/** Nobody says which sizes were taken of a line that is fetched in part: the first ones. */
+function variantsFor(line: Row): Row[] {
+  let left = big(line.anamiktar);
+  return line.m_varyantlar.flatMap((one: Row) => {
+    const much = big(one.miktar).gt(left) ? left : big(one.miktar);
+    left = left.minus(much);
+    return much.gt(0) ? [{ ...one, miktar: written(much) }] : [];
+  });
+}
+
 function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx: Ctx): Reply {
   const wanted = (Array.isArray(keys) ? keys : []).map(keyOf);
   const docs = ctx.db.table(from.tag).filter(row => wanted.includes(row._key));
@@ -61,6 +71,7 @@ function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx:
         line.miktar = written(amount.div(unitFactor(unit)));
         recompute(session, line, 'miktar', ctx);
         line.m_seriler = numbersFor(line, session.doc._key_scf_rafyeri_fisi, ctx);
+        line.m_varyantlar = variantsFor(line);
         return amount.gt(0);
       });
     }

@@ -421,6 +421,17 @@ test('many orders become one document per account', () => {
   expect(orders.some(row => left.has(row._key))).toBe(false);
 });
 
+test('goods in sizes that are fetched in part go onto the new document', () => {
+  const lines: Row[] = call('scf_siparis_listele_ayrintili', { limit: 500 }).result;
+  const shirts = lines.find(line => line._key_kalemturu === stock('OZL-VARYANT')._key)!;
+  const kart = {
+    islem: shelfBatches.ordersOut.IRS,
+    aktarilanSiparis: [shirts._key_scf_siparis],
+    sipKalDetay: { [String(shirts._key)]: '5' },
+  };
+  expect(call('scf_siparis_donustur', { kart }).msg).toContain('oluşturuldu');
+});
+
 test('serials and lots that were fetched from the shelves for an order are on its document', () => {
   const order = open('SIP', '2');
   order.set('_key_scf_carikart', account('120.002')._key);
