@@ -19,6 +19,7 @@ let mishaps: ('lost on the way' | 'answer lost' | 'refused' | 'no connection' | 
 let sends = 0;
 let reads = 0;
 let refusesRemoval = false;
+let knowsUsers = true;
 
 const put = (mesaj: string, from = PARTNER, data?: string) => {
   const _key = (stored.at(-1)?._key ?? 100) + 1;
@@ -50,7 +51,8 @@ const server: Record<string, (args: any) => unknown> = {
     reads++;
     return done();
   },
-  sis_kullanici_listele: () => done([{ _key: ME, kullaniciadi: 'demo' }]),
+  sis_kullanici_listele: () =>
+    knowsUsers ? done([{ _key: ME, kullaniciadi: 'demo' }]) : { state: 'unknown' },
   sis_sohbet_listele: () => done([{ _key: PARTNER, kullaniciadi: 'depo' }]),
   sis_mesaj_gonder({ params }) {
     sends++;
@@ -78,6 +80,7 @@ beforeEach(() => {
   sends = 0;
   refusesRemoval = false;
   chat.clear();
+  data.loginSerial++;
   data.datalogin.user_name = 'demo';
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => server[method]!(args) as any);
 });
@@ -139,21 +142,22 @@ test.each(['lost on the way', 'no connection'] as const)(
   },
 );
 
-test('what an earlier run of the app has left goes out in its order', async () => {
+test('what waited at the logout goes out after the next login, once and in its order', async () => {
   jest.useFakeTimers();
   const talk = createTalk(of);
   await talk.look();
   mishaps = Array(9).fill('no connection');
   void talk.send({ text: 'bir' });
   void talk.send({ text: 'iki' });
+  void talk.send({ text: 'üç' });
   await jest.advanceTimersByTimeAsync(100);
   chat.clear();
   data.loginSerial++;
-  mishaps = [];
+  mishaps = ['no connection'];
   await createTalk(of).look();
-  await jest.advanceTimersByTimeAsync(5000);
+  await jest.advanceTimersByTimeAsync(15_000);
   jest.useRealTimers();
-  expect(stored.map(({ mesaj }) => mesaj)).toEqual(['bir', 'iki']);
+  expect(stored.map(({ mesaj }) => mesaj)).toEqual(['bir', 'iki', 'üç']);
 });
 
 const photo = { name: 'raf.png', type: 'image/png', size: 3, base64: 'AAAA' };
@@ -199,6 +203,23 @@ test('after a login what was left goes out by itself, photos too, and nothing co
   expect(reads).toBe(0);
   await createTalk(of).look();
   expect(reads).toBe(1);
+});
+
+test('what was left doesn’t go out before it is known who writes', async () => {
+  jest.useFakeTimers();
+  mishaps = ['no connection'];
+  void createTalk(of).send({ text: 'Geliyorum' });
+  await jest.advanceTimersByTimeAsync(100);
+  chat.clear();
+  data.loginSerial++;
+  knowsUsers = false;
+  void sendLeft();
+  await jest.advanceTimersByTimeAsync(10_000);
+  expect(stored).toEqual([]);
+  knowsUsers = true;
+  await jest.advanceTimersByTimeAsync(10_000);
+  jest.useRealTimers();
+  expect(stored.map(({ mesaj }) => mesaj)).toEqual(['Geliyorum']);
 });
 
 test('what waits for a person never goes to the group with the same key', async () => {

@@ -74,9 +74,15 @@ export function createTalk(of: TalkProps) {
   /** Something has come that nobody has looked at yet. */
   let isNews = false;
 
-  const held = () => heldMessages(conversation);
+  /** It ends with its login: what is still under way then changes nothing for the next one, and sends nothing. */
+  const login = data.loginSerial;
+  const isOver = () => login !== data.loginSerial;
+  const place = `${login} ${conversation}`;
+
+  const held = () => (isOver() ? [] : heldMessages(conversation));
   /** Done when the device has what isn't sent: always all of it, so whichever is written last is right. */
   const hold = async (newestFirst: readonly ChatMessageItem[]): Promise<void> => {
+    if (isOver()) return;
     const messages = newestFirst.filter(({ _id }) => !removed.has(keyText(_id)));
     const waited = held().some(({ sent }) => !sent);
     chat.setMessages(conversation, messages);
@@ -203,7 +209,7 @@ export function createTalk(of: TalkProps) {
     if ((doubtful || lastKey === undefined) && !(await look())) return 'unreached';
     const message = find(id);
     if (!message) return 'over';
-    change(id, { state: 'sending', ...(!doubtful && { after: newestKey(held(), lastKey) }) });
+    await change(id, { state: 'sending', ...(!doubtful && { after: newestKey(held(), lastKey) }) });
     const outcome = await webservice.call<Key>(
       'sis_mesaj_gonder',
       { params: bodyOf(message) },
@@ -236,23 +242,21 @@ export function createTalk(of: TalkProps) {
 
   /** Until it has arrived or was refused: those written after it wait, and come in their order. */
   async function deliver(id: Key): Promise<void> {
-    const login = data.loginSerial;
-    for (let missing = 0; ; ) {
+    for (let missing = 0; find(id); ) {
       const fate = await sendOnce(id);
       if (fate === 'over') return;
       if (fate === 'missing' && ++missing === TRIES) return change(id, { state: 'failed' });
       change(id, { state: 'waiting' });
-      if (!(await connectionFor(() => data.loginSerial === login && !!find(id)))) return;
+      if (!(await connectionFor(() => !!find(id)))) return;
     }
   }
 
   const enqueue = (id: Key, isReady?: Promise<void>): Promise<void> => {
-    const queue = `${data.loginSerial} ${conversation}`;
-    const { next, files } = queues.get(queue) ?? {};
+    const { next, files } = queues.get(place) ?? {};
     const isFile = !!find(id)?.dosya;
     const sent = Promise.all([next, isFile && files, isReady]).then(() => deliver(id));
     const inPatience = () => Promise.all([next, Promise.race([sent, pause(TEXT_MS)])]);
-    queues.set(queue, isFile ? { next: inPatience(), files: sent } : { next: sent, files });
+    queues.set(place, isFile ? { next: inPatience(), files: sent } : { next: sent, files });
     return sent;
   };
 

@@ -24,7 +24,8 @@ export async function countUnread(): Promise<void> {
 
 /** All people and groups the user may write to, with what was said last. */
 export async function loadConversations(silent = true): Promise<Outcome<Conversation[]>> {
-  await ownUser.read();
+  // Without it nobody could tell one's own messages from others'.
+  if (!(await ownUser.read())) return { state: 'unknown' };
   const outcome = await webservice.call<Conversation[]>(
     'sis_sohbet_listele',
     listArgs({
