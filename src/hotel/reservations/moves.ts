@@ -52,7 +52,7 @@ async function tellOtherRoom(row: Row): Promise<void> {
   const args = { key: row._key };
   const stay = resultOf<Row>(await outside.call('ote_rezervasyonkarti_getir', args, { silent: true }));
   const odano = stay?._key_ote_oda?.odano;
-  if (!odano || odano === row.odano) return;
+  if (!odano || String(odano) === String(row.odano)) return;
   const text = `${whose({ ...row, odano })}\n\n${translate._('Misafirin odası az önce değişti.')}`;
   await ask({ type: 'Warning', title: 'Bu Arada Değişmiş', text, choices: ['Tamam'] });
 }
