@@ -99,6 +99,17 @@ test('one serial after the other is scanned, also before the first one is saved'
   await page.keyboard.press('Escape');
   await app.scan('BO20261003');
   await expect(number).toHaveValue('BO20261003');
+  // The next one is read while this one is on its way.
+  await field(app, 'Açıklama').fill('çizik');
+  app.server.set({ fault: { kind: 'slow', ms: 700, times: 0 } });
+  await page.getByTestId('Kaydet').click();
+  await expect(page.getByTestId('form-saving')).toBeVisible();
+  await app.scan('BO20261001');
+  await expect(number).toHaveValue('BO20261001', { timeout: 15_000 });
+  await expect(page.getByRole('dialog')).toBeHidden();
+  expect(app.server.calls('scf_serilot_guncelle').map(({ args }: any) => args.kart.aciklama)).toEqual([
+    'çizik',
+  ]);
 });
 
 test('a quantity is typed on while the phone is turned', async ({ app }) => {

@@ -57,7 +57,7 @@ export class FormModel extends RecordForm implements LiveForm {
   /** Fields whose new values are on their way to the server, which holds them. */
   readonly unheard = new Cell<readonly string[]>([]);
   /** Set by the first patch that asks the form to close or to read another record. */
-  readonly wish = new Cell<{ close?: true; load?: Values } | undefined>(undefined);
+  readonly wish = new Cell<Pick<Patch, 'close' | 'load' | 'stay'> | undefined>(undefined);
   /** The field to bring into view. */
   readonly target = new Cell<string | undefined>(undefined);
   /** Lookups that are about to be filled, by rules that still wait for an answer. */
@@ -436,7 +436,8 @@ export class FormModel extends RecordForm implements LiveForm {
     if (patch.stored) this.takeLines(patch.stored);
     if (patch.view) this.lookOnly();
     this.changed(changes, chain, { at, from });
-    if (patch.close || patch.load) this.wish.set({ close: patch.close, load: patch.load });
+    const { close, load, stay } = patch;
+    if (close || load) this.wish.set({ close, load, stay });
   }
 
   // ---- what outlives the app ------------------------------------------------------------------------

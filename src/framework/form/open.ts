@@ -361,7 +361,7 @@ export class OpenForm {
     );
     const lock = mode === 'Modify' && this.lockOf(form);
     if (lock) form.lookOnly();
-    form.wish.watch(() => this.follow(form));
+    form.wish.watch(() => void this.follow(form));
     this.changeable.set(mode === 'View' && !def.viewOnly && this.props.isAuthChange === true);
     // First the form does what it does for every new record, then the user's own values are put back over that.
     const goesOn = left && !lock;
@@ -404,13 +404,17 @@ export class OpenForm {
     return this.load();
   }
 
-  private follow(form: FormModel): void {
-    const wish = form.wish.get();
-    if (wish?.close) this.close();
-    else if (wish?.load) {
-      this.row = wish.load;
+  private async follow(form: FormModel): Promise<void> {
+    const { close, load, stay } = form.wish.get()!;
+    if (close) return this.close();
+    await this.saving.until(isSaving => !isSaving);
+    // Once it is stored, the next one has taken its place.
+    const back = form === this.form && (await stay?.());
+    if (back) for (const [name, value] of Object.entries(back)) form.receive(name, value);
+    else {
+      this.row = load!;
       if (this.mode === 'New') this.mode = 'Modify';
-      void this.load();
+      await this.load();
     }
   }
 

@@ -114,8 +114,10 @@ export interface Patch {
   next?: Record<string, Values>;
   /** The record as it is stored now: its lines are taken over, with the user's changes on top. */
   stored?: Values;
-  /** Reads the record of this row in place of the present one. */
+  /** Reads the record of this row in place of the present one, as soon as that isn't being saved any more. */
   load?: Values;
+  /** Asked before that about a record that isn't stored: what it answers is put back, and the record stays. */
+  stay?: () => Promise<Maybe<Values>>;
   /** From now on the form is only looked at. */
   view?: true;
   close?: true;

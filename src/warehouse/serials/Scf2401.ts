@@ -51,13 +51,16 @@ export const Scf2401 = defineForm({
   rules: [
     {
       on: '$secilen',
-      async run(f, io, { row }) {
-        if (!row) return undefined;
-        const text = 'Yaptığınız değişiklikler kaydedilmedi. Diğer numaraya geçilsin mi?';
-        const isFree =
-          !isChanged(f) || (await io.ask('Değişiklik Kaydedilmedi', text, ['Geç', 'Vazgeç'])) === 'Geç';
-        return isFree ? { load: row } : { set: { $secilen: f.record.$secilen } };
-      },
+      run: (f, io, { row }) =>
+        row && {
+          load: row,
+          async stay() {
+            const text = 'Yaptığınız değişiklikler kaydedilmedi. Diğer numaraya geçilsin mi?';
+            const isFree =
+              !isChanged(f) || (await io.ask('Değişiklik Kaydedilmedi', text, ['Geç', 'Vazgeç'])) === 'Geç';
+            return isFree ? undefined : { $secilen: f.record.$secilen };
+          },
+        },
     },
   ],
   async after(_, f, io) {
