@@ -744,7 +744,11 @@ test('goods found by the code on their box are picked as boxes, unless somebody 
 });
 
 test.each<[string, (list: ListModel) => void, object]>([
-  ['a read code', list => list.search('8690000000012'), { params: { barkodWhere: '8690000000012' } }],
+  [
+    'a read code',
+    list => list.search('8690000000012'),
+    { params: { barkodWhere: '8690000000012', own: '7' } },
+  ],
   [
     'a sort',
     list => list.sort([{ field: 'kod', title: 'Kod', sorttype: 'ASC' }]),
@@ -756,7 +760,7 @@ test.each<[string, (list: ListModel) => void, object]>([
   const load = () => new Promise<object>(resolve => (opened = resolve));
   const { list, calls, keys } = await open({
     load,
-    scan: { find: code => ({ params: { barkodWhere: code } }) },
+    scan: { find: async (code, _, c) => ({ params: { barkodWhere: code, own: c.loaded.own } }) },
     base: c => ({ filters: [['bolum', '=', c.loaded.own]] }),
   });
   choose(list);

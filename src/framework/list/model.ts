@@ -368,6 +368,8 @@ export class ListModel {
     this.wantsWide = false;
     this.set({ search: code });
     if (this.shared.opening.props.isRowChange) this.scannedAs = scan.picks?.(code);
+    // What belongs to the list is still on its way: a code can need that.
+    if (!this.loaded) await this.shown.until(() => this.loaded);
     const found = await scan.find(code, mode, this.context);
     if (search !== this.searches) return;
     let reason = scan.none ?? 'Barkod bulunamadı !';
