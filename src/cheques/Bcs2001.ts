@@ -32,7 +32,7 @@ function withTotal(pages: Page[]) {
 
 export const Bcs2001 = defineForm({
   code: 'Bcs2001',
-  lead: ['tutar', 'vade'],
+  lead: ['borclu', 'tutar', 'vade', 'serino'],
   title: 'Çek-Senet',
   template: ['bcs2001', ''],
   api: 'bcs_ceksenet',

@@ -2,8 +2,16 @@ import { data } from '@/core/data';
 import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
+import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
-import { lineScreen, openSlowly, type Steps, type Surroundings, testIo } from '@/framework/form/testing';
+import {
+  lineScreen,
+  openSlowly,
+  type Steps,
+  type Surroundings,
+  saveInTest,
+  testIo,
+} from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { company } from '../../demo-server/testing.ts';
 import { Bcs2001 } from './Bcs2001';
@@ -294,4 +302,11 @@ test.each<[string, Steps, string, string]>([
   );
   await does(...steps);
   expect(form.v).toMatchObject({ tutar, toplamtutar });
+});
+
+test('whoever corrects a cheque is asked with the name and the number that stand on it', async () => {
+  const data = demo.find('bcs_ceksenet', 'serino', '0048211');
+  const { open } = await saveInTest(Bcs2001.def, { mod: 'Modify', data }, { server: demo.send });
+  const facts = factsOf(open.form!, open.title);
+  expect([facts[0], facts.at(-1)]).toEqual([data.borclu, data.serino]);
 });

@@ -1,4 +1,5 @@
 import { today } from '@/core/days';
+import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -391,4 +392,9 @@ test('a transfer’s line that was corrected is known again when the answer is l
   await does(['rate', [DOLLAR, '41.2498']]);
   await save();
   expect([sent, open.problem.get()]).toEqual([1, '']);
+});
+
+test('whoever corrects a transfer is asked with its direction', async () => {
+  const { open } = await opened({ ...stored, turu: 'GOHVL' }, [line(1, { alacak: '5' })]);
+  expect(factsOf(open.form!, open.title)).toContain('Gönderilen Havale');
 });

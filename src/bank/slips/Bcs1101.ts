@@ -2,6 +2,7 @@ import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, over } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import {
@@ -35,7 +36,7 @@ import {
 } from '@/framework/form/vouchers';
 import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
-import { AMOUNTS, hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey } from './kinds';
+import { AMOUNTS, hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
 
 const LINES = 'm_kalemler';
 /** Group of the authority codes for bank slips. */
@@ -92,6 +93,8 @@ const evened: Rule = {
   },
 };
 
+const moved = moves(LINES, 'bcs_banka_fisi_kalemi', BANK_ACCOUNTS, '_key_scf_cari');
+
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',
   title: 'Banka Fişi Bilgileri',
@@ -100,7 +103,8 @@ export const Bcs1101 = defineForm({
   key: slipKey,
   fit: fromLines,
   clears: ['fisno'],
-  facts: moves(LINES, 'bcs_banka_fisi_kalemi', BANK_ACCOUNTS, '_key_scf_cari'),
+  // A new slip has its kind as its title. Of others, too, people see whether the money came or went.
+  facts: f => [...(f.mode === 'New' ? [] : [translate._(slipNames[kindOf(f)] ?? '')]), ...moved(f)],
   dateRight: DATE_RIGHT,
   locks: [
     [
