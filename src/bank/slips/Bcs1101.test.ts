@@ -1,5 +1,4 @@
 import { today } from '@/core/days';
-import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -396,5 +395,5 @@ test('a transfer’s line that was corrected is known again when the answer is l
 
 test('whoever corrects a transfer is asked with its direction', async () => {
   const { open } = await opened({ ...stored, turu: 'GOHVL' }, [line(1, { alacak: '5' })]);
-  expect(factsOf(open.form!, open.title)).toContain('Gönderilen Havale');
+  expect(Bcs1101.def.facts!(open.form!)).toContain('Gönderilen Havale');
 });
