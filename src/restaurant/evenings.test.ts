@@ -19,7 +19,7 @@ import type { Board } from './tables/board';
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 /** Each of them once ended badly. */
-const BAD = [4, 6, 12, 17, 22, 28, 30, 36, 40, 69, 230, 252, 388, 451, 515, 693, 714, 793, 917];
+const BAD = [4, 6, 12, 17, 22, 28, 30, 36, 40, 69, 230, 252, 388, 451, 471, 515, 693, 714, 793, 917];
 const [first, last = first] = (process.env.SEEDS ?? '').split('-').map(Number) as [number, number?];
 const SEEDS = first ? Array.from({ length: last! - first + 1 }, (_, i) => first + i) : BAD;
 

@@ -319,12 +319,15 @@ export class Order extends Dishes {
     );
 
   /**
-   * Looks for an order on the server. Undefined also while another guest, who has paid as much, waits for his answer:
-   * what is found could be his.
+   * Looks for an order on the server. Undefined also while another one waits for its answer that what is found could
+   * belong to, such as that of a guest who has paid as much.
    */
   private async trace(sent: SentOrder, isStored: boolean): Promise<Traces | undefined> {
     const awaited = () => this.equal(sent).filter(other => other.state.get() !== 'typing');
-    const isVague = () => awaited().some(other => isStored || other.state.get() === 'sending');
+    // What was sent from here since then, and nobody has answered, would be taken for a double.
+    const isFollowed = () => isStored && this.state.get() !== 'typing' && this.sent?.at !== sent.at;
+    const isVague = () =>
+      isFollowed() || awaited().some(other => isStored || other.state.get() === 'sending');
     if (isVague()) return undefined;
     const share = (records: Row[]) => {
       const others = awaited().map(other => other.sent!);

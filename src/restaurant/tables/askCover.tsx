@@ -53,7 +53,7 @@ export async function askCover(board: Board, table: Table): Promise<void> {
   });
   // The server takes whole amounts.
   const kuvermiktari = Number(whole(typed));
-  if (!kuvermiktari) return;
+  if (!kuvermiktari || !(await board.still(table)).length) return;
   const outcome = await whileSending(
     commands(board.io).cover({
       _key_rst_garson: keyNumber(board.house.waiter.get()),

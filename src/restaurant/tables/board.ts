@@ -13,7 +13,7 @@ import { tills } from '../payment/tills';
 import type { Wanted } from './search';
 import { coverOf, openHalls, withOrders } from './tables';
 
-const CHANGED = 'Masadaki sipariş bu arada değişti, işlem yapılmadı. Masalara bakıp tekrar deneyin.';
+const CHANGED = 'Masadaki sipariş bu arada değişti, işlem yapılmadı.';
 const UNREAD = 'Masalar okunamadı, işlem yapılmadı. Tekrar deneyin.';
 
 /** The halls with their tables, as they are now. */
