@@ -1,7 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { isGiven } from '@/framework/form/lineList';
 import type { Change, Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
@@ -60,12 +59,9 @@ const unpaid: Patch['lines'] = Object.fromEntries(
 const NOT_READ =
   'Personelin sabit ek kazanç, kesinti ve sosyal yardımları okunamadı. Varsa satırlarını kendiniz ekleyin.';
 
-const FIXED =
-  'Personele işlenmiş sabit/hareketli ek kazanç, kesinti ya da sosyal yardım var. Puantaja eklensin mi?';
-
 async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<Values | undefined> {
   if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return undefined;
-  const text = `${name}\n\n${translate._(FIXED)}`;
+  const text = `Personele ${name} işlenmiş sabit/hareketli ek kazanç, kesinti, sosyal yardımlar bulunmuştur. Puantaja eklensin mi?`;
   return (await io.ask('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet' ? fixed : undefined;
 }
 
