@@ -1,5 +1,5 @@
-import { openSlowly } from '@/framework/form/testing';
-import type { Form } from '@/framework/form/types';
+import { openSlowly, saveInTest } from '@/framework/form/testing';
+import type { Form, Values } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
 import { isFixed } from './money';
 import { departure } from './nights';
@@ -49,3 +49,23 @@ test.each([
     expect(form.v._key_ote_rezervasyonkarti?._key).toBe(stay);
   },
 );
+
+test.each([
+  ['Vazgeç', undefined],
+  ['Devam Et', '240'],
+])('a guest pays and leaves while the minibar is entered for his room: %s', async (answer, borc) => {
+  const { result, send: server, colleague } = company();
+  const guest = result('ote_rezervasyonkarti_listele', { limit: 9 }).find((row: Values) => row.durum === 'K');
+  const answers = {
+    get Kaydet() {
+      colleague('ote_cout_yap', { kart: { _key: guest._key, __hareketler: [] } }, 'onburo');
+      return 'Tamam';
+    },
+    'Misafir Ayrılmış': answer,
+  };
+  const parameters = { keyNo: guest._key, rezNo: guest.rezno };
+  const edits = { fisno: 'MB-1', borc: '240', odemeturu: 'E' };
+  const { body, io } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, answers }, edits);
+  expect(io.asked).toEqual(['Kaydet', 'Misafir Ayrılmış']);
+  expect(body?.borc).toBe(borc);
+});

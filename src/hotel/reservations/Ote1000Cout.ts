@@ -30,7 +30,7 @@ import {
 import { leave, leavings, owedNow } from './leaving';
 import { question } from './moves';
 import { Open, Statement } from './Statement';
-import { whose } from './states';
+import { hasLeft, whose } from './states';
 
 const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
@@ -90,13 +90,6 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
     charges,
     plans: offered,
   });
-}
-
-async function hasLeft(key: unknown, send: Call): Promise<boolean | undefined> {
-  const stay: Values | undefined = resultOf(
-    await send('ote_rezervasyonkarti_getir', { key }, { silent: true }),
-  );
-  return stay && stay.durum === 'A';
 }
 
 const rateOfAgency = (f: Form): string => {
