@@ -137,6 +137,25 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   await expect(row(app, 'OVAKES')).toBeVisible();
 });
 
+test('an invoice that a colleague has deleted is gone from the list once somebody has tried to open it', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Scf2220');
+  const invoice = page.getByTestId('list-page').getByText('Fiş: FT000061');
+  await expect(invoice).toBeVisible();
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const books = { session_id, firma_kodu: 1, donem_kodu: 2 };
+  const filters = [{ field: 'fisno', operator: '=', value: 'FT000061' }];
+  const [{ _key: key }] = server.answer('scf_fatura_listele', { ...books, filters }).result as any;
+  server.answer('scf_fatura_sil', { ...books, key });
+  await invoice.click();
+  await expect(page.getByRole('button', { name: 'Tekrar Dene' })).toBeVisible();
+  await app.press('Geri');
+  await expect(invoice).toBeHidden();
+});
+
 test('whoever is about to delete a slip reads whose it is and what it comes to', async ({ app }) => {
   const { page } = app;
   await app.login();

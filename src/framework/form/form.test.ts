@@ -637,15 +637,17 @@ test.each<[string, Values, Work, Surroundings['answers'], boolean, number]>([
 });
 
 test.each([
-  ['refused', refused],
-  ['unanswered', { state: 'unknown' }],
-  ['empty', null],
-])('without its record (%s) a form offers another try and nothing to save', async (_, reply) => {
+  // Somebody may have deleted it.
+  ['refused: its list reads the rows again', refused, 1],
+  ['unanswered', { state: 'unknown' }, 0],
+  ['empty', null, 0],
+])('without its record (%s) a form offers another try and nothing to save', async (_, reply, noted) => {
+  const before = changes.count();
   let answer: unknown = reply;
   const io = testIo(server({ xyz_kart_getir: () => answer }));
   const open = new OpenForm(def(), stored, io, () => {});
   await open.load();
-  expect(open.stage.get().at).toBe('failed');
+  expect([open.stage.get().at, changes.count()]).toEqual(['failed', before + noted]);
   await open.save();
   expect(io.calls.some(call => 'kart' in call.args)).toBe(false);
   answer = record;

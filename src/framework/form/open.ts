@@ -253,11 +253,14 @@ export class OpenForm {
     this.io = this.waits.on(this.outside);
   }
 
-  private readRecord(get = methodsOf(this.def).get): Promise<Outcome> {
-    if (!get) return Promise.resolve(done(this.row));
-    return typeof get === 'string'
+  private async readRecord(get = methodsOf(this.def).get): Promise<Outcome> {
+    if (!get) return done(this.row);
+    const outcome = await (typeof get === 'string'
       ? this.io.call(get, { key: this.opening.key })
-      : get(this.opening, this.io.call);
+      : get(this.opening, this.io.call));
+    // Somebody may have deleted it: the list below reads its rows again.
+    if (outcome.state === 'refused') changes.note();
+    return outcome;
   }
 
   private write(form: FormModel, body: Values): Promise<Outcome> {
@@ -533,8 +536,6 @@ export class OpenForm {
     const outcome = await this.readRecord(latest);
     const read = resultOf(outcome) as Values | undefined;
     const isUnsent = outcome.state === 'unknown' && outcome.unsent;
-    // Somebody may have deleted it.
-    if (outcome.state === 'refused') changes.note();
     if (!read) this.problem.set(isUnsent ? whyNot({ state: 'unsent' }) : reasonOf(outcome, OLD));
     const now = read && def.fit ? await def.fit(read, io) : read;
     const theirs = now && (await askWhoseCounts(io, form, now));

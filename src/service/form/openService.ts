@@ -172,6 +172,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       processesOf(io),
       io.call('sis_departman_listele', { filters: '', sorts: '', params: '' }),
     ]);
+    // Somebody may have deleted it: the list below reads its rows again.
+    if (opened.state === 'refused') changes.note();
     const failed = [pages, opened].find(outcome => outcome.state !== 'done');
     if (failed || pages.state !== 'done' || !this.session.document || !processes)
       return [reasonOf(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.')];
