@@ -43,6 +43,16 @@ test('prices follow the last code, and where the goods went leads to the documen
   await expect(page.getByRole('heading', { name: 'Fatura - Mal Alım' })).toBeVisible();
 });
 
+test('where the company has chosen no prices for it, the price check shows the first one', async ({
+  app,
+}) => {
+  app.server.set({ odd: ['parameters'] });
+  await app.login();
+  await app.open('Scf2103');
+  await app.scan(barcode(1));
+  await expect(app.page.getByText('38,00 ₺', { exact: true })).toBeVisible();
+});
+
 test('a code that is scanned where quantities of warehouses stand is not lost without a word', async ({
   app,
 }) => {

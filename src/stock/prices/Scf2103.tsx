@@ -41,8 +41,10 @@ const setting = (name: string): string => String(parameter(`scf.fiyatgor.${name}
 /** "fiyat3" is the third price list; whatever else stands there is none. */
 const listNumber = (field: string): number | undefined =>
   Number(/^fiyat(\d+)$/.exec(field)?.[1]) || undefined;
-const shownLists = () => [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`)) ?? []);
-const listName = (n: number): string => String(parameter(`scf.stok.fiyat${n}`) ?? '');
+/** Where the company has chosen none, the first one is its price. */
+const shownLists = () =>
+  [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? []);
+const listName = (n: number): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
 
 const branches = (): [string, string][] => [
   ['0', 'GENEL'],
@@ -254,10 +256,9 @@ function DisplayPrice({ item, rates }: { item: Item; rates: CurrencyRateRow[] })
   // The price is already shown, further up.
   if (price.currency === data.anadovizadi && shownLists().includes(list)) return null;
   const amount = inMainCurrency(price, rates, column);
-  const name = listName(list);
   return (
     <Text style={styles.net}>
-      {`${name ? `${translate._(name)}: ` : ''}${amount ? money(amount, data.anadovizadi) : translate._('Kur bulunamadı.')}`}
+      {`${translate._(listName(list))}: ${amount ? money(amount, data.anadovizadi) : translate._('Kur bulunamadı.')}`}
     </Text>
   );
 }
