@@ -146,6 +146,8 @@ export function Sis5501({ componentId, channelPhoto, readOnly, yoneticiler, chat
     const chosen = await chooseFiles();
     for (const file of chosen) void talk.send({ text: '', file, answered });
     if (chosen.length) setAnswered(undefined);
+    const areShown = chat.state.until(({ messages }) => !messages[id]?.some(({ state }) => state === 'new'));
+    await whileSending(areShown, 'Dosya ekleniyor ...');
   }
 
   const writable = mayWrite({ selfKey, readOnly, yoneticiler });
