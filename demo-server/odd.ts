@@ -12,6 +12,8 @@ const spellings = {
   /** A single row without its list. */
   rows: (name, value) =>
     Array.isArray(value) && value.length === 1 && (value[0]?._key || name === '__data') ? value[0] : value,
+  /** Texts that nobody has written as null. */
+  texts: (name, value) => (value === '' && name !== 'msg' ? null : value),
   /** Amounts as JSON numbers instead of texts. */
   numbers: (_, value) => (/^-?\d+\.\d{10}$/.test(value) ? exact.rawJSON(value) : value),
   /** "No key" as null, "" or no field at all. */

@@ -115,6 +115,16 @@ test('photos are kept with the code of their record', async () => {
   for (const [, props] of managers) expect(props).toMatchObject({ extraInfo: expect.stringMatching(/\w/) });
 });
 
+test('a talk without a subject leaves none in the calendar', async () => {
+  const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
+  const [list] = (await open('Gts2000')).map(withScreen);
+  const row = { ...list!.state.rows[0], konu: null, note: 'Aradı' } as Row;
+  await menuEntries(list!, row)
+    .find(({ key }) => key === 'takvim_ekle')!
+    .run(row, list!.context);
+  expect(push.mock.lastCall![1]).toMatchObject({ duzenleAciklama: 'Not :Aradı' });
+});
+
 test('a dealer sees his own members, from the menu as in a look-up', async () => {
   const members = async (name: string) => (await open(name))[0]!.state.rows.map(row => row.uyekodu);
   const all = await members('Nuv1000');

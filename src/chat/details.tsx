@@ -24,7 +24,7 @@ export function Sis5500Detay({ componentId, channelInfo: person }: Props) {
         <Portrait address={person.aws_url} size={Math.min(width, height) / 2} />
         <View style={styles.card}>
           <Text numberOfLines={2} style={styles.name}>
-            {`${person.gercekadi} - ${person.kullaniciadi}`}
+            {[person.gercekadi, person.kullaniciadi].filter(Boolean).join(' - ')}
           </Text>
           <PresenceDot value={person.chat_durum} size={18} />
         </View>

@@ -67,7 +67,9 @@ const calendarEntry = to<Note>(
   row => ({
     __mod: 'New',
     date: today(),
-    duzenleAciklama: `Konu :${row.konu}\nNot :${row.note}`,
+    duzenleAciklama: [row.konu && `Konu :${row.konu}`, row.note && `Not :${row.note}`]
+      .filter(Boolean)
+      .join('\n'),
     title: 'Takvim girdisi',
   }),
   { key: 'takvim_ekle' },

@@ -48,6 +48,7 @@ export const Miy1101 = defineForm({
   template: ['miy1101', ''],
   api: 'miy_firsat',
   clears: ['kodu'],
+  lead: ['_key_scf_carikart', 'tutar'],
   first: f => ({ _key_sis_doviz: f.my.currency, ...f.opener }),
   look: () => ({
     ...each('_key_miy_firsat_tipi kodu', { must: true }),

@@ -65,7 +65,7 @@ function colleagues(): Choice[] {
   const own = keysOf(data.kullaniciDict?.secimgrupyetkikodu);
   return data.kullaniciList
     .filter(one => !own.length || keysOf(one.secimgrupyetkikodu).some(group => own.includes(group)))
-    .map(one => [one._key, `${one.gercekadi}-${one.kullaniciadi}`]);
+    .map(one => [one._key, [one.gercekadi, one.kullaniciadi].filter(Boolean).join('-')]);
 }
 
 /** Who is to do it. */
