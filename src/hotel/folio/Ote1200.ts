@@ -1,9 +1,13 @@
+import { hasKey } from '@/core/keys';
 import { folioKinds, methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
+import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { add, five, form } from '@/framework/list/entries';
 import { grid } from '../grid';
+import { hasLeft } from '../reservations/states';
 
 const title = 'Folyo İşlemi';
 export const folioNames = {
@@ -29,9 +33,16 @@ export const Ote1200 = defineList({
   remove: {
     method: methods.folyoIslemSil,
     entity: title,
-    holds({ yerelborc, yerelalacak }) {
+    async holds({ yerelborc, yerelalacak, _key_ote_rezervasyonkarti: stay }) {
       const sum = amount(yerelborc).plus(amount(yerelalacak));
-      return sum.eq(0) ? undefined : zxcommon.zxNumericEdit(sum, 'yerelpara');
+      // What he has paid for it stays on an account that nobody looks at any more.
+      const isClosed = hasKey(stay) && (await hasLeft(stay, outside.call));
+      return [
+        !sum.eq(0) && zxcommon.zxNumericEdit(sum, 'yerelpara'),
+        isClosed && translate._('Misafir ayrılmış, hesabı kapanmış.'),
+      ]
+        .filter(Boolean)
+        .join('\n');
     },
   },
   add: [

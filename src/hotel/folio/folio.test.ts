@@ -1,8 +1,10 @@
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
+import { outside } from '@/framework/io';
 import { company } from '../../../demo-server/testing.ts';
 import { isFixed } from './money';
 import { departure } from './nights';
+import { Ote1200 } from './Ote1200';
 import { describeStay, Ote1201, taxWithin } from './Ote1201';
 
 test('a day without a start, or nights that are no number, give no departure', () => {
@@ -68,4 +70,17 @@ test.each([
   const { body, io } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, answers }, edits);
   expect(io.asked).toEqual(['Kaydet', 'Misafir Ayrılmış']);
   expect(body?.borc).toBe(borc);
+});
+
+test('whoever deletes a charge of a guest who has left by now reads that', async () => {
+  const { result, send, colleague } = company();
+  jest
+    .spyOn(outside, 'call')
+    .mockImplementation(async (method, args) => send(method, args as Values) as never);
+  const [charge] = result('ote_folyoislem_listele');
+  const question = () => Ote1200.def.remove!.holds!(charge);
+  const before = await question();
+  const kart = { _key: charge._key_ote_rezervasyonkarti, __hareketler: [] };
+  colleague('ote_cout_yap', { kart }, 'onburo');
+  expect(await question()).toBe(`${before}\nMisafir ayrılmış, hesabı kapanmış.`);
 });
