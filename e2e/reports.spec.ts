@@ -140,6 +140,14 @@ test('a report is named after the customer who is in it, and doesn’t come up o
   await expect(page.getByRole('textbox', { name: 'Başlık' })).toHaveValue('Cari Hesap Ekstresi 120.003');
   await app.press('Geri');
 
+  server.set({ fault: { method: 'scf_carikart_listele', kind: 'slow', ms: 1500 } });
+  await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.001');
+  await app.press('Önizle');
+  // Nothing is stored here, so nobody reads that something is.
+  await expect(page.getByText('Yanıt bekleniyor ...')).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Cari Hesap Ekstresi 120.001' })).toBeVisible();
+  await app.press('Geri');
+
   server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'slow', ms: 3000 } });
   await app.press('Önizle', 'Sohbet');
   await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
@@ -149,6 +157,6 @@ test('a report is named after the customer who is in it, and doesn’t come up o
   await page.keyboard.type(' çay');
   await expect(message).toHaveValue('Üç palet çay');
   await app.press('Geri', 'Geri');
-  await expect(page.getByRole('heading', { name: 'Cari Hesap Ekstresi 120.003' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Cari Hesap Ekstresi 120.001' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Paylaş' })).toBeVisible();
 });

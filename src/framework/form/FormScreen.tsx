@@ -66,6 +66,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
           overdue={<FormOverdue waits={open.waits} />}
           onCheck={sent && open.listOf(stage.form) ? () => open.check() : undefined}
           isUnsaved={() => stage.form.isTouched}
+          storesNothing={def.leave === 'free'}
           saveText={def.saveText ?? 'Kaydet'}
           onSave={pressed => void open.save(pressed)}
           onEdit={changeable ? () => void open.edit() : undefined}
@@ -88,6 +89,8 @@ interface ReadyProps {
   codesOn?: string | false;
   /** Whether closing it would lose anything. */
   isUnsaved: () => boolean;
+  /** Such as a report, which is only run. */
+  storesNothing?: boolean;
   saveText: string;
   /** By "Kaydet", or by another button that saves. */
   onSave: (pressed?: string) => void;
@@ -173,7 +176,11 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
           {others}
         </View>
       )}
-      {saving ? <Saving>{p.overdue}</Saving> : null}
+      {!saving ? null : p.storesNothing ? (
+        <Busy text="Yanıt bekleniyor">{p.overdue}</Busy>
+      ) : (
+        <Saving>{p.overdue}</Saving>
+      )}
     </>
   );
 }
@@ -304,17 +311,16 @@ export function Saving({ children }: { children?: ReactNode }) {
   // After a save without an answer the question before leaving must not say that the record isn't saved: the user would
   // enter it again.
   useLeaveWarning(async () => MAY_BE_SAVED);
-  return (
-    <View style={styles.saving} testID="form-saving">
-      <ActivityIndicator size="large" color={colors.BUTTONDARK} />
-      <Text
-        role="status"
-        style={[styles.text, styles.savingText]}
-      >{`${translate._('Kaydediliyor')} ...`}</Text>
-      {children}
-    </View>
-  );
+  return <Busy text="Kaydediliyor">{children}</Busy>;
 }
+
+const Busy = ({ text, children }: { text: string; children?: ReactNode }) => (
+  <View style={styles.saving} testID="form-saving">
+    <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+    <Text role="status" style={[styles.text, styles.savingText]}>{`${translate._(text)} ...`}</Text>
+    {children}
+  </View>
+);
 
 /**
  * Offers to stop waiting for the server after a while: without it the user would wait for the time-out of a dead line.
