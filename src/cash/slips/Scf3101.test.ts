@@ -93,6 +93,14 @@ test.each<[string, Values, Values, Surroundings, string]>([
   expect(open.problem.get()).toBe(`${missing} alanlarını doldurunuz!`);
 });
 
+test('a rate that was asked for without a network is asked for again at the save', async () => {
+  const answers = [undefined, '40.5'];
+  const rates = Object.defineProperty({}, DOLLAR, { get: () => answers.shift() });
+  const edits = { _key_sis_doviz: DOLLAR, borc: '100' };
+  const { body } = await add({ fisTuru: 'TAH', cariData: visited }, edits, { rates });
+  expect(body).toMatchObject({ borc: '100', dovizkuru: '40.5', borc_cari: '4050.000' });
+});
+
 test('a movement names the kind of a slip in its own words: the slip knows better', async () => {
   const slip = { _key: 7, turu: 'YAT', alacak: '10' };
   const { open } = await saveInTest(
@@ -247,8 +255,12 @@ test('a stored slip gets another amount, and nobody tells what that is for a dol
   await first.save();
   const data = demo.find('scf_kasaislemleri', 'fisno', 'again');
   const { does, save, open } = await slow('TAH', {}, { mod: 'Modify', data });
-  await does(['rate', [DOLLAR, undefined]], amount('200'));
-  await save();
+  const unknown: [string, any] = ['rate', [DOLLAR, undefined]];
+  await does(unknown, amount('200'));
+  const saved = save();
+  // It is asked for once more.
+  await does(['leave', 'borc'], unknown);
+  await saved;
   expect(open.problem.get()).toBe('Tutar (Cari) alanlarını doldurunuz!');
 });
 

@@ -106,6 +106,11 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Prom
   };
   for (const check of sheet.checks ?? ['must']) {
     if (check === 'must') {
+      if (form.missing().length) {
+        // What the form should have fetched is asked for again: there may have been no network.
+        form.fire('missing');
+        await form.settle();
+      }
       const missing = form.missing();
       if (missing.length) return at(missingText(missing.map(field => field.title)));
     } else if (typeof check === 'string') {

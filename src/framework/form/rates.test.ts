@@ -84,7 +84,8 @@ test('nothing is computed with the rate of another currency, and a save waits fo
   const saved = open.save();
   await new Promise(setImmediate);
   expect(io.calls).toEqual([]);
-  await does(['rate', undefined]);
+  // It is asked for once more before the user has to tell it.
+  await does(['rate', undefined], ['rate', undefined]);
   await saved;
   expect(open.problem.get()).toContain('dovizkuru');
   expect(io.calls).toEqual([]);

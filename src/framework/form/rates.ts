@@ -185,16 +185,19 @@ function fetched(
   return stays ? { later } : { ...to(null), anew, later };
 }
 
-/** Fetches the rate when a currency is chosen, or set by another rule. A stored rate stays. */
+/**
+ * Fetches the rate when a currency is chosen, or set by another rule, and once more when it is missing at a save. A stored rate
+ * stays.
+ */
 export const rateOf = (
   currency: string,
   rate: string,
   { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form', dated }: RateOptions = {},
 ): Rule => ({
-  on: dated ? [currency, 'tarih'] : currency,
+  on: [currency, 'missing', ...(dated ? ['tarih'] : [])],
   by,
   run: (f, io, { field, by: cause }) =>
-    field === 'tarih' && cause !== 'user'
+    (field === 'tarih' && cause !== 'user') || (field === 'missing' && amount(f.v[rate]).gt(0))
       ? undefined
       : fetched(
           f,

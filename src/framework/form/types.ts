@@ -129,7 +129,10 @@ export interface Patch {
  * patch says `anew`.
  */
 export interface Rule {
-  /** Value names, a tab's tag for its lines, 'open', 'day' (a new one has begun), 'tab:<page>', 'press:<action or field>', 'scan'. */
+  /**
+   * Value names, a tab's tag for its lines, 'open', 'day' (a new one has begun), 'missing' (a save lacks something),
+   * 'tab:<page>', 'press:<action or field>', 'scan'.
+   */
   on: string | string[];
   /** For value names: 'user' if not given; 'form' hears the form too; 'load' hears all three. */
   by?: By;
