@@ -103,23 +103,21 @@ export function Etk1202({
       if (unresolved.current.account) setMore(true);
       return infoPanel.updatePanel(UNRESOLVED, 'Warning');
     }
-    const params = printOf({
-      ...now,
-      labels: Number(now.labels) || 0,
-      fields,
-      account: accountNow.get(),
-      design: designNow.get(),
-      branch,
-      empty,
-    });
-    const answer = await during(
-      'Hazırlanıyor',
-      webservice.call<string>('etk_etiket_hazirla', { params }),
-    ).finally(() => setBusy(false));
-    if (answer?.state === 'done' && answer.reply.result) {
-      open.printed = now;
-      output.show({ content: answer.reply.result, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
-    }
+    const content = await open
+      .print(counted => {
+        const params = printOf({
+          ...counted,
+          labels: Number(counted.labels) || 0,
+          fields,
+          account: accountNow.get(),
+          design: designNow.get(),
+          branch,
+          empty,
+        });
+        return during('Hazırlanıyor', webservice.call<string>('etk_etiket_hazirla', { params }));
+      })
+      .finally(() => setBusy(false));
+    if (content) output.show({ content, kind: 'pdf', title: 'Etiket Sayfa Görünümü' });
   }
 
   const labels = Number(now?.labels) || 0;

@@ -1,4 +1,4 @@
-import { webservice } from '@/core/webservice';
+import { type Outcome, webservice } from '@/core/webservice';
 import { allWith, type Barcodes, barcodesOf, forStock, type LabelDesign, pagesOf, totalOf } from './labels';
 import { OpenLabels } from './openLabels';
 
@@ -114,8 +114,11 @@ test('a code that is read after its labels were printed asks for new ones only',
   };
   open.count(1, '5');
   await read('40');
-  open.printed = open.now.get();
-  await read('3');
+  let made = (_: Outcome<string>) => {};
+  void open.print(() => new Promise(resolve => (made = resolve)));
+  const meanwhile = read('3');
+  made({ state: 'done', reply: { code: 200, result: 'pdf' } });
+  await meanwhile;
   await read('1');
   expect(counts(open.now.get()!.barcodes!)).toEqual([[4, 0]]);
 });

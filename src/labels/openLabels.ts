@@ -43,7 +43,8 @@ export class OpenLabels {
   }, true);
 
   /** Counts that are on paper already. */
-  printed?: Labelled;
+  private printed?: Labelled;
+  private printing?: Promise<unknown>;
 
   /** Labels that were counted and not printed. */
   get unprinted(): Labelled | undefined {
@@ -83,6 +84,8 @@ export class OpenLabels {
   private async read(code: string, more: number): Promise<true | string> {
     // The code's labels are added to those for the goods in stock, which are counted first.
     await this.filling;
+    // It is for the next labels.
+    await this.printing;
     const before = this.now.get();
     if (!before?.barcodes || !placeOf(before.barcodes, code)) {
       const filters = [{ field: 'durum', operator: '=', value: 'A' }];
@@ -132,6 +135,18 @@ export class OpenLabels {
       infoPanel.updatePanel(`${stock.aciklama}: ${text}`, 'Warning');
     }
     return isShown;
+  }
+
+  /** Labels are made of what is counted now; answers them. */
+  print(make: (now: Labelled) => Promise<Outcome<string> | undefined>): Promise<string | undefined> {
+    const now = this.now.get()!;
+    const printing = make(now).then(answer => {
+      const made = resultOf(answer);
+      if (made) this.printed = now;
+      return made;
+    });
+    this.printing = printing;
+    return printing;
   }
 
   private filling?: Promise<string | undefined>;
