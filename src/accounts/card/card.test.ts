@@ -123,6 +123,16 @@ test.each([
   },
 );
 
+test('a number is corrected while the registry is asked: whose the wrong one was isn’t taken', async () => {
+  const card = await openCard({ mod: 'New' }, {}, methods.mukellef);
+  card.form.choose('verginumarasi', '1234567890');
+  card.form.fire('press:verginumarasi');
+  card.form.choose('verginumarasi', '1234567891');
+  await card.comes(methods.mukellef);
+  await card.form.settle();
+  expect(card.form.v.unvan).toBeFalsy();
+});
+
 test('a number that the registry does not know changes nothing and says so', async () => {
   const card = await openCard({ mod: 'Modify', data: account('120.002') });
   const { unvan } = card.form.v;

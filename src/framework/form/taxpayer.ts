@@ -19,10 +19,12 @@ export const taxpayer = (fill: (found: Values, form: Form, number: NumberField) 
   on: ['press:tckimlikno', 'press:verginumarasi'],
   async run(f, io, { field }) {
     const name = field.replace('press:', '') as NumberField;
-    const numara = String(f.v[name] ?? '').trim();
+    const number = () => String(f.v[name] ?? '').trim();
+    const numara = number();
     if (!numara) return io.say('Önce sorgulanacak numarayı yazın.');
     const answer = resultOf(await io.call(methods.mukellef, { numara, ...KINDS[name] }));
-    if (!answer) return;
+    // Whose a number was that has been corrected since doesn't belong to the new one.
+    if (!answer || number() !== numara) return;
     const found: Values | undefined = answer.__data;
     if (!found?.success) return io.say(['Sorgu yapılırken hata oluştu!', `Numarayı kontrol edin: ${numara}`]);
     const gone = found.FaalTerkBilgisi === 'Terk';
