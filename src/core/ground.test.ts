@@ -1,5 +1,5 @@
 import { addDays, clock, daysBetween, followClock, readDay, showDay, timeOf, today } from './days';
-import { infoPanel } from './info';
+import { infoPanel, whileSending } from './info';
 import { deepCopy, parseJson, toJson } from './json';
 import { sameKey } from './keys';
 import { readNumber, showNumber } from './numbers';
@@ -117,6 +117,20 @@ test('days follow the server’s clock where the device’s is plainly wrong, an
   expect(today()).toBe('2026-12-24');
   followClock(undefined);
   expect(today()).toBe('2026-12-24');
+  jest.useRealTimers();
+});
+
+test('what is still being sent is said again when another message has gone', async () => {
+  jest.useFakeTimers();
+  let answer = () => {};
+  const sent = whileSending(new Promise<void>(resolve => (answer = resolve)), 'Satırlar ekleniyor ...');
+  await jest.advanceTimersByTimeAsync(600);
+  infoPanel.updatePanel('Bağlantı Tekrar Kuruluyor...', 'Warning');
+  infoPanel.takeBack('Bağlantı Tekrar Kuruluyor...');
+  expect(infoPanel.msg).toBe('Satırlar ekleniyor ...');
+  answer();
+  await sent;
+  expect(infoPanel.msg).toBe('');
   jest.useRealTimers();
 });
 

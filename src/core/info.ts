@@ -27,6 +27,10 @@ const entryOf = (msg: string, iconColor: string): PanelLogEntry => ({
 /** The info bar's latest message, and the session's log. */
 const panel = new Cell({ logList: [] as PanelLogEntry[], msg: '', bgColor: '' });
 
+/** Calls whose answers are slow, by what the bar says of them: they are said whenever no other message is. */
+const slowCalls: string[] = [];
+const withoutNews = () => ({ msg: translate._(slowCalls.at(-1) ?? '') });
+
 export const infoPanel = {
   state: panel,
   get msg(): string {
@@ -45,7 +49,7 @@ export const infoPanel = {
   },
   /** Another screen is in front: the bar says only what still holds. The log keeps it. */
   screenChanged(): void {
-    if (warnedAt && Date.now() - warnedAt > FRESH_MS) panel.change({ msg: '' });
+    if (warnedAt && Date.now() - warnedAt > FRESH_MS) panel.change(withoutNews());
   },
   /** For whoever looks for a cause: into the log only. Never what was typed, sent or answered. */
   note(text: string): void {
@@ -54,9 +58,14 @@ export const infoPanel = {
   },
   /** What no longer holds leaves the bar with its colour; another message and the log stay. */
   takeBack(text: string): void {
-    if (panel.get().msg === translate._(text)) panel.change({ msg: '', bgColor: enums.infoType.Default[0] });
+    if (panel.get().msg === translate._(text))
+      panel.change({ ...withoutNews(), bgColor: enums.infoType.Default[0] });
   },
-  removeLogs: (): void => panel.change({ logList: [] }),
+  /** Of one user nothing is said to the next. */
+  removeLogs(): void {
+    slowCalls.length = 0;
+    panel.change({ logList: [] });
+  },
 };
 
 /**
@@ -65,6 +74,7 @@ export const infoPanel = {
  */
 export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor ...'): Promise<T> {
   const slow = setTimeout(() => {
+    slowCalls.push(text);
     infoPanel.updatePanel(text, 'Info');
     // It holds until the answer is there.
     clearTimeout(newsTimer);
@@ -73,6 +83,8 @@ export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor 
     return await answer;
   } finally {
     clearTimeout(slow);
+    const at = slowCalls.indexOf(text);
+    if (at >= 0) slowCalls.splice(at, 1);
     infoPanel.takeBack(text);
   }
 }
