@@ -355,7 +355,7 @@ test('what a browser sends twice is told: covers that are charged, drinks that c
   await table(3).click({ delay: 800 });
   await page.getByText('Küver', { exact: true }).click();
   await tap('9');
-  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir' } });
+  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir', about: 'kuveruygula' } });
   await tap('Tamam');
   await isTold('Küver masada iki kez görünüyor');
 });
