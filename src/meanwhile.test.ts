@@ -114,11 +114,14 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
       'Ote1000 Rezervasyon Listesi',
       'rezno=10023',
       'Check-in Yap',
-      changed('ote_rezervasyonkarti', { odano: '402' }),
+      changed('ote_rezervasyonkarti', {
+        odano: '402',
+        _key_ote_oda: there.find('ote_oda', 'odano', '402')._key,
+      }),
     ],
     GO,
     ['102 - SNG → 402 - SNG', 'Oda 402'],
-    'ote_rezervasyonkarti_guncelle',
+    'ote_rezervasyonkarti_guncelle,ote_rezervasyonkarti_getir',
   ],
   [
     'a corrected invoice isn’t cancelled for the wrong one',
