@@ -6,8 +6,8 @@ import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { add, five, form } from '@/framework/list/entries';
+import { hasLeft } from '@/framework/records/stay';
 import { grid } from '../grid';
-import { hasLeft } from '../reservations/states';
 
 const title = 'Folyo İşlemi';
 export const folioNames = {

@@ -11,7 +11,7 @@ import { choicesOf, field, valueName } from '@/framework/form/template';
 import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
-import { hasLeft } from '../reservations/states';
+import { mayCharge } from '@/framework/records/stay';
 import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
 
 const PAGE = 'Folyo İşlemi';
@@ -88,14 +88,6 @@ async function notAhead(f: Form, io: Io): Promise<Stop> {
   return isAhead && !isSet(f.par('ote.folyoislem.ileritarihliislemgirisi'), true)
     ? 'İleri tarihli folyo işlemi giremezsiniz !'
     : undefined;
-}
-
-/** The minibar is often entered while its guest pays at the desk: nobody would collect it any more. */
-async function isStillOwed(f: Form, io: Io): Promise<boolean> {
-  const stay = keyOf(f.v._key_ote_rezervasyonkarti);
-  if (!hasKey(stay) || !(await hasLeft(stay, io.call))) return true;
-  const text = 'Bu misafirin check-out işlemi yapılmış, hesabı kapanmış. Yine de kaydedilsin mi?';
-  return (await io.ask('Misafir Ayrılmış', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
 }
 
 export const Ote1201 = defineForm({
@@ -201,7 +193,7 @@ export const Ote1201 = defineForm({
     },
   ],
   checks: [ON_DAY, 'must', notAhead],
-  stands: isStillOwed,
+  stands: (f, io) => mayCharge(f.v._key_ote_rezervasyonkarti, io),
   async question(f, io) {
     const program = await workingDay(f, io);
     return program && dayOf(f) < program

@@ -12,6 +12,7 @@ import { atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, page } from '@/framework/form/template';
 import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { hasLeft } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
 import { currencyLooks } from '../folio/money';
 import {
@@ -30,7 +31,7 @@ import {
 import { leave, leavings, owedNow } from './leaving';
 import { question } from './moves';
 import { Open, Statement } from './Statement';
-import { hasLeft, whose } from './states';
+import { whose } from './states';
 
 const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';

@@ -1,4 +1,3 @@
-import { type Call, resultOf } from '@/core/webservice';
 import type { Cond, Ctx, Row } from '@/framework/list/types';
 import { choose } from '@/ui/dialogs/dialogs';
 
@@ -11,12 +10,6 @@ export const stateNames: Record<string, string> = {
   B: 'Bekleme',
   N: 'No Show',
 };
-
-/** Whether a guest has checked out by now; undefined when nobody can say. */
-export async function hasLeft(key: unknown, call: Call): Promise<boolean | undefined> {
-  const stay = resultOf<Row>(await call('ote_rezervasyonkarti_getir', { key }, { silent: true }));
-  return stay && stay.durum === 'A';
-}
 
 interface Kind {
   title: string;

@@ -23,6 +23,9 @@ interface Till {
   slow?: string;
   /** Amounts in place of the proposed ones. */
   typed?: string[];
+  /** The guest of the picked card. */
+  stay?: Row;
+  answers?: Record<string, string>;
 }
 
 function till({
@@ -32,10 +35,13 @@ function till({
   cards = [{ _key: 9 }],
   slow = '',
   typed = [],
+  stay,
+  answers,
 }: Till = {}) {
   const sent: Row[] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
   const world = testIo({
+    answers,
     server(method, args) {
       if (method === 'rst_selfservis_ekle') {
         sent.push(args.kart);
@@ -47,6 +53,7 @@ function till({
       }
       if (method === 'rst_menu_getir')
         return done({ result: { __kalemler: given.lines?.map(line => ({ ...line, kisino: '2' })) } });
+      if (method === 'ote_rezervasyonkarti_getir') return done({ result: stay });
       if (method === 'sis_sistem_zamani_getir') return done({ result: '2026-03-05 10:05:00' });
       if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5 }] });
       if (method === 'rst_siparis_getir')
@@ -227,6 +234,20 @@ test('dinner on the room names the guest’s card; without an account nothing go
   await press('ODA KREDİ');
   await collection.save();
   expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_ote_poskarti: 9n, _odemeler: [{ turu: 'O' }] });
+});
+
+test.each([
+  ['Vazgeç', false],
+  ['Devam Et', true],
+])('dinner goes on the room of a guest who has checked out meanwhile: %s', async (answer, isPaid) => {
+  const { collection, press, sent, io } = till({
+    cards: [{ _key: 9, _key_ote_rezervasyonkarti: 12 }],
+    stay: { durum: 'A' },
+    answers: { 'Misafir Ayrılmış': answer },
+  });
+  await press('ODA KREDİ');
+  expect([await collection.save(), sent.length]).toEqual([isPaid, Number(isPaid)]);
+  expect([io.asked, collection.problem.get()]).toEqual([['Misafir Ayrılmış'], '']);
 });
 
 test('no money goes to the account that was there before a code that nobody has', async () => {

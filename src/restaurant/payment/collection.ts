@@ -16,6 +16,7 @@ import {
 import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
+import { mayCharge } from '@/framework/records/stay';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
@@ -401,6 +402,8 @@ export class Collection {
     const { house, advance } = this.opening;
     if (!(await this.isAsShown())) return undefined;
     const bill = this.bill.get();
+    const isOnRoom = bill.ways.some(way => way.turu === 'O' && amount(way.tutar).gt(0));
+    if (isOnRoom && !(await mayCharge(this.card.get()?._key_ote_rezervasyonkarti, this.io))) return undefined;
     if (this.prints.get()) {
       const paid = {
         id: this.id,
