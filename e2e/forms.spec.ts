@@ -25,6 +25,8 @@ test('a slip with one more line: refused, then without an answer, then saved, an
 
   server.set({ fault: { method: 'scf_carihesap_fisi_guncelle', kind: 'refused', text: 'Dönem kapalı.' } });
   await kaydet(app).click();
+  // Whether the money came or went.
+  await expect(page.getByRole('dialog')).toContainText('Nakit Tahsilat');
   await agree(app);
   await expect(page.getByRole('alert').filter({ hasText: 'Dönem kapalı.' })).toBeVisible();
 

@@ -200,7 +200,7 @@ export const works: (Work & { right: string; money?: string })[] = [
     right: 'scf.scf1300.02',
     icon: 'card',
     screen: 'Scf1301',
-    title: 'Cari Hesap Fişi',
+    title: 'Kredi Kartı Fişi',
     parameters: account => ({ fisTur: 'KK', ...forAccount('carikartkodu')(account) }),
   },
 ];

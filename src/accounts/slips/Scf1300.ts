@@ -1,22 +1,9 @@
 import { defineList } from '@/framework/list/define';
 import { add, five, ofSlip, report } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
-import { records } from '@/framework/records/records';
+import { accountSlipNames, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { oneSided } from '../account';
-
-const KINDS = [
-  ['NT', 'Nakit Tahsilat'],
-  ['NÖ', 'Nakit Ödeme'],
-  ['BD', 'Borç Dekontu'],
-  ['AD', 'Alacak Dekontu'],
-  ['VF', 'Virman Fişi'],
-  ['ÖF', 'Özel Fiş'],
-  ['AF', 'Açılış Fişi'],
-  ['KK', 'Kredi Kartı Fişi'],
-  ['KI', 'Kredi Kartı İade Fişi'],
-  ['SK', 'Şirket Kredi Kartı Fişi'],
-] as const;
 
 export const Scf1300 = defineList({
   code: 'Scf1300',
@@ -39,7 +26,7 @@ export const Scf1300 = defineList({
     ),
   },
   record: records.accountSlip,
-  add: KINDS.map(([fisTur, text], at) =>
+  add: Object.entries(accountSlipNames).map(([fisTur, text], at) =>
     add(fisTur, text, { fisTur }, { right: `scf.scf1300.02.0${at}`, icon: 'receipt-outline' }),
   ),
   reports: [

@@ -76,3 +76,12 @@ test('who stores a slip of many lines reads that there are more than those named
   const form = { lines: () => lines, may: () => true } as any;
   expect(Scf1301.def.facts!(form).slice(2)).toEqual(['Ova Ltd.: 300,00', '2 kalem daha']);
 });
+
+test('whoever moves an amount from one customer to another reads whose is debit and whose credit', () => {
+  const lines = [
+    { _key_scf_carikart: { unvan: 'Ova Ltd.' }, alacak: 100, borc: 0 },
+    { _key_scf_carikart: { unvan: 'Dağ Ltd.' }, alacak: 0, borc: 100 },
+  ];
+  const form = { lines: () => lines, may: () => true } as any;
+  expect(Scf1301.def.facts!(form)).toEqual(['Ova Ltd.: 100,00 (A)', 'Dağ Ltd.: 100,00 (B)']);
+});

@@ -51,18 +51,23 @@ export function unbalanced(f: Form, tag: string): boolean {
 /** The question names so many lines at most: nobody checks more at a glance. */
 const MOST = 3;
 
+const sideOf = (line: Values): 'borc' | 'alacak' => (amount(line.borc).eq(0) ? 'alacak' : 'borc');
+const SIGNS = { borc: '(B)', alacak: '(A)' };
+
 /**
- * For the question before a save: whose account each line moves, and by how much. Without the right nobody is told that of
- * lines that others have entered.
+ * For the question before a save: whose account each line moves, by how much, and to which side where the lines differ in it.
+ * Without the right nobody is told that of lines that others have entered.
  */
 export const moves =
   (tag: string, table: string, right: string, account = '_key_scf_carikart') =>
   (f: Form): string[] => {
     const lines = f.lines(tag);
+    const areBoth = new Set(lines.map(sideOf)).size > 1;
     const said = lines.slice(0, MOST).map(line => {
-      const side = amount(line.borc).eq(0) ? 'alacak' : 'borc';
+      const side = sideOf(line);
       const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
-      const value = `${showNumber(line[side], 2)} ${currencyOf(`${table}.${side}`, line)}`;
+      const parts = [showNumber(line[side], 2), currencyOf(`${table}.${side}`, line), areBoth && SIGNS[side]];
+      const value = parts.filter(Boolean).join(' ');
       return f.may(right) || !isGiven(line) ? `${name}: ${value}`.trim() : name;
     });
     const rest = lines.length - said.length;

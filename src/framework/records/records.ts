@@ -55,6 +55,20 @@ export const voucherNames: Record<string, string> = {
   8: 'Düzeltme Fişi',
 };
 
+/** Slips of customers that can be entered, by their `turu`, in the order of their rights. */
+export const accountSlipNames: Record<string, string> = {
+  NT: 'Nakit Tahsilat',
+  NÖ: 'Nakit Ödeme',
+  BD: 'Borç Dekontu',
+  AD: 'Alacak Dekontu',
+  VF: 'Virman Fişi',
+  ÖF: 'Özel Fiş',
+  AF: 'Açılış Fişi',
+  KK: 'Kredi Kartı Fişi',
+  KI: 'Kredi Kartı İade Fişi',
+  SK: 'Şirket Kredi Kartı Fişi',
+};
+
 /** What can be entered here: the payroll's code, its name, and the kind of its cheques or bonds. */
 export const payrolls: readonly { turu: string; title: string; kalemturu: string }[] = [
   { turu: 'CG', title: 'Çek Giriş', kalemturu: 'CEK_MST' },
@@ -85,6 +99,7 @@ export const records = {
   materialSlip: document('MAL', 'scf.scf2700', [accounted, linkedToService]),
   accountSlip: {
     ...slip('Scf1301', 'Cari Hesap Fişi', 'scf.scf1300'),
+    kind: ({ fisTur }) => accountSlipNames[String(fisTur)],
     locked: 'scf.scf1300.05',
     locks: accountSlipLocks,
   },
