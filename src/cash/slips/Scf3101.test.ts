@@ -290,6 +290,21 @@ test.each<[string, Steps, string | undefined]>([
   expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
 });
 
+test('a guest pays in dollars after midnight: the hotel’s day comes late, and its rate with it', async () => {
+  let comes: (day: string) => void = () => {};
+  const replies = {
+    ...around.replies,
+    ote_rezervasyonkarti_getir: { m_misafirler: [] },
+    ote_rezervasyonkarti_bakiye_ozet: [],
+    ote_programtarihi_getir: () => new Promise(resolve => (comes = resolve)),
+  };
+  const { does, form } = await slow('OTAH', { server: undefined, replies }, { data: { _key: 12 } });
+  await does(usd, rate, amount('100'));
+  comes('2026-02-28');
+  await does(['leave', 'borc'], ['rate', [DOLLAR, '41']]);
+  expect(form.v).toMatchObject({ tarih: '2026-02-28', borc: '100', dovizkuru: '41' });
+});
+
 test.each([
   ['OTAH', '1000', '24.24'],
   ['OODM', '1000', undefined],

@@ -197,7 +197,9 @@ export const rateOf = (
   on: [currency, 'missing', ...(dated ? ['tarih'] : [])],
   by,
   run: (f, io, { field, by: cause }) =>
-    (field === 'tarih' && cause !== 'user') || (field === 'missing' && amount(f.v[rate]).gt(0))
+    // A new record is of today, until the hotel's day comes.
+    (field === 'tarih' && cause !== 'user' && (cause === 'load' || f.v.tarih === f.my.day)) ||
+    (field === 'missing' && amount(f.v[rate]).gt(0))
       ? undefined
       : fetched(
           f,
