@@ -317,4 +317,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...wrong].join('\n'));
 }
 
-walkDays('each record is stored once, as it was typed', walk, 16, [105, 331]);
+walkDays('each record is stored once, as it was typed', walk, 16, [105, 331, 5059]);

@@ -40,6 +40,9 @@ const pick = (from: Values, names: readonly string[]): Values =>
 const lineOf = (lines: readonly Row[] | undefined, key: unknown) =>
   lines?.find(line => hasKey(key) && sameKey(line?._key, key));
 
+const changesAny = ({ added, changed, removed }: SentLines): boolean =>
+  added.length + changed.length + removed.length > 0;
+
 /**
  * @param sent the lines as they went out: some amounts are only divided then
  * @param read those that were there before
@@ -54,15 +57,13 @@ function linesOf({ list, removed }: KeptLines, sent?: Row[], read: Row[] = [], t
     changed: list.flatMap(({ state, values, groups = [], inner }) => {
       if (state !== 'changed') return [];
       const [went, before] = [sent, read].map(lines => lineOf(lines, values._key));
-      const names = groups.flat();
+      const now = { ...values, ...went };
+      // Those of an earlier try are sent as changes, too. What says the same as before can't tell whether this one is stored.
+      const names = groups.flat().filter(name => !before || !same(now[name], before[name]));
       const inLine = (lines: KeptLines, tag: string) => linesOf(lines, went?.[tag], before?.[tag]);
-      return [
-        {
-          values: pick({ ...values, ...went }, ['_key', ...names]),
-          base: before && pick(before, names),
-          inner: inner && eachTag(inner, inLine),
-        },
-      ];
+      const within = inner && eachTag(inner, inLine);
+      if (!names.length && !Object.values(within ?? {}).some(changesAny)) return [];
+      return [{ values: pick(now, ['_key', ...names]), base: before && pick(before, names), inner: within }];
     }),
     removed,
     known: read.map(line => keyText(line._key)),
