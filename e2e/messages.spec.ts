@@ -34,7 +34,9 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await app.press('Vazgeç');
 
   // Nor does the doubt end with a message that is given up and written once more.
-  await app.press('Vazgeç', 'Çık');
+  await app.press('Vazgeç');
+  await expect(page.getByText(/^Mesajınızın gönderildiği kesin değil/)).toBeVisible();
+  await app.press('Çık');
   await app.open('Sms1001', { cepTelNo: '0500 000 01 00' });
   await page.getByRole('textbox', { name: 'Mesaj' }).fill('Siparişiniz hazır.');
   await app.press('Gönder');

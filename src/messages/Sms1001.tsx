@@ -55,7 +55,11 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
     // On its way it is kept, and whoever leaves is told what came of it.
     () => !sending && message.trim() !== '',
     async () => {
-      const drops = await mayDrop('Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?');
+      const drops = await mayDrop(
+        reached.current
+          ? 'Mesajınızın gönderildiği kesin değil. Çıkmak istiyor musunuz?'
+          : 'Yazdığınız mesaj gönderilmedi. Çıkmak istiyor musunuz?',
+      );
       if (drops) void letters.keep(name, '', reached.current);
       return drops;
     },
