@@ -77,6 +77,17 @@ test('a serial that is scanned while its screen is still opening is opened there
   });
 });
 
+test('goods that are scanned while the list of stocks is still opening are found there', async ({ app }) => {
+  const { page } = app;
+  await app.login('depo');
+  await page.getByText('Stok', { exact: true }).click();
+  await page.route('**/*.js', route => setTimeout(() => route.continue(), 400));
+  await page.getByText('Stok Kartları', { exact: true }).click();
+  await app.scan(barcode(4));
+  await expect(page.getByTestId('KRT-004')).toBeVisible();
+  await expect(page.getByTestId('KRT-001')).toBeHidden();
+});
+
 test('a code that is scanned while another one’s warehouses are asked for is asked about next', async ({
   app,
 }) => {

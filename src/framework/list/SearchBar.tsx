@@ -1,4 +1,4 @@
-import { type ComponentRef, useContext, useEffect, useRef, useState } from 'react';
+import { type ComponentRef, useContext, useEffect, useEffectEvent, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
@@ -13,6 +13,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { afterPress } from '@/ui/fields/pressing';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
+import { takeEarlyKeys } from '@/ui/scanner/earlyKeys';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { takeStrayKeys } from '@/ui/scanner/useScannerFocus';
 import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
@@ -67,7 +68,14 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
     if (ticked || isFront) awaitScan();
   }, [ticked, isFront]);
   const takesCodes = isFront && Boolean(model.body.scan);
-  useEffect(() => (takesCodes ? takeStrayKeys(box, screen) : undefined), [takesCodes, screen]);
+  const early = useEffectEvent(finish);
+  useEffect(() => {
+    if (!takesCodes) return undefined;
+    // Scanned while the list was still opening.
+    const code = takeEarlyKeys(screen).split('\n').at(-2);
+    if (code) early(code);
+    return takeStrayKeys(box, screen);
+  }, [takesCodes, screen]);
   const [scanning, setScanning] = useState(false);
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;
