@@ -40,6 +40,7 @@ test.each([
   ['sipariş', ['Sipariş Listesi', 'Sipariş Listesi']],
   ['Scf2201', ['Satış Faturası']],
   ['(perak', ['İade (Perakende)']],
+  ['cari', ['ISPARTA Şubesi', 'Sipariş Listesi']],
   ['.*', []],
   [' ', []],
 ])('searching for "%s"', (text, found) => {
