@@ -95,8 +95,10 @@ test('what one has written is in view, however long it is', async ({ page, app, 
   await app.press('Sohbet');
   await page.getByRole('button', { name: /depo 15/ }).click();
   await expect(page.getByText('15. palet geldi.').last()).toBeInViewport();
+  await page.getByLabel('Mesaj', { exact: true }).click();
   for (const text of ['Kolileri saydım, on iki tane var.', 'Paletleri de saydım, üçü eksik görünüyor.']) {
-    await page.getByLabel('Mesaj', { exact: true }).pressSequentially(text);
+    // Whoever has sent one writes on.
+    await page.keyboard.type(text);
     await app.press('Gönder');
     await expect(page.getByText(text).last()).toBeInViewport();
   }

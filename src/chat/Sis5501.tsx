@@ -319,11 +319,17 @@ interface BarButtonProps {
   strong?: boolean;
 }
 
+/** In a browser a pressed button takes the focus: the first words of the next message would be lost. */
+const leavesFocus = Platform.OS === 'web' && {
+  onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
+};
+
 const BarButton = ({ icon, label, onPress, strong = false }: BarButtonProps) => (
   <Pressable
     role="button"
     accessibilityLabel={translate._(label)}
     onPress={onPress}
+    {...leavesFocus}
     style={({ pressed }) => [styles.button, strong && styles.strong, pressed && styles.pressed]}
   >
     <Icon name={icon} size={26} color={strong ? colors.TEXTLIGHT : colors.BUTTONDARK} />
