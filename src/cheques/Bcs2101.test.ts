@@ -208,6 +208,18 @@ test.each([
   ]);
 });
 
+test('lira cheques on another day: the reports get its rate, and nobody is asked about rates', async () => {
+  const rates: Record<string, string> = { [DOLLAR]: '41.2' };
+  let asked: string[] = [];
+  const { sent } = await enter(received, [{ tutar: '5' }], { rates }, (form, io) => {
+    ({ asked } = io);
+    form.choose('_key_sis_doviz_raporlama', DOLLAR);
+    rates[DOLLAR] = '40';
+    form.choose('bordrotarihi', '2026-02-01');
+  });
+  expect([sent.raporlamadovizkuru, asked]).toEqual(['40', ['Kaydet']]);
+});
+
 const demo = company();
 const LIRA_KEY = '9223365439785136625';
 const usd: [string, any] = ['_key_sis_doviz', DOLLAR];

@@ -98,7 +98,10 @@ const redate: Rule = {
     const reports = hasKey(keyOf(f.v._key_sis_doviz_raporlama)) && !whole(f.v.raporlamadovizkuru).eq(1);
     if (!lines.length && !reports) return undefined;
     const text = 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?';
-    if ((await io.ask('Döviz Kur Değişikliği!', text, ['Tamam', 'Vazgeç'])) !== 'Tamam') return undefined;
+    // The rate for the reports alone is nothing to ask about.
+    const isWanted =
+      !lines.length || (await io.ask('Döviz Kur Değişikliği!', text, ['Tamam', 'Vazgeç'])) === 'Tamam';
+    if (!isWanted) return undefined;
     const change = await newRates(f, io, lines, value, ties, {
       [RATE]: '_key_sis_doviz',
       $carikuru: '_key_sis_doviz_cari',
