@@ -115,6 +115,10 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   server.set({ fault: { method: 'scf_rafyeri_fisi_ekle', kind: 'slow', ms: 3000 } });
   await page.getByTestId('baslat').click();
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
+  // Whoever takes that for a missed tap hears that it goes on.
+  await page.keyboard.press('Escape');
+  await expect(page.getByRole('dialog')).toContainText('Fiş şu anda başlatılıyor.');
+  await app.press('Fişe Dön');
   await page.keyboard.type(`${barcode(21)}\nB-02-01\nB-02-01\n`);
   await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible({ timeout: 15_000 });
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toHaveLength(1);

@@ -77,7 +77,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const first = !work ? 'documents' : viewed ? 'steps' : 'lines';
   const tab = shown.find(({ key }) => key === chosen)?.key ?? first;
 
-  const unfinished = () => !!work?.isBusy || (!work && documents.length > 0);
+  const unfinished = () => !!work?.isBusy || (!work && (busy || documents.length > 0));
   const leave = useLeaving(componentId, unfinished, async () => {
     const answer = await ask({
       type: 'Warning',
@@ -86,7 +86,9 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
         ? work.isKept
           ? 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız cihazda saklanır, bu fişi yeniden açınca sürer.'
           : 'Okutulan kodlar henüz fişe işlenmedi. Çıkarsanız işlenmez.'
-        : 'Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
+        : busy
+          ? 'Fiş şu anda başlatılıyor. Çıkarsanız listede açık kalır.'
+          : 'Çıkarsanız seçtiğiniz belgeleri yeniden seçmeniz gerekir.',
       choices: ['Fişe Dön', 'Yine de Çık'],
     });
     return answer === 'Yine de Çık';
