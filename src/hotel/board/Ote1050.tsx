@@ -115,12 +115,7 @@ export function Ote1050({ componentId }: { componentId: string }) {
           </View>
           {wide && panel ? (
             <View style={styles.panel}>
-              <RoomFilterMenu
-                key={JSON.stringify(selection)}
-                selection={selection}
-                choices={choices}
-                onSelect={select}
-              />
+              <RoomFilterMenu selection={selection} choices={choices} onSelect={select} />
             </View>
           ) : null}
         </View>

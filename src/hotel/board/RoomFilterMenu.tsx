@@ -20,6 +20,12 @@ const ROOM = 'odano';
 /** Beside the board or above it: nothing happens until one of its buttons is pressed. */
 export function RoomFilterMenu({ selection, choices, onSelect }: Props) {
   const [draft, setDraft] = useState(selection);
+  const [known, setKnown] = useState(selection);
+  // It was changed beside this menu, or couldn't be applied.
+  if (known !== selection) {
+    setKnown(selection);
+    setDraft(selection);
+  }
   return (
     <View style={styles.menu}>
       <Text role="heading" style={styles.title}>
