@@ -114,6 +114,8 @@ test('a day that was left open overnight is not ended in the name of the new one
   await tap('Güne Başla');
   await tap('Tamam');
   await expect(page.getByText('Gün Başladı')).toBeVisible();
+  // The day is read once more after its beginning.
+  await expect.poll(() => server.calls('dag_rota_listele').length).toBe(2);
 
   server.set({ clock: '2026-03-03 08:30' });
   await tap('Günü Bitir');
@@ -199,7 +201,8 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
     await customer.press('Enter');
     await expect(page.getByText(name).last()).toBeVisible();
   }
-  await expect(page.getByRole('button', { name: 'Ziyarete Başla' })).toBeVisible();
+  await app.press('Ziyarete Başla', 'Evet');
+  await expect(page.getByTestId('info-panel')).toContainText(/Gökserpin İnşaat.*: ziyaret başladı/);
   await app.press('Geri');
   await expect.poll(() => server.calls('scf_carikart_getir').length).toBeGreaterThan(late);
   await expect(page.getByRole('button', { name: /Fatura Adresi/ })).toContainText('Ihlamur Mah.');

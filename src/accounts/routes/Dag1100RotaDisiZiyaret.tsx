@@ -34,11 +34,11 @@ export function Dag1100RotaDisiZiyaret({
   const [busy, setBusy] = useState(false);
   const running = openOutside(visits);
 
-  async function visit(customer: Key, address: Key) {
+  async function visit(_key: Key, unvan: unknown, address: Key) {
     const finished = await navigation.open('Dag1100RotaDetay', {
       rotaCariData: {
         _key_dag_rota: 0,
-        _key_scf_carikart: { _key: customer },
+        _key_scf_carikart: { _key, unvan },
         _key_scf_carikart_adresleri: { _key: address },
       },
       // One may have been begun since this screen was opened.
@@ -66,7 +66,7 @@ export function Dag1100RotaDisiZiyaret({
     const addresses: Row[] = ('value' in answer && answer.value?.m_adresler) || [];
     // Nor does it lead away from where the user is by now.
     if (addresses.length === 1 && navigation.currentComponentId() === componentId)
-      await visit(row._key, addresses[0]!._key!);
+      await visit(row._key, row.unvan, addresses[0]!._key!);
   }
 
   const addresses: Row[] = (account && 'value' in account && account.value?.m_adresler) || [];
@@ -94,7 +94,7 @@ export function Dag1100RotaDisiZiyaret({
             key={keyText(address._key)}
             name={address.adresadi}
             detail={[address.adres1, address.adres2, address.ilce].filter(Boolean).join(' ')}
-            onPress={() => void visit(chosen!._key!, address._key!)}
+            onPress={() => void visit(chosen!._key!, chosen!.unvan, address._key!)}
           />
         ))}
         {running.length ? <Text style={styles.heading}>{translate._('Devam eden ziyaretler')}</Text> : null}
@@ -103,7 +103,7 @@ export function Dag1100RotaDisiZiyaret({
             key={keyText(one._key)}
             name={one.cariunvan}
             detail={clockOf(one.saat)}
-            onPress={() => void visit(one._key_scf_carikart, one._key_scf_carikart_adresleri)}
+            onPress={() => void visit(one._key_scf_carikart, one.cariunvan, one._key_scf_carikart_adresleri)}
           />
         ))}
       </ScrollView>
