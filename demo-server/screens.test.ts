@@ -109,7 +109,7 @@ const fieldNames = (page: Row | undefined): Set<string> =>
 /** Value names that rules listen to must be fields of the page. */
 function unheard(sheet: Sheet, fields: Set<string>, title: string): string[] {
   const heard = (sheet.rules ?? []).flatMap(rule => rule.on).filter(name => /^[a-z_]\w*$/i.test(name));
-  const others = new Set(['open', 'day', 'scan']);
+  const others = new Set(['open', 'day', 'missing', 'scan']);
   return heard
     .filter(name => !fields.has(name) && !others.has(name))
     .map(name => `${title}: no field ${name}`);
