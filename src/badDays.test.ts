@@ -122,6 +122,24 @@ test.each(['Scf3101', 'Scf1101'])(
   },
 );
 
+test('a task that can’t be read whole, and is recognised by its row, doesn’t get its lines twice', async () => {
+  const def = forms.find(([name]) => name === 'Gts1001')![1];
+  const data = all(def).find(({ _key }) => there.result('gts_gorev_getir', { key: _key }).m_notlar.length)!;
+  const { open, form } = await visit(def, { mod: 'Copy', data }, there.send, { 'Uyarı!': 'Evet' });
+  await form.settle();
+  form.choose('gorevno', 'G9');
+  const { length } = form.lines('m_notlar');
+  const method = 'gts_gorev_getir';
+  there.fault({ kind: 'cut', method: 'gts_gorev_ekle' });
+  there.fault({ kind: 'silent', method });
+  await open.save();
+  form.choose('note', 'Ölçü de alınacak');
+  there.fault({ kind: 'refused', method });
+  await open.save();
+  const [stored] = all(def).filter(({ note }) => note === 'Ölçü de alınacak');
+  expect(there.result(method, { key: stored!._key }).m_notlar.length).toBe(length);
+});
+
 // Work orders are planned in the office: the app never makes a new one.
 const made = forms.filter(([name]) => name !== 'Ure3101');
 

@@ -322,7 +322,7 @@ export const area: Area = {
     kontratdovizadi: [
       (row, db) => {
         if (isRoom(row)) return text(db.find(stayIn(db, row)?._key_sis_doviz), 'adi');
-        return 'odemesekli' in row ? text(db.find(row._key_sis_doviz), 'adi') : undefined;
+        return 'doviz1' in row ? text(db.find(row._key_sis_doviz), 'adi') : undefined;
       },
     ],
     kontratno: ['_key_ote_acenta_kontrat.kontratno'],

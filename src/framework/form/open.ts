@@ -114,7 +114,7 @@ export class OpenForm {
   private loads = 0;
   private isReading = false;
   /** What is to be added to the record as soon as it is there. */
-  private since?: State<KeptForm>;
+  private since?: (stored: Values) => State<KeptForm>;
   private asking = false;
   /** The record is stored and the form is about to close: another tap on "Kaydet" must not store it again. */
   private stored = false;
@@ -184,7 +184,7 @@ export class OpenForm {
     this.waits.goOn();
   };
 
-  load(since?: State<KeptForm>): Promise<void> {
+  load(since?: typeof this.since): Promise<void> {
     return shown(this.stage, this.read(since), () => {
       // What is to be added to the record is still in hand.
       if (since) return;
@@ -193,7 +193,7 @@ export class OpenForm {
     });
   }
 
-  private async read(since?: State<KeptForm>): Promise<void> {
+  private async read(since?: typeof this.since): Promise<void> {
     const mine = ++this.loads;
     this.since = since;
     this.stage.set({ at: 'loading' });
@@ -236,7 +236,8 @@ export class OpenForm {
     this.place.begun = left?.head.begun;
     if (left?.head.sent) this.workIn(left.head.period);
     this.pages = template.reply.result as Page[];
-    await this.show(resultOf(record) ?? {}, since ?? left);
+    const stored = resultOf(record) ?? {};
+    await this.show(stored, since?.(stored) ?? left);
     if (twins.length) void this.showTwins(this.form!, twins);
     if (!since) return;
     // Until the changes are kept with the record that they belong to, the copy stays with which they were begun.
@@ -561,12 +562,14 @@ export class OpenForm {
    */
   private async addTo(form: FormModel, record: Values, pressed?: string): Promise<void> {
     this.io.say(SINCE, 'Warning');
-    const since = sinceThen(form, record, this.sent.get()!);
+    const sent = this.sent.get()!;
+    // One that its user has recognised by its row in the list came without its lines: they would be added once more.
+    const isWhole = form.tags.every(tag => tag in record);
     await this.draft?.settled();
     this.row = record;
     this.mode = 'Modify';
     this.copy = false;
-    await this.load(since);
+    await this.load(stored => sinceThen(form, isWhole ? record : stored, sent));
     if (this.form?.viewOnly.get()) this.problem.set(translate._(CLOSED));
     else if (this.form) await this.store(this.form, false, pressed);
   }
