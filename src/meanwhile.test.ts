@@ -169,7 +169,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     ['Scf2220', 'fisno=FT000060', 'İptal Et'],
     'scf_fatura_guncelle',
     { 'İptal Nedeni': 'Yanlış' },
-    '847,50 TL: güncellendi',
+    '847,50 TL: iptal edildi',
   ],
   [
     'checked in',

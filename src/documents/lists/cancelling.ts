@@ -49,7 +49,8 @@ export async function cancel(
   if (refusal) return io.say(refusal[2], 'Error');
   const ask = (title: string, text: string) => io.ask(title, text, ['Evet', 'Hayır'], 'Warning');
   const text = translate._(how.question, { r: [row.fisno ?? ''], d: ['<u>', '</u>', '<b>', '</b>'] });
-  if ((await ask(how.title, `${text}\n${c.about(row)}`)) !== 'Evet') return;
+  const whose = c.about(row);
+  if ((await ask(how.title, `${text}\n${whose}`)) !== 'Evet') return;
   const kart: Row = { _key: row._key, iptal: 'X' };
   if (how.notes) {
     const notes = await ask('İrsaliye İptal Edilecek!', translate._('scf02355'));
@@ -61,7 +62,7 @@ export async function cancel(
     if (reason === undefined) return;
     kart.iptalnedeni = reason || null;
   }
-  await c.send(row, how.method, { kart });
+  await c.send(row, how.method, { kart }, undefined, `${whose}: ${translate._('iptal edildi')}`);
 }
 
 /** The entry of a list's menu that does it. */
