@@ -40,7 +40,6 @@ test.each([
   ['sipariş', ['Sipariş Listesi', 'Sipariş Listesi']],
   ['Scf2201', ['Satış Faturası']],
   ['(perak', ['İade (Perakende)']],
-  ['cari', ['ISPARTA Şubesi', 'Sipariş Listesi']],
   ['.*', []],
   [' ', []],
 ])('searching for "%s"', (text, found) => {

@@ -52,22 +52,18 @@ export const entriesBelow = (sections: Entry[], wholeTree: boolean): Entry[] =>
     return wholeTree ? leavesBelow(section) : entriesOf(section.submenu, section);
   });
 
-/**
- * Finds entries by words of their caption, in any order, or by the screen's code as the first word. Where none is called so,
- * a section may be: then all that it holds.
- */
+/** Finds entries by words of their caption, in any order, or by the screen's code as the first word. */
 export function searchMenu(entries: Entry[], text: string): Entry[] {
   const words = foldTurkish(text).split(' ').filter(Boolean);
   if (!words.length) return [];
   const meanings = words.map(word => [word, foldTurkish(translate._(word))]);
-  const isMeant = (captions: string[]) => {
-    const said = foldTurkish(captions.map(caption => translate._(caption)).join(' '));
-    return meanings.every(meaning => meaning.some(word => said.includes(word)));
-  };
-  const found = entries.filter(
-    ({ caption, prms }) => isMeant([caption]) || foldTurkish(String(prms?.[1] ?? '')) === words[0],
-  );
-  return found.length ? found : entries.filter(({ path }) => isMeant(path.slice(0, -1)));
+  return entries.filter(entry => {
+    const caption = foldTurkish(translate._(entry.caption));
+    return (
+      meanings.every(meaning => meaning.some(word => caption.includes(word))) ||
+      foldTurkish(String(entry.prms?.[1] ?? '')) === words[0]
+    );
+  });
 }
 
 /** What a screen opened from the menu is given. */
