@@ -1,5 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { documentKinds } from '@/core/documentKinds';
 import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { resultOf, webservice } from '@/core/webservice';
@@ -241,6 +242,19 @@ test('an offer that is rejected, or gets another price, while it is being ordere
   ask.mockResolvedValue('Tamam');
   await document.leave();
   await kept(false);
+});
+
+test('whoever ships an order without seeing its amounts isn’t told that it has changed', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockImplementation(right => right !== documentKinds.SIP.amounts);
+  there.reset();
+  const order = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
+  const parameters = { sifType: 'IRS', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
+  // As his list shows it.
+  const { document, ask } = await open({ mod: 'New', data: { ...order, net: '' }, parameters });
+  await document.session.change('fisno', 'A-1');
+  await document.save();
+  expect(ask.mock.calls.map(([title]) => title)).not.toContain(ASKED);
+  expect(there.find('scf_irsaliye', 'fisno', 'A-1')).toBeDefined();
 });
 
 test('what is made from another document is offered again where it was begun, and nowhere else', async () => {

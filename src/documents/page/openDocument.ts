@@ -499,19 +499,22 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** What others have done meanwhile with a document that this one is made from, or to it. */
   private changesOf({ type, row, are }: Origin, now: Row): string[] | undefined {
+    const { amounts } = documentKinds[type];
+    // Who may not see its amounts has them empty in his list.
+    const isSeen = (name: string) => name !== 'net' || !amounts || this.of.may(amounts);
     // A row of the document's lines has fields that its own list doesn't know.
-    const differs = (name: string) => name in row && name in now && !same(now[name], row[name]);
+    const differs = (name: string) =>
+      name in row && name in now && isSeen(name) && !same(now[name], row[name]);
     if (CARRIED_ON[are].some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
     // What was changed in this document itself stands in it by now.
     if (this.storedKey || !['onay', 'iptal', 'net'].some(differs)) return undefined;
-    const { amounts } = documentKinds[type];
     const change = (name: string, say: (value: unknown) => string) =>
       differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];
     return [
       translate._('Bu belge siz çalışırken değiştirilmiş.'),
       ...change('onay', state => translate._(approvalWords.onay[String(state)] ?? '-')),
-      ...(!amounts || this.of.may(amounts) ? change('net', net => showNumber(net, 2)) : []),
+      ...change('net', net => showNumber(net, 2)),
     ];
   }
 
