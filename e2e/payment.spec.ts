@@ -84,6 +84,17 @@ test('money that the device took is told to whoever gives the invoice up, and is
   await app.press('Evet');
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
   expect(saves(app)).toHaveLength(1);
+
+  // Who corrects it later doesn't charge the customer again.
+  await app.press('Vazgeç');
+  await app.open('Scf3100');
+  await page.getByTestId(/^FT/).filter({ visible: true }).first().click();
+  await page.getByRole('textbox', { name: 'Açıklama', exact: true }).fill('Elden teslim');
+  await pay(app, { 'KREDİ KARTI': '' });
+  await expect(page.getByRole('dialog')).toContainText('Bu fatura zaten kayıtlı');
+  await app.press('Yalnız Kaydet');
+  await expect.poll(() => saves(app)).toHaveLength(2);
+  await expect(page.getByRole('dialog')).toContainText('Rapor ekranına gidilsin mi?');
 });
 
 test('an invoice that was being saved when the app was closed isn’t booked again', async ({ app }) => {

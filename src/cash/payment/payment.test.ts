@@ -41,7 +41,9 @@ const taken = (TotalPrice: number) =>
   JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
 
 /** An open invoice of 250 for a cash customer, with a device that takes cards. */
-async function invoice(more: Surroundings & { document?: Row; money?: Row; deaf?: () => boolean } = {}) {
+async function invoice(
+  more: Surroundings & { document?: Row; money?: Row; isStored?: boolean; deaf?: () => boolean } = {},
+) {
   const document: Row = {
     _key: 900,
     net: '250.00',
@@ -74,7 +76,11 @@ async function invoice(more: Surroundings & { document?: Row; money?: Row; deaf?
   const closed = jest.fn();
   const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
   const open = async () => {
-    const payment = new Payment({ selectedOdemePlani: 3829, parameters, session }, io, closed);
+    const payment = new Payment(
+      { selectedOdemePlani: 3829, parameters, session, isStored: more.isStored },
+      io,
+      closed,
+    );
     await payment.load();
     return payment;
   };
@@ -153,6 +159,17 @@ test('the app was killed while the device took the money: the invoice that is bu
   expect(io.asked).toEqual(['Bekleyen Ödeme']);
   expect(sell).toHaveBeenCalledTimes(1);
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
+});
+
+test.each([
+  ['Yalnız Kaydet', 0, ''],
+  ['Ödeme Al', 1, 'sale-1'],
+  [null, 0, undefined],
+])('a corrected invoice, whose customer may have paid long ago: "%s"', async (answer, times, uuid) => {
+  const { payment, closed } = await invoice({ isStored: true, answers: { 'Ödeme Cihazı': answer } });
+  await payment.save();
+  expect(sell).toHaveBeenCalledTimes(times);
+  expect(closed.mock.calls.map(([split]) => split.uuid)).toEqual(uuid === undefined ? [] : [uuid]);
 });
 
 test('money that was taken is only forgotten by somebody who says so twice', async () => {

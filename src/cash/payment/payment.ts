@@ -17,6 +17,8 @@ import { type Authority, type Box, book, left, linesOf, most, type Payments } fr
 export interface PaymentProps {
   selectedOdemePlani: Key;
   parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown };
+  /** The invoice was stored before and is corrected now. */
+  isStored?: boolean;
   /** The open invoice. Without one there is nothing to pay. */
   session?: EditingSession;
 }
@@ -244,7 +246,7 @@ export class Payment {
     this.saving.set(true);
     try {
       if (!this.left.eq(0)) return this.refuse('Fiş Toplamı ile Ödemeler Toplamı arasında fark var!');
-      const { parameters } = this.props;
+      const { parameters, isStored } = this.props;
       const session = this.props.session!;
       const scenario = String(session.document!.efaturasenaryosu);
       let uuid: string | undefined = '';
@@ -253,7 +255,7 @@ export class Payment {
       if (byDevice && this.isForeign)
         return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
       if (byDevice) {
-        uuid = await takeMoney({ ...this.io, session }, () => this.message());
+        uuid = await takeMoney({ ...this.io, session, isStored }, () => this.message());
         await this.readTaken();
       }
       if (uuid === undefined) return;

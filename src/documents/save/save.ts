@@ -11,7 +11,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { answerTo, confirm, questionsOf } from '@/framework/session/road';
 import { during } from '@/ui/dialogs/during';
 import type { Road } from '../documentRoad';
-import { branchField, depotField, hasRef, isPlain, sameRef } from '../entry';
+import { branchField, depotField, hasRef, isPlain, isUnsaved, sameRef } from '../entry';
 import { printNow } from './print';
 
 /** What any open record asks before it goes out. */
@@ -115,6 +115,7 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
       fisDovizi: keyOf(doc._key_sis_doviz),
       fisDovizkuru: doc.dovizkuru,
     },
+    isStored: !isUnsaved(of),
     params: doc,
     session,
   });

@@ -16,6 +16,8 @@ const NOT_STARTED = 'Ödeme uygulaması açılamadı, ödeme alınmadı.';
 const NO_ROOM = 'Cihazda yer kalmadığı için ödeme kaydı tutulamıyor. Ödeme başlatılmadı.';
 const UNCLEAR =
   'Cihazdan satış onayı gelmedi. Cihazın fişine bakın: müşteriden ödeme alındı mı? Alındıysa tekrar istenmez.';
+const STORED =
+  'Bu fatura zaten kayıtlı. Ödemesi alındıysa yalnızca kaydedin: Cihaz, faturanın tamamını yeniden tahsil eder.';
 const FORGET = 'Bu ödeme bir daha sorulmaz. Başka bir yoldan kayda geçtiyse silin.';
 const NOT_WRITTEN =
   'Ödeme alındı, ancak faturaya yazılamadı. "Kaydet"e yeniden bastığınızda ödeme tekrar alınmaz, yalnızca faturaya yazılır.';
@@ -23,6 +25,8 @@ const NOT_WRITTEN =
 /** `session` is the document that is paid: `change` writes down what the device said of it. */
 export type Payment = Pick<Io, 'ask' | 'say' | 'enter'> & {
   session: Pick<EditingSession, 'document' | 'change'>;
+  /** It was stored before and is corrected now: its customer may have paid long ago. */
+  isStored?: boolean;
 };
 
 const money = (value: unknown) => showNumber(value, 2);
@@ -131,7 +135,8 @@ async function write({ session }: Payment, { InvoiceNo, DocumentNo }: SaleAnswer
 
 /**
  * Has the payment device take the money of an invoice, once: whatever happens to the app, the network or the save
- * afterwards, another try only finishes what is missing. Answers the sale's id; undefined when the save can't go on.
+ * afterwards, another try only finishes what is missing. Answers the sale's id, which is empty where the user wants no
+ * money taken; undefined when the save can't go on.
  */
 export async function takeMoney(
   payment: Payment,
@@ -140,6 +145,11 @@ export async function takeMoney(
   const found = await earlier(payment);
   if (found === 'stop') return undefined;
   let sale = found;
+  if (!sale && payment.isStored) {
+    const text = `${translate._(STORED)}\n${translate._('Fatura toplamı')}: ${money(payment.session.document!.net)}`;
+    const answer = await payment.ask(TITLE, text, ['Yalnız Kaydet', 'Ödeme Al'], 'Warning');
+    if (answer !== 'Ödeme Al') return answer && '';
+  }
   if (!sale) {
     const message = await makeMessage();
     sale = message && (await start(message, payment));
