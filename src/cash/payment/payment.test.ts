@@ -74,7 +74,7 @@ async function invoice(
     ...more,
   });
   const closed = jest.fn();
-  const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
+  const parameters = { sifTur: '3', fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
   const open = async () => {
     const payment = new Payment(
       { selectedOdemePlani: 3829, parameters, session, isStored: more.isStored },
@@ -170,6 +170,16 @@ test.each([
   await payment.save();
   expect(sell).toHaveBeenCalledTimes(times);
   expect(closed.mock.calls.map(([split]) => split.uuid)).toEqual(uuid === undefined ? [] : [uuid]);
+});
+
+test.each([
+  ['bought', '1'],
+  ['brought back', '7'],
+])('goods that are %s are paid by the company: the device charges nobody for them', async (_, sifTur) => {
+  const { payment, closed } = await invoice({ money: { sifTur } });
+  await payment.save();
+  expect(sell).not.toHaveBeenCalled();
+  expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: '' }));
 });
 
 test('money that was taken is only forgotten by somebody who says so twice', async () => {

@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
+import { subKind } from '@/core/documentKinds';
 import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -16,7 +17,7 @@ import { type Authority, type Box, book, left, linesOf, most, type Payments } fr
 /** What the invoice hands over when it is saved. */
 export interface PaymentProps {
   selectedOdemePlani: Key;
-  parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown };
+  parameters: { sifTur: string; fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown };
   /** The invoice was stored before and is corrected now. */
   isStored?: boolean;
   /** The open invoice. Without one there is nothing to pay. */
@@ -250,7 +251,9 @@ export class Payment {
       const session = this.props.session!;
       const scenario = String(session.document!.efaturasenaryosu);
       let uuid: string | undefined = '';
-      const byDevice = this.withTerminal && parameters.fromKasa && ['0', '2'].includes(scenario);
+      // The device only takes money. For goods that come back, or are bought, the company pays.
+      const isOwed = subKind('FAT', parameters.sifTur)?.group === 'borc';
+      const byDevice = this.withTerminal && parameters.fromKasa && isOwed && ['0', '2'].includes(scenario);
       // The payment device takes lira only: what it took would never agree with the invoice.
       if (byDevice && this.isForeign)
         return this.refuse('Ödeme cihazı dövizli fatura için kullanılamaz. Faturayı TL olarak kesin.');
