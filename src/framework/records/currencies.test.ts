@@ -29,6 +29,7 @@ test.each<[string, string, object, string]>([
   ['what a slip comes to in the books', 'scf_kasaislemleri_listele.borc', { doviz: 'USD' }, ''],
   ['an invoice in dollars', 'scf_fatura.net', { _key_sis_doviz: { _key: DOLLAR, adi: 'USD' } }, 'USD'],
   ['an invoice in lira', 'scf_fatura.toplamkdv', { _key_sis_doviz: { _key: LIRA, adi: 'TL' } }, 'TL'],
+  ['an opportunity in dollars', 'miy_firsat.tutar', { _key_sis_doviz: { _key: DOLLAR, adi: 'USD' } }, '$'],
   ['a currency without a sign', 'bcs_bankahesabi_listele.bakiye', { dovizadi: 'GBP' }, 'GBP'],
 ])('%s', (_, amount, row, expected) => expect(currencyBeside(amount, row)).toBe(expected));
 
