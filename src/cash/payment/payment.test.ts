@@ -42,7 +42,13 @@ const taken = (TotalPrice: number) =>
 
 /** An open invoice of 250 for a cash customer, with a device that takes cards. */
 async function invoice(
-  more: Surroundings & { document?: Row; money?: Row; isStored?: boolean; deaf?: () => boolean } = {},
+  more: Surroundings & {
+    document?: Row;
+    money?: Row;
+    isOwed?: boolean;
+    isStored?: boolean;
+    deaf?: () => boolean;
+  } = {},
 ) {
   const document: Row = {
     _key: 900,
@@ -74,10 +80,10 @@ async function invoice(
     ...more,
   });
   const closed = jest.fn();
-  const parameters = { sifTur: '3', fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
+  const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
   const open = async () => {
     const payment = new Payment(
-      { selectedOdemePlani: 3829, parameters, session, isStored: more.isStored },
+      { selectedOdemePlani: 3829, parameters, session, isOwed: more.isOwed ?? true, isStored: more.isStored },
       io,
       closed,
     );
@@ -172,11 +178,8 @@ test.each([
   expect(closed.mock.calls.map(([split]) => split.uuid)).toEqual(uuid === undefined ? [] : [uuid]);
 });
 
-test.each([
-  ['bought', '1'],
-  ['brought back', '7'],
-])('goods that are %s are paid by the company: the device charges nobody for them', async (_, sifTur) => {
-  const { payment, closed } = await invoice({ money: { sifTur } });
+test('for goods that come back, or are bought, the device charges nobody', async () => {
+  const { payment, closed } = await invoice({ isOwed: false });
   await payment.save();
   expect(sell).not.toHaveBeenCalled();
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: '' }));

@@ -1,6 +1,5 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
-import { subKind } from '@/core/documentKinds';
 import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -17,7 +16,9 @@ import { type Authority, type Box, book, left, linesOf, most, type Payments } fr
 /** What the invoice hands over when it is saved. */
 export interface PaymentProps {
   selectedOdemePlani: Key;
-  parameters: { sifTur: string; fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown };
+  parameters: { fromKasa: boolean; fisDovizi: Key; fisDovizkuru: unknown };
+  /** The other side pays. For goods that come back, or are bought, the company does. */
+  isOwed: boolean;
   /** The invoice was stored before and is corrected now. */
   isStored?: boolean;
   /** The open invoice. Without one there is nothing to pay. */
@@ -247,12 +248,10 @@ export class Payment {
     this.saving.set(true);
     try {
       if (!this.left.eq(0)) return this.refuse('Fiş Toplamı ile Ödemeler Toplamı arasında fark var!');
-      const { parameters, isStored } = this.props;
+      const { parameters, isOwed, isStored } = this.props;
       const session = this.props.session!;
       const scenario = String(session.document!.efaturasenaryosu);
       let uuid: string | undefined = '';
-      // The device only takes money. For goods that come back, or are bought, the company pays.
-      const isOwed = subKind('FAT', parameters.sifTur)?.group === 'borc';
       const byDevice = this.withTerminal && parameters.fromKasa && isOwed && ['0', '2'].includes(scenario);
       // The payment device takes lira only: what it took would never agree with the invoice.
       if (byDevice && this.isForeign)

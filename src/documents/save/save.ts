@@ -89,7 +89,9 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
     await notice(io, 'Uyarı!', 'Üst İşlem Seçilmelidir.', 'Warning');
     return undefined;
   }
-  if ((await hasTerminalApp(io)) && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
+  // A payment device takes money, and gives none back.
+  const isOwed = of.sub?.group === 'borc';
+  if (isOwed && (await hasTerminalApp(io)) && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
     await notice(
       io,
       'Uyarı!',
@@ -115,6 +117,7 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
       fisDovizi: keyOf(doc._key_sis_doviz),
       fisDovizkuru: doc.dovizkuru,
     },
+    isOwed,
     isStored: !isUnsaved(of),
     params: doc,
     session,
