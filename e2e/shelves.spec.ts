@@ -144,6 +144,10 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await page.keyboard.type('SP000022\n');
   await expect(page.getByText('SP000022')).toBeVisible();
   await page.getByTestId('baslat').click();
+  // Two boxes aren't two pieces.
+  await app.press('Belge Kalemleri');
+  await expect(page.getByText('2,00 Adet')).toBeVisible();
+  await page.keyboard.press('Escape');
   await page.getByRole('button', { name: /Ampul 12 W/ }).click();
   await page.getByTestId('isleme-ekle').waitFor();
   await page.keyboard.type('B-01-02\nB-01-02\n');

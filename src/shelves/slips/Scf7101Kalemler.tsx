@@ -106,7 +106,7 @@ export const Scf7101Kalemler = defineList({
     types: { kalanmiktar: 'numeric' },
     ground: row => (!isSet(row.rafyeritakibi, true) ? '#9e9999' : undefined),
     design: design(
-      ['fisno #FF6D00 14 left 1', 'kalanmiktar #00994C 14 right 1 miktar'],
+      ['fisno #FF6D00 14 left 1', 'kalanmiktar+birimadi #00994C 14 right 1 miktar'],
       ['stokkartkodu black 14 left 1', 'stokkartaciklama black 14 left 2'],
     ),
   },
