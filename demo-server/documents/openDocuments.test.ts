@@ -432,6 +432,34 @@ test('goods in sizes that are fetched in part go onto the new document', () => {
   expect(call('scf_siparis_donustur', { kart }).msg).toContain('oluşturuldu');
 });
 
+test('goods that move to another warehouse leave a shelf here, and come onto one there', () => {
+  const [[here], [there]] = call(methods.rafYeriTakipliDepolar).result;
+  const transfer = open('MAL', '1');
+  transfer.set('_key_sis_depo', here);
+  transfer.set('_key_sis_depo_dest', there);
+  transfer.scan({ no: stock('KRT-004').barkodu, miktar: '5' });
+  const belgeKeys = [transfer.save().result._key];
+  const places: Row[] = call('scf_rafyeri_listele', { limit: 100 }).result;
+  const work = (fisno: string, turu: string, _key_sis_depo: unknown) => {
+    const kart = { fisno, turu, belgeturu: shelfSources.MAL, _key_scf_belgeler: belgeKeys, _key_sis_depo };
+    const { key } = call(methods.rafYeriFisiEkle, { kart });
+    const asked = { islem: 'barkodkontrol', barkod: stock('KRT-004').barkodu, belgeKeys };
+    const [line] = call(methods.rafYeriFisiIslem, asked).result;
+    const holding = { ...line, islem: 'mevcutrafyerleri', _key_sis_depo };
+    const [place] =
+      turu === shelfSlips.exit
+        ? call(methods.rafYeriFisiIslem, holding).result
+        : places.filter(one => one._key_sis_depo === _key_sis_depo);
+    const step = { ...line, _key: key, _key_scf_rafyeri: place._key, miktar: '5' };
+    const booked = code(call(methods.rafYeriFisiGuncelle, { kart: step }));
+    call(methods.rafYeriFisiIslem, { islem: 'fisikapat', _key: key });
+    return booked;
+  };
+  expect([work('RF-CIKAN', shelfSlips.exit, here), work('RF-GELEN', shelfSlips.entry, there)]).toEqual([
+    200, 200,
+  ]);
+});
+
 test('serials and lots that were fetched from the shelves for an order are on its document', () => {
   const order = open('SIP', '2');
   order.set('_key_scf_carikart', account('120.002')._key);
@@ -509,7 +537,7 @@ test('a document in dollars totals in dollars and books lira', () => {
   expect(Number(set('dovizkuru', '50').result.toplam)).toBeCloseTo(lira / 50, 1);
 });
 
-test('serials and lots: known ones leave, a range comes in with a purchase', () => {
+test('serials and lots: known ones leave, a range comes in with a purchase, and can leave then', () => {
   const sale = open();
   const serial = (no: string, turu: string, miktar = '1') =>
     sale.on('barkod_islem', {
@@ -546,6 +574,17 @@ test('serials and lots: known ones leave, a range comes in with a purchase', () 
     'YN101',
   ]);
   expect(Number(range.result[0].miktar)).toBe(4);
+  expect(code(purchase.save())).toBe(200);
+  // From then on they are known.
+  expect(
+    code(
+      open().on('barkod_islem', {
+        islem_tipi: 'multi_serial',
+        barkod_seri_bilgisi: [{ no: 'YN100', miktar: '1', turu: 'S' }],
+        kalem_index: null,
+      }),
+    ),
+  ).toBe(200);
 });
 
 test('a promotion gives its gift once and takes it back', () => {

@@ -138,6 +138,28 @@ export function store(kind: Kind, doc: Row, stored: Row | undefined, ctx: Ctx): 
   return ctx.db.remember(row);
 }
 
+/** Serials and lots that nobody knew before their goods came in. */
+function addNumbers(session: Session, { db, user, today }: Ctx) {
+  const { doc, kind, turu } = session;
+  if (movement(kind, turu) <= 0) return;
+  for (const line of doc.m_kalemler)
+    for (const { numarasi } of line.m_seriler) {
+      const { _key, takip } = db.find(line[kind.card])!;
+      const isIt = (row: Row) => row._key_kalemturu === _key && row.numarasi === numarasi;
+      if (db.table('scf_serilot').some(isIt)) continue;
+      const place = { _key_kalemturu: _key, _key_sis_depo: warehouseOf(session) };
+      db.add('scf_serilot', {
+        numarasi,
+        turu: takip,
+        aciklama: '',
+        tarih: today(),
+        durum: 'A',
+        ...place,
+        _user: user._key,
+      });
+    }
+}
+
 function save(session: Session, given: unknown, ctx: Ctx): Reply {
   const { doc, kind, stored } = session;
   const params: Row = given && typeof given === 'object' ? given : {};
@@ -171,6 +193,7 @@ function save(session: Session, given: unknown, ctx: Ctx): Reply {
     }));
   if ('_key_scf_kasa' in doc) doc.kasa = doc._key_scf_kasa ? 'K' : '-';
   const row = store(kind, doc, stored, ctx);
+  addNumbers(session, ctx);
   removeDispatchLines(session.gone, ctx);
   endSession(session, ctx);
   return {

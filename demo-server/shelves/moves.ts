@@ -105,11 +105,17 @@ const isTracked = (card: Row) => card.rafyeritakibi !== 'f';
 /** Of these documents; of all where none are named. */
 export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
   const wanted = keys === undefined ? undefined : (Array.isArray(keys) ? keys : [keys]).map(keyOf);
+  const entries = db.table(SLIPS).filter(one => one.surec === '1' && one.turu === shelfSlips.entry);
+  const isArriving = ({ turu, _key_scf_belgeler: of }: Row) =>
+    turu === shelfSlips.exit &&
+    entries.some(one => of.some((key: bigint) => one._key_scf_belgeler.includes(key)));
   const worked = new Map<bigint, Big>();
   for (const step of db.table(STEPS)) {
     // What a closed slip took for an order has become a document, and counts there.
     const slip = db.find(step._key_scf_rafyeri_fisi)!;
     if (slip.belgeturu === shelfSources.SIP && slip.surec !== '1') continue;
+    // What moves to another warehouse leaves its shelf on one slip, and comes onto another one there.
+    if (isArriving(slip)) continue;
     worked.set(step._key_kalem, (worked.get(step._key_kalem) ?? big(0)).plus(amountOf(db, step)));
   }
   return sources.flatMap(kind => {
