@@ -1,7 +1,7 @@
 import { data, isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { keyText, sameKey } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
@@ -142,12 +142,15 @@ const sumsOf = (f: Form): string[] =>
 
 /** The last look at what is going to be booked. */
 async function agreed(f: Form, io: Io): Promise<Stop> {
+  const advance = isClosed(f) ? new Big(0) : amount(balances(f).extra).times(-1);
   const text = [
     question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
     '',
     ...sumsOf(f),
     ...[
       ['Kalan bakiye', remaining(f)] as const,
+      // Who has paid in advance and leaves early gets the rest back.
+      ['Misafirin alacağı', advance] as const,
       // What leaves the cash box is booked nowhere: the desk has to know.
       ['Para üstü', changeOf(f)] as const,
     ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${showNumber(sum.toFixed(), 2)} TL`] : [])),

@@ -290,17 +290,19 @@ function deafAfter(method: string) {
     },
   });
 }
-const posts = (borc: string) => {
+const posts = (borc: string, more = {}) => {
   const { _key, gelistarihi: tarih } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
-  const charge = { turu: 'F', odemeturu: 'E', borc, dovizkuru: '1', tarih, fisno: `GEC-${borc}` };
+  const charge = { turu: 'F', odemeturu: 'E', borc, dovizkuru: '1', tarih, fisno: `GEC-${borc}`, ...more };
   const kart = { ...charge, _key_ote_rezervasyonkarti: _key };
   expect(there.colleague('ote_folyoislem_ekle', { kart }, 'onburo').state).toBe('done');
 };
 
 test.each([
-  ['a note of 1.000 lira', '1000', 'Para üstü: 120,00 TL'],
-  ['what is owed', '880', undefined],
-])('the guest of 105 gives %s: the last question says what he gets back', async (_, yereltutar, said) => {
+  ['a note of 1.000 lira', '1000', '0', 'Para üstü: 120,00 TL'],
+  ['what is owed', '880', '0', undefined],
+  ['nothing, as he has paid 1.000 lira in advance', '0', '1000', 'Misafirin alacağı: 120,00 TL'],
+])('the guest of 105 gives %s: the last question says what he gets back', async (_, tutar, paid, said) => {
+  posts('0', { turu: 'K', alacak: paid });
   const io = testIo({ server: there.send });
   const texts: string[] = [];
   io.ask = async (title, text, choices = ['Tamam']) => {
@@ -308,11 +310,11 @@ test.each([
     return choices[0];
   };
   const { open, form } = await desk(io);
-  const values = { tutar: yereltutar, yereltutar, _key_scf_odeme_plani: '3840' };
+  const values = { tutar, yereltutar: tutar, _key_scf_odeme_plani: '3840' };
   form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
   form.touch('m_odemeler');
   await open.save();
-  expect(texts.map(text => /Para üstü: .*/.exec(text)?.[0])).toEqual([said]);
+  expect(texts.map(text => /(Para üstü|Misafirin alacağı): .*/.exec(text)?.[0])).toEqual([said]);
 });
 
 test('a balance that is to be closed stays open until somebody checks the guest out', async () => {
