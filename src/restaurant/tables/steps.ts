@@ -1,6 +1,7 @@
 import { whileSending } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
@@ -16,7 +17,7 @@ import { askCover } from './askCover';
 import { askTable } from './askTable';
 import type { Board } from './board';
 import { fits, placeOf } from './search';
-import { billMarks, coverOf } from './tables';
+import { billMarks, coverOf, paidInAdvance } from './tables';
 
 const titleOf = (hall: Hall, table: Table): string =>
   `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
@@ -86,7 +87,12 @@ export function pressTable(board: Board, table: Table): void {
 export async function cancel(board: Board, seen: Table): Promise<void> {
   const [table] = await board.still(seen);
   if (!table) return;
-  const question = `${titleOf(hallOf(board, table), table)} (₺ ${money(table.order!.siparistutari)}) ${translate._('iptal edilsin mi?')}`;
+  const order = table.order!;
+  const whose = `${titleOf(hallOf(board, table), table)} (₺ ${money(order.siparistutari)})`;
+  // Nobody looks at a cancelled bill any more: what its guests have paid would just stay in the till.
+  const paid = paidInAdvance(order);
+  const owed = amount(paid).gt(0) ? `\n${translate._('Ön ödeme alınmış:')} ₺ ${money(paid)}` : '';
+  const question = `${whose} ${translate._('iptal edilsin mi?')}${owed}`;
   if ((await board.io.ask('Masa İptal', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
   const reason = board.house.par.reasonForTable ? await askReason(board.house) : '';
   if (reason !== undefined) await board.cancel(table, reason);

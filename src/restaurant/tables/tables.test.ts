@@ -112,6 +112,17 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
   },
 );
 
+test('whoever cancels a table reads what its guests have paid in advance', async () => {
+  const paying = order(21, { onodemetutari: '-200.0000000000' });
+  const io = testIo({ replies: { rst_menu_getir: { __siparisler: [paying] } } });
+  const ask = jest.spyOn(io, 'ask').mockResolvedValue('Vazgeç');
+  const board = new Board(io);
+  board.house = testHouse();
+  board.halls.set(openHalls([hall(2, [21])]));
+  await cancel(board, { ...board.hall.__masalar[0]!, order: paying });
+  expect(ask.mock.calls[0]![1]).toContain('Ön ödeme alınmış: ₺ 200,00');
+});
+
 const changes: [string, (board: Board) => Promise<void>][] = [
   ['moved', board => board.move(testTable())],
   ['cancelled', board => board.cancel(testTable(), '')],
