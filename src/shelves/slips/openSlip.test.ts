@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { methods, shelfSlips, shelfSources } from '@/core/methods';
 import { type Outcome, webservice } from '@/core/webservice';
+import { track } from '@/ui/lookup/lookup';
 import { aMinutePasses, clockOfTests, company } from '../../../demo-server/testing.ts';
 import { OpenSlip } from './openSlip';
 
@@ -22,6 +23,13 @@ test('a slip that is started right after a document was picked is made for that 
   void open.pick({ _key: 8n, fisno: 'IR2' });
   expect(await open.start()).toBeUndefined();
   expect(sent).toEqual([[7n, 8n]]);
+});
+
+test('a slip that is started before its number has come waits for it', async () => {
+  jest.spyOn(webservice, 'call').mockResolvedValue(done([]));
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
+  void track(new Promise(resolve => setTimeout(resolve, 20)).then(() => open.draw('RF1')));
+  expect(await open.start()).toBeUndefined();
 });
 
 test('goods that are read while their slip is starting wait for it, also when it starts at the second try', async () => {

@@ -310,6 +310,8 @@ export class OpenSlip {
     const picks = [...this.picks];
     this.picks.clear();
     for (const joined of await Promise.all(picks)) if (joined !== true) return joined;
+    // Its number can still be on the way.
+    await outside.fieldsDone();
     const slip = this.slip.get();
     const documents = hasDocuments(slip) ? this.documents.get().map(row => row._key) : [];
     if (hasDocuments(slip) && !documents.length) return 'scf03207';
