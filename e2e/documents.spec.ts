@@ -1,3 +1,4 @@
+import { roles } from '../demo-server/system/rights.ts';
 import { type App, expect, test } from './app.ts';
 import {
   addInvoice,
@@ -369,4 +370,35 @@ test('a price typed into goods in sizes as soon as their line is seen is on the 
   await page.getByTestId('Kaydet').last().click();
   await expect(line).toContainText('24,00');
   await expect(line).toContainText('150,00');
+});
+
+test('who may not change prices takes no charge out of an order either', async ({ app }) => {
+  const { page, server } = app;
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const call = (method: string, args: object) =>
+    server.answer(method, { session_id, firma_kodu: 1, donem_kodu: 2, ...args }).result as any;
+  const [order] = call('scf_siparis_listele', {
+    filters: [{ field: 'fisno', operator: '=', value: 'SP000028' }],
+  });
+  const { _key: tsifm_key } = call('tsifm_getir', { key: order._key, sifType: 'SIP', sifTur: '2' });
+  const { alt_index } = call('tsifm_alt_islem', { tsifm_key, alt_index: null, islem_tipi: 'push_line' });
+  call('tsifm_alt_islem', { tsifm_key, alt_index, islem_tipi: 'pop_n_forget_line' });
+  call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+
+  const usual = roles.satis!;
+  roles.satis = { ...usual, without: /^gen\.scf\.scf2000/ };
+  try {
+    await app.login('satis');
+  } finally {
+    roles.satis = usual;
+  }
+  await openDocuments(app, 'Siparişler');
+  await page.getByRole('button', { name: /SP000028/ }).click();
+  await page.getByRole('tab', { name: 'İndirim ve Masraflar' }).click();
+  await app.press(/: İşlemler$/);
+  await expect(page.getByRole('dialog').getByRole('button')).toHaveText([
+    'İncele',
+    'Liste Tasarımı',
+    'Kapat',
+  ]);
 });

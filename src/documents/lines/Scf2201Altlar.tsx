@@ -3,7 +3,6 @@ import { translate } from '@/core/translate';
 import { ItemScreen } from '@/framework/form/ItemScreen';
 import { lineTitle } from '@/framework/form/lineTitle';
 import { OpenItem } from '@/framework/session/openItem';
-import { mayChangeFooters } from '../entry';
 import type { OpenDocument } from '../page/openDocument';
 import { footerLook } from './footers';
 
@@ -23,7 +22,7 @@ export function Scf2201Altlar({ componentId, document, index }: Props) {
       document,
       edit,
       pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
-      locked: document.linesLocked || !mayChangeFooters(document.of),
+      locked: document.footersLocked,
       look: item => footerLook(item, document.settings.mainCurrency),
     });
   };

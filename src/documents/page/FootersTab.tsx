@@ -13,7 +13,6 @@ import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { mayChangeFooters } from '../entry';
 import { footerKinds } from '../lines/footers';
 import { deleteFooter } from '../lines/lineSteps';
 import type { OpenDocument } from './openDocument';
@@ -31,7 +30,7 @@ const shown = (item: Row): Row => {
 
 /** Discounts and expenses of the whole document. */
 export function FootersTab({ document }: { document: OpenDocument }) {
-  const { of, session, road, linesLocked } = document;
+  const { session, road, footersLocked } = document;
   const { footers } = useSession(session);
   const open = (index?: number) => navigation.push('Scf2201Altlar', { document, index });
   const { types, titles } = cardColumns(document.pages.find(page => page.tagname === 'm_altlar')!);
@@ -48,8 +47,8 @@ export function FootersTab({ document }: { document: OpenDocument }) {
     return showLineMenu({
       name,
       open: () => open(index),
-      looks: linesLocked,
-      remove: linesLocked
+      looks: footersLocked,
+      remove: footersLocked
         ? undefined
         : async () => (await mayRemove(road.io, name)) && deleteFooter(road, item),
       design: () => layOut(shown(item)),
@@ -80,7 +79,7 @@ export function FootersTab({ document }: { document: OpenDocument }) {
           </View>
         )}
       />
-      {linesLocked || !mayChangeFooters(of) ? null : <AddLine onPress={() => open()} />}
+      {footersLocked ? null : <AddLine onPress={() => open()} />}
     </View>
   );
 }

@@ -33,7 +33,15 @@ import {
 } from '@/framework/session/sessionRecord';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
-import { defaultAuthority, type EntryProps, isUnsaved, maySeeAmounts, readEntry, refText } from '../entry';
+import {
+  defaultAuthority,
+  type EntryProps,
+  isUnsaved,
+  mayChangeFooters,
+  maySeeAmounts,
+  readEntry,
+  refText,
+} from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
 import { type ChooseDetails, pickReturned, returnLines, tooMuch } from '../returns/returns';
 import {
@@ -139,6 +147,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
   get linesLocked(): boolean {
     return this.isViewed || this.of.linesLocked || this.of.pricesOnly;
+  }
+  /** Discounts and expenses of the whole document change its total as prices do. */
+  get footersLocked(): boolean {
+    return this.linesLocked || !mayChangeFooters(this.of);
   }
   protected get kind(): string {
     return draftKind(this.of);
