@@ -61,18 +61,21 @@ export function readEntry(props: EntryProps, company: Company): Entry {
   const type = (parameters.sifType ?? 'FAT') as SifType;
   const turu = String(parameters.sifTur ?? '');
   const opened = MODES.find(mode => mode === props.mod) ?? 'View';
+  const kind = documentKinds[type];
+  const sub = subKind(type, turu);
   const pricesOnly =
     opened === 'View' &&
     type === 'SIP' &&
     isSet(company.par('scf.siparis.sevkedilmissiparis.birimfiyatdegistirme')) &&
     company.may('scf.scf2200.03') &&
+    mayChangePrices({ kind, sub, may: company.may }) &&
     isSet(parameters.birimFiyatGosterProps, true);
   return {
     ...company,
     type,
     turu,
-    kind: documentKinds[type],
-    sub: subKind(type, turu),
+    kind,
+    sub,
     mode: pricesOnly ? 'Modify' : opened,
     copy: !!props.isDataCopy,
     cash: isTrue(parameters.isKasaFisi),
@@ -138,7 +141,7 @@ export function mayChangeFooters({ kind, sub, may }: Entry): boolean {
 }
 
 /** Unit prices and amounts go by the side of the document, not by its group: the two differ for returns. */
-export const mayChangePrices = ({ kind, sub, may }: Entry): boolean =>
+export const mayChangePrices = ({ kind, sub, may }: Pick<Entry, 'kind' | 'sub' | 'may'>): boolean =>
   !kind.prices || may(kind.prices[sub?.side === 'S' ? 0 : 1]);
 
 export const mayChangeDiscounts = ({ kind, may }: Entry): boolean => !kind.discounts || may(kind.discounts);

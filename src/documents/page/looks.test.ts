@@ -246,8 +246,9 @@ test('only a transfer has to say which warehouse gets the goods', () => {
 });
 
 test.each([
-  ['by whoever may change orders', [], 'Modify'],
-  ['by nobody else', ['scf.scf2200.03'], 'View'],
+  ['by whoever may change orders and their prices', [], 'Modify'],
+  ['not by who may change no orders', ['scf.scf2200.03'], 'View'],
+  ['not by who may change no prices', ['gen.scf.scf2000.01'], 'View'],
 ])('unit prices of a shipped order are corrected %s', (_, without, mode) => {
   const par = { 'scf.siparis.sevkedilmissiparis.birimfiyatdegistirme': 'E' };
   expect(open('SIP', '2', { mod: 'View', par, without }).mode).toBe(mode);
