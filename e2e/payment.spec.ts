@@ -120,3 +120,20 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
     await page.evaluate(() => Object.keys(localStorage).filter(name => /^(terminal|kept)/.test(name))),
   ).toEqual([]);
 });
+
+test('the login drops while the device takes the money: the invoice gets it all the same', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login('satis');
+  await cashInvoice(app);
+  await pay(app, { 'KREDİ KARTI': '' });
+  await expect(page.getByRole('button', { name: 'Ödemeyi Al' })).toBeVisible();
+  server.set({ logins: 'lost' });
+  await app.press('Ödemeyi Al');
+  await expect(page.getByText(/Ödeme alındı, ancak faturaya yazılamadı/)).toBeVisible();
+  await expect(page.getByText('Veriler getirildi')).toBeVisible();
+  await app.press('Tamam', 'Kaydet', 'Evet');
+  await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
+  expect(saves(app)).toHaveLength(1);
+});

@@ -24,7 +24,7 @@ const NOT_WRITTEN =
 
 /** `session` is the document that is paid: `change` writes down what the device said of it. */
 export type Payment = Pick<Io, 'ask' | 'say' | 'enter'> & {
-  session: Pick<EditingSession, 'document' | 'change'>;
+  session: Pick<EditingSession, 'document' | 'change'> & Partial<Pick<EditingSession, 'sum' | 'isSummed'>>;
   /** It was stored before and is corrected now: its customer may have paid long ago. */
   isStored?: boolean;
 };
@@ -161,8 +161,12 @@ export async function takeMoney(
   const kept = { TotalPrice, Id, FinancialDocuments: [{ InvoiceNo, DocumentNo }] };
   // The device itself still knows it when there is no room here.
   await sales.keep({ ...sale, answer: JSON.stringify(kept) });
-  const { net } = payment.session.document!;
-  if (!amount(TotalPrice).eq(amount(net))) {
+  const { session } = payment;
+  // One that was built up again, after the login had dropped, has no total yet.
+  await session.sum?.();
+  const isSummed = session.isSummed !== false;
+  const { net } = session.document!;
+  if (isSummed && !amount(TotalPrice).eq(amount(net))) {
     const text = `${translate._('Cihazda alınan')}: ${money(TotalPrice)}\n${translate._('Fatura toplamı')}: ${money(net)}\n${translate._(
       'Ödeme saklandı ve tekrar alınmaz. Faturayı bu tutara getirip yeniden kaydedin ya da ödemeyi cihazda iptal edin.',
     )}`;
@@ -170,7 +174,7 @@ export async function takeMoney(
     if (reply === 'Cihazda İptal Ettim') await sales.drop(sale.id);
     return undefined;
   }
-  if (await write(payment, answer)) return Id;
+  if (isSummed && (await write(payment, answer))) return Id;
   await payment.ask(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
   return undefined;
 }
