@@ -49,6 +49,8 @@ test('an invoice that came in is rejected with a reason, which outlives a refusa
   const reject = async () => {
     await waiting.click({ delay: 900 });
     await press(app, 'Kabul/Ret');
+    // Nobody can take the answer back: what the invoice comes to is read before.
+    await expect(page.getByRole('dialog')).toContainText('Gökserpin Market Zinciri A.Ş. · 754,60 TL');
     await press(app, 'Reddet');
   };
   await reject();

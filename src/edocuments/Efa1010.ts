@@ -42,7 +42,7 @@ const answering: Action = {
   text: 'Kabul/Ret',
   async run(row, c) {
     const choices = [...(c.can(ACCEPT) ? ['Kabul Et'] : []), ...(c.can(REJECT) ? ['Reddet'] : []), 'Vazgeç'];
-    const text = [row.faturano, row.cariunvan, translate._('web00006')].filter(Boolean).join('\n');
+    const text = [row.faturano, c.about(row), translate._('web00006')].filter(Boolean).join('\n');
     const chosen = await ask({ type: 'Warning', title: 'Uyarı!', text, choices });
     if (chosen === 'Kabul Et') await accepting.run(row, c);
     if (chosen === 'Reddet') await rejecting.run(row, c);
