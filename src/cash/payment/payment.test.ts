@@ -233,6 +233,17 @@ test('without the invoice nothing is paid', async () => {
   expect(closed).not.toHaveBeenCalled();
 });
 
+test('nothing is booked while nobody knows whether a device has to take the money', async () => {
+  const replies: Surroundings['replies'] = {
+    pos_tanimi_getir: () => ({ state: 'unknown' }),
+    scf_odeme_plani_listele: [{ _key: 3829, aciklama: 'Kredi Kartı' }],
+  };
+  const { payment, closed } = await invoice({ replies });
+  await payment.save();
+  expect(payment.stage.get()).toBe('failed');
+  expect(closed).not.toHaveBeenCalled();
+});
+
 test('a plan that no box belongs to pays nothing', async () => {
   const { payment, closed } = await invoice({
     replies: { pos_tanimi_getir: {}, scf_odeme_plani_listele: [] },

@@ -150,8 +150,8 @@ export class Payment {
       session?.refresh(),
     ]);
     if (mine !== this.newest) return;
-    // Without the invoice's total nobody can say that it is paid.
-    if (!rates || !plans || !isRead) return this.stage.set('failed');
+    // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
+    if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
     this.withTerminal = withTerminal;
     if (this.isForeign)
       this.currency = rates.find(row => sameKey(row._key, this.props.parameters.fisDovizi))?.adi ?? '';

@@ -7,11 +7,15 @@ import type { Row } from '../session/editingSession';
 
 const TERMINAL_APP = '2008';
 
-/** Whether the user's payment device is an app of its own. It takes only two of the e-invoice scenarios. */
-export async function hasTerminalApp(io: Pick<Io, 'call'>): Promise<boolean> {
+/**
+ * Whether the user's payment device is an app of its own. It takes only two of the e-invoice scenarios. Undefined: the server
+ * hasn't answered.
+ */
+export async function hasTerminalApp(io: Pick<Io, 'call'>): Promise<boolean | undefined> {
   const key = data.ontanimli__key_pos_pos_tanimi;
   if (!hasKey(key) || !hasKey(data.ontanimli_sube_key)) return false;
   const outcome = await io.call('pos_tanimi_getir', { key: String(key) });
+  if (outcome.state === 'unknown') return undefined;
   return outcome.state === 'done' && String(outcome.reply.result?.posturu) === TERMINAL_APP;
 }
 
