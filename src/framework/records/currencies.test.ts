@@ -30,6 +30,7 @@ test.each<[string, string, object, string]>([
   ['an invoice in dollars', 'scf_fatura.net', { _key_sis_doviz: { _key: DOLLAR, adi: 'USD' } }, 'USD'],
   ['an invoice in lira', 'scf_fatura.toplamkdv', { _key_sis_doviz: { _key: LIRA, adi: 'TL' } }, 'TL'],
   ['an opportunity in dollars', 'miy_firsat.tutar', { _key_sis_doviz: { _key: DOLLAR, adi: 'USD' } }, '$'],
+  ['… in its list', 'miy_firsat_listele.tutar', { _key_sis_doviz: DOLLAR, doviz: 'USD' }, '$'],
   ['a currency without a sign', 'bcs_bankahesabi_listele.bakiye', { dovizadi: 'GBP' }, 'GBP'],
 ])('%s', (_, amount, row, expected) => expect(currencyBeside(amount, row)).toBe(expected));
 

@@ -11,9 +11,9 @@ type Values = Record<string, any>;
 const FOREIGN: [amounts: RegExp, currency: string][] = [
   [/^scf_kasaislemleri\.(borc|alacak|matrah|\w+tutari)$/, '_key_sis_doviz'],
   [/^(scf_carihesap_fisi|muh_muhasebefisi|bcs_banka_fisi)_kalemi\.(borc|alacak)$/, '_key_sis_doviz'],
-  [/^(bcs_ceksenet|prj_proje_fisi)(_listele)?\.tutar$/, '_key_sis_doviz'],
+  [/^(bcs_ceksenet|prj_proje_fisi|miy_firsat)(_listele)?\.tutar$/, '_key_sis_doviz'],
   [/^ote_(folyoislem|depozito_fisi|sanalodafisi)\.(borc|alacak|(gunluk)?tutar)$/, '_key_sis_doviz'],
-  [/^(scf_doviz_islem\.tutari|miy_firsat\.tutar)$/, '_key_sis_doviz'],
+  [/^scf_doviz_islem\.tutari$/, '_key_sis_doviz'],
   [/^scf_doviz_islem\.tutari2$/, '_key_sis_doviz2'],
   [/\.(borc|alacak|tutar)_cari$/, '_key_sis_doviz_cari'],
   // In a list `borc` is mostly what a slip comes to in the books.

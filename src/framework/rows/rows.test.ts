@@ -60,6 +60,13 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   expect(cellText(cell(words), row, types).trim()).toBe(text);
 });
 
+test('dollars are never called lira, whatever the row’s design says', () => {
+  const options = { currency: () => '$' };
+  expect(cellText(cell('tutar yerelpara'), { tutar: '12500.75' }, types, options).trim()).toBe(
+    '12 500,75\u00a0$',
+  );
+});
+
 test('the words around a value are said in the user’s language, whatever signs stand beside them', () => {
   translate.setLangDictionary({ Kalan: 'Rest', 'Çek/Senet': 'Scheck/Wechsel', Açık: 'Offen' });
   const row = { kod: 'Kalan', tur: 3 };

@@ -105,10 +105,12 @@ export function cellText(
     }
     const type = types[label] ?? typeBy(value);
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
-    const text = showValue(shown, type, item.numeric?.[`numericPicker${slot}`]);
-    hasValue ||= Boolean(text.trim()) && !(inBrackets && ZERO.test(text));
     // Nothing is nothing in every currency.
     const beside = type === 'numeric' && !amount(value).eq(0) && !named && currency?.(label);
+    const kind = item.numeric?.[`numericPicker${slot}`];
+    // An amount in another currency isn't in the company's own one as well, whatever the design says.
+    const text = showValue(shown, type, beside && kind === 'yerelpara' ? 'para' : kind);
+    hasValue ||= Boolean(text.trim()) && !(inBrackets && ZERO.test(text));
     parts.push(beside ? `${text}\u00a0${beside}` : text);
   }
   if (isNamed && hasValue === false) return '';
