@@ -85,6 +85,25 @@ test('a lot has the quantity that was typed before a code was scanned into its f
   await expect(line).toContainText('6,00 Adet');
 });
 
+test('goods that are scanned while a line is still being kept come into the document, too', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const [goods, next] = codes(2) as [string, string];
+  await app.login();
+  await newInvoice(app);
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await app.scan(goods);
+  await page.getByRole('button', { name: /^1\. [^:]*$/ }).click();
+  await field(app, 'Miktar').click();
+  await type(app, '24');
+  server.set({ fault: { kind: 'slow', ms: 1000, times: 0 } });
+  await page.getByTestId('Kaydet').last().click();
+  await scanNext(app, `3 ${next}`);
+  await expect(page.getByRole('button', { name: /^1\. [^:]*$/ })).toContainText('24,00 Adet');
+  await expect(page.getByRole('button', { name: /^2\. [^:]*$/ })).toContainText('3,00 Adet');
+});
+
 test('one serial after the other is scanned, also before the first one is saved', async ({ app }) => {
   const { page } = app;
   await app.login();

@@ -39,5 +39,6 @@ export function Scf2201Kalemler({ componentId, document, id }: Props) {
 
   const pagename = document.pages.find(page => page.tagname === 'm_kalemler')?.pagename ?? '';
   const own = translate._(lineTitle(pagename));
-  return <ItemScreen open={open} title={of.sub ? `${translate._(of.sub.name)} - ${own}` : own} />;
+  const title = of.sub ? `${translate._(of.sub.name)} - ${own}` : own;
+  return <ItemScreen open={open} title={title} onNextCode={document.addNext} />;
 }

@@ -414,6 +414,12 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** Shows a stock just added, where the user has switched that on. */
   showStock?: ScanOptions['showStock'];
 
+  /** Goods that are read while another page still stands before the lines. */
+  readonly addNext = (code: string): void => {
+    const entry = entryOf(BARCODE, code, '1');
+    if (entry) this.scans.add('multi_barcode', entry);
+  };
+
   /** Codes of any kind; why not, when they should stay where they were entered. */
   async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | NotTaken> {
     this.overview.byCode = true;
@@ -421,10 +427,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       line,
       showStock: this.showStock,
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
-      onCode: code => {
-        const entry = entryOf(BARCODE, code, '1');
-        if (entry) this.scans.add('multi_barcode', entry);
-      },
+      onCode: this.addNext,
     });
     if (scanned.line !== undefined) this.marked.set(scanned.line);
     const code = rows.length === 1 ? rows[0]!.no : undefined;

@@ -1,6 +1,8 @@
 import { StyleSheet, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { NextCodes } from '../barcode/NextCodes';
 import { ActionsButton, FormOverdue, Ready } from './FormScreen';
 import type { OpenPage } from './formSteps';
 import type { FormModel } from './model';
@@ -16,13 +18,24 @@ interface OpenItem extends OpenPage {
 }
 
 /** The page of one line, whether its changes live on the device or on the server. */
-export function ItemScreen({ open, title }: { open: OpenItem; title: string }) {
+export function ItemScreen({
+  open,
+  title,
+  onNextCode,
+}: {
+  open: OpenItem;
+  title: string;
+  /** Takes what is read while the line is on its way: whoever has pressed "Kaydet" scans on. */
+  onNextCode?: (code: string) => void;
+}) {
   const leave = useWayOut(() => open.leave());
+  const isSaving = useCell(open.saving);
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave}>
         <ActionsButton form={open.form} />
       </NuvNavbar>
+      <NextCodes onCode={isSaving ? onNextCode : undefined} />
       <Ready
         open={open}
         form={open.form}
