@@ -6,6 +6,7 @@ import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { change, five, form, report, usual } from '@/framework/list/entries';
 import type { Choice, Row } from '@/framework/list/types';
+import { currencyOf } from '@/framework/records/currencies';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
 
@@ -18,10 +19,17 @@ const STATES: Choice[] = [
 
 const giveBack = change<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
   right: true,
-  // Nothing brings the slip back to those that wait.
-  ask: ({ fisno, rezmisafiradi, depozitoadi, adet }) =>
+  // Nothing brings the slip back to those that wait, and only here the desk reads how much the guest gets.
+  ask: ({ fisno, rezmisafiradi, depozitoadi, adet, ...row }) =>
     [
-      [fisno, rezmisafiradi, `${depozitoadi ?? ''} ${showNumber(adet)}`].filter(Boolean).join(' · '),
+      [
+        fisno,
+        rezmisafiradi,
+        `${depozitoadi ?? ''} ${showNumber(adet)}`,
+        row.tutar && `${showNumber(row.tutar, 2)} ${currencyOf('ote_depozito_fisi.tutar', row)}`,
+      ]
+        .filter(Boolean)
+        .join(' · '),
       translate._('Depozito misafire iade edilecek. Devam edilsin mi?'),
     ].join('\n\n'),
   args: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
