@@ -223,19 +223,21 @@ test('a notice beside a refusal does not hide the refusal', async () => {
   expect([closes(), ...told.slice(-2)]).toEqual([false, 'Uyarı!: Limit doluyor.', 'Risk']);
 });
 
+const device = { result: { posturu: 2008 } };
 test.each([
-  ['sells', '3', 0],
-  ['buys', '1', 1],
+  ['sells', '3', device, 0],
+  ['sells, and nobody knows whether there is such a device', '3', 'unknown' as const, 0],
+  ['buys', '1', device, 1],
 ])(
   'a payment device asks for one of its e-invoice scenarios where the company %s',
-  async (_, turu, count) => {
+  async (_, turu, pos_tanimi_getir, count) => {
     Object.assign(data, { ontanimli_sube_key: 1, ontanimli__key_pos_pos_tanimi: 5 });
     const { saves } = await save({
       kind: ['FAT', turu],
       cash: true,
       doc: { ...account, efaturasenaryosu: '-1' },
       opens: { Scf4200: { _odemeler: [1] } },
-      answers: { pos_tanimi_getir: { result: { posturu: 2008 } } },
+      answers: { pos_tanimi_getir },
     });
     Object.assign(data, { ontanimli_sube_key: 0, ontanimli__key_pos_pos_tanimi: 0 });
     expect(saves()).toHaveLength(count);

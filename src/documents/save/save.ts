@@ -91,7 +91,10 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
   }
   // A payment device takes money, and gives none back.
   const isOwed = of.sub?.group === 'borc';
-  if (isOwed && (await hasTerminalApp(io)) && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
+  const hasDevice = isOwed && (await hasTerminalApp(io));
+  // That there was no answer says the call itself.
+  if (hasDevice === undefined) return undefined;
+  if (hasDevice && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
     await notice(
       io,
       'Uyarı!',
