@@ -304,6 +304,23 @@ test('a line that is mended keeps what a colleague counts there meanwhile, unles
   expect(server.calls('scf_sayimfisi_kalemi_guncelle')).toEqual([]);
 });
 
+test('goods that are scanned while a mended line is still being stored are counted', async ({ app }) => {
+  const { page, server } = app;
+  await openCount(app);
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await page.getByTestId('KRT-004').click();
+  await app.press('Düzenle');
+  await page.getByTestId('deposayim-kalem-miktar').click();
+  await app.press('1', '5', '0', 'Tamam');
+  server.set({ fault: { kind: 'slow', ms: 700, times: 0 } });
+  await page.getByTestId('Tamam').click();
+  await page.waitForTimeout(250);
+  await app.scan(`3 ${barcode(12)}`);
+  await expect
+    .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
+    .toEqual(['3']);
+});
+
 test('a counted line is removed with what is there by now, after a question that says so', async ({
   app,
 }) => {

@@ -11,6 +11,7 @@ import type { Ctx, ListDef, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
 import { design } from '@/framework/rows/design';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
+import { keepCode } from '@/ui/scanner/earlyKeys';
 import type { OpenCount } from './openCount';
 import { showQuantity } from './quantity';
 import { mayRemoveNow } from './removing';
@@ -50,6 +51,7 @@ async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Prom
         birimKey: row._key_scf_stokkart_birimleri,
       },
     },
+    onNextCode: (code: string) => keepCode(c.componentId, code),
   });
   count.mended();
   await c.reload();

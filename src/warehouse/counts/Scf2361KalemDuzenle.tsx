@@ -10,6 +10,7 @@ import { useNewest } from '@/core/newest';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
+import { NextCodes } from '@/framework/barcode/NextCodes';
 import { outside } from '@/framework/io';
 import { readRows } from '@/framework/list/service';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -28,6 +29,8 @@ interface Props {
   seriMod: 'barkod' | 'varyant' | 'seri';
   title: string;
   parameters: { stokkartkodu: string; stokaciklama: string; kalem: Row; key: Key };
+  /** Takes what is read while the line is on its way: whoever has pressed "Tamam" counts on. */
+  onNextCode?: (code: string) => void;
 }
 
 const PAGE = 50;
@@ -59,7 +62,8 @@ async function store(method: string, args: Row): Promise<boolean> {
 }
 
 /** Mends one line of a count: its quantity and unit, or the variants, serials or lots that it is made of. */
-export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, parameters: p }: Props) {
+export function Scf2361KalemDuzenle(props: Props) {
+  const { componentId, mod, seriMod, title, parameters: p } = props;
   const isViewed = mod === 'View';
   const isPlain = seriMod === 'barkod';
   const [unit, setUnit] = useState<unknown>(p.kalem.birimKey);
@@ -161,6 +165,7 @@ export function Scf2361KalemDuzenle({ componentId, mod, seriMod, title, paramete
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
+      <NextCodes onCode={saving ? props.onNextCode : undefined} />
       <View style={styles.stock}>
         <Text style={styles.code}>{p.stokkartkodu}</Text>
         <Text style={styles.name}>{p.stokaciklama}</Text>
