@@ -274,6 +274,31 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   expect(sent()).toEqual([]);
 });
 
+test('who cancels a stay, or books a no-show, reads what the guest has paid in advance', async ({ app }) => {
+  const { page, server } = app;
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const there = { session_id, firma_kodu: 1, donem_kodu: 2 };
+  const stays = server.answer('ote_rezervasyonkarti_listele', { ...there, limit: 500 }).result as any[];
+  const { _key: _key_ote_rezervasyonkarti, gelistarihi: tarih } = stays.find(
+    ({ rezno }) => rezno === '10023',
+  );
+  const paid = { turu: 'K', odemeturu: 'E', alacak: '1500', dovizkuru: '1', fisno: 'ON-1', tarih };
+  server.answer('ote_folyoislem_ekle', { ...there, kart: { ...paid, _key_ote_rezervasyonkarti } });
+  await app.login('onburo');
+  await page.getByText('Otel', { exact: true }).click();
+  await page.getByText('Rezervasyon Listesi').click();
+  for (const [row, sum, entry, no] of [
+    ['10023', 1, 'No Show Uygula', 'Hayır'],
+    ['10023', 1, 'İptale Gönder', 'Vazgeç'],
+    ['10024', 0, 'No Show Uygula', 'Hayır'],
+  ] as const) {
+    await choose(app, row, entry);
+    await expect(page.getByText(new RegExp(`^${row} · `)).last()).toBeVisible();
+    await expect(page.getByText('Misafirin alacağı: 1 500,00 TL')).toHaveCount(sum);
+    await app.press(no);
+  }
+});
+
 test('a chart that is chosen before the hotel’s day is known stays', async ({ app }) => {
   const { page, server } = app;
   await app.login('onburo');

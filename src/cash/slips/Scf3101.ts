@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, cut, showNumber, total } from '@/core/numbers';
+import { amount, cut, showNumber } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -26,6 +26,7 @@ import {
   salesPerson,
   startSalesPerson,
 } from '@/framework/form/vouchers';
+import { balanceOf } from '@/framework/records/stay';
 import { fromNet, fromTotal } from './expense';
 import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
 
@@ -88,13 +89,6 @@ const taxed: Tie = {
   follow: (f, [last]) => (last ? (last === 'alacak' ? fromTotal : fromNet)(f.v, decimals(f)) : undefined),
 };
 
-/** What a stay still owes, in the main currency. One that can't be read isn't a balance of 0. */
-async function balanceOf(key: unknown, io: Parameters<Rule['run']>[1]): Promise<string | undefined> {
-  const params = { tableWhere: [], _key: key, odemeturu: 'E' };
-  const rows = resultOf(await io.call('ote_rezervasyonkarti_bakiye_ozet', { params }));
-  return Array.isArray(rows) ? total(rows, 'alt_yerelbakiye').toFixed() : undefined;
-}
-
 /** The guests of a reservation and, for a new slip, what they owe. */
 const stay: Rule = {
   on: 'open',
@@ -108,7 +102,7 @@ const stay: Rule = {
       `${one.adi} ${one.soyadi}`,
     ]);
     return {
-      set: { $guests, ...(f.mode === 'New' && { $balance: await balanceOf(key, io) }) },
+      set: { $guests, ...(f.mode === 'New' && { $balance: await balanceOf(key, io.call) }) },
     };
   },
 };
@@ -118,7 +112,7 @@ async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<boole
   const key = keyOf(f.v._key_ote_rezervasyonkarti);
   const { $balance, borc, dovizkuru } = f.v;
   if (!isStay(f) || $balance === undefined || !sameKey(key, f.row._key)) return true;
-  const now = await balanceOf(key, io);
+  const now = await balanceOf(key, io.call);
   // Whoever has been told once takes what is left.
   const known = [amount($balance), amount(borc).times(amount(dovizkuru))];
   if (now === undefined || known.some(one => one.eq(amount(now)))) return true;

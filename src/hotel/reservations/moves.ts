@@ -1,10 +1,13 @@
 import { isSet } from '@/core/flags';
+import { amount, showNumber } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { outside } from '@/framework/io';
 import type { Action, Ctx, Params, Row } from '@/framework/list/types';
+import { balanceOf } from '@/framework/records/stay';
 import { ask, askText } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { kindOf, stateNames, whose } from './states';
 
 /** What brings a reservation from one state into another. Checking out is a screen of its own. */
@@ -23,6 +26,7 @@ const moves: [key: string, text: string, from: string, to: string, done: string]
 ];
 
 const CANCELLED = 'İ';
+const NO_SHOW = 'N';
 const LIVING = 'K';
 /** The reason typed last on each opened list: guests of one group are cancelled for the same one. */
 const reasons = new WeakMap<object, string>();
@@ -33,9 +37,18 @@ export const question = (row: Row, from: string, to: string): string =>
     `${stateNames[to]} İşlemi`,
   )}${translate._(' yapılacaktır, Devam Edilsin mi?')}`;
 
+/** Nobody looks at the account of a guest who doesn't come: what he has paid in advance would just stay in the box. */
+async function paidInAdvance({ _key }: Row): Promise<string> {
+  const paid = amount(await balanceOf(_key, outside.call, { silent: true })).times(-1);
+  return paid.gt(0) ? `\n\n${translate._('Misafirin alacağı')}: ${showNumber(paid.toFixed(), 2)} TL` : '';
+}
+
 /** What the user agreed to; nothing when he didn't. */
 async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Params | undefined> {
-  const text = question(row, from, to);
+  const stays = ![CANCELLED, NO_SHOW].includes(to);
+  const paid = stays ? '' : await during(stateNames[to]!, paidInAdvance(row));
+  if (paid === undefined) return undefined;
+  const text = question(row, from, to) + paid;
   if (to !== CANCELLED) {
     const answer = await ask({ type: 'Warning', title: 'Aktarılacak!', text, choices: ['Evet', 'Hayır'] });
     return answer === 'Evet' ? {} : undefined;
