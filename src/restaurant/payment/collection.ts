@@ -31,6 +31,8 @@ import { storePayment } from './save';
 import {
   type Bill,
   emptied,
+  isOffered,
+  type Kind,
   limitOf,
   openBill,
   pay,
@@ -96,6 +98,7 @@ const NONE: Memory = { left: async () => undefined, keep: async () => {} };
 
 const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar denediğinizde önce buna bakılır.';
 const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
+const UNREAD = 'Ödeme cihazı bilgisi okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
 const CLOSED = 'Bu hesap bu arada kapatılmış, tahsilat yapılmadı.';
 
 const UNHEARD = 'Yanıt gelmedi: parayı başkası da almış olabilir, kontrol edin.';
@@ -112,8 +115,9 @@ export class Collection {
   readonly account = new Cell<Row | undefined>(undefined);
   readonly card = new Cell<Row | undefined>(undefined);
   readonly billing = new Cell('-');
-  /** A payment device that prints the receipt, and whether it does so for this bill. */
-  readonly hasTerminal = new Cell(false);
+  /** Whether a payment device can take this money and print the receipt; undefined until the server has said so. */
+  readonly hasTerminal = new Cell<boolean | undefined>(undefined);
+  /** Whether it does. */
   readonly prints = new Cell(false);
   advances: string;
   /**
@@ -209,13 +213,16 @@ export class Collection {
     if (!this.out.get()) this.out.set(await this.memory.left());
     const { house, order, info, advance } = this.opening;
     const billing = this.billing.get();
-    if (await hasTerminalApp(this.io)) {
+    const hasTerminal = await hasTerminalApp(this.io);
+    const offers = this.kind !== 'delivery' && !advance && hasTerminal;
+    this.hasTerminal.set(offers);
+    if (hasTerminal) {
       const wanted = house.par.billing[this.kind];
-      const offers = this.kind !== 'delivery' && !advance;
       const isChosen = this.billing.get() !== billing;
-      this.hasTerminal.set(offers);
       await this.entering;
-      if (offers && !isChosen && !this.isTouched) this.setPrints(true);
+      // A card that was entered meanwhile still has to be charged. Cash isn't the device's.
+      const isForIt = this.bill.get().ways.every(way => amount(way.tutar).eq(0) || isOffered(way, true));
+      if (offers && !isChosen && isForIt) this.prints.set(true);
       if (!isChosen) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
     }
     const who = order ?? info;
@@ -398,12 +405,16 @@ export class Collection {
     return this.stop(`${text} ${money(due)} TL.${over}`);
   }
 
+  /** Whether some of the money goes this way. */
+  private goesBy = (kind: Kind): boolean =>
+    this.bill.get().ways.some(way => way.turu === kind && amount(way.tutar).gt(0));
+
   private async goes(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { house, advance } = this.opening;
     if (!(await this.isAsShown())) return undefined;
     const bill = this.bill.get();
-    const isOnRoom = bill.ways.some(way => way.turu === 'O' && amount(way.tutar).gt(0));
-    if (isOnRoom && !(await mayCharge(this.card.get()?._key_ote_rezervasyonkarti, this.io))) return undefined;
+    if (this.goesBy('O') && !(await mayCharge(this.card.get()?._key_ote_rezervasyonkarti, this.io)))
+      return undefined;
     if (this.prints.get()) {
       const paid = {
         id: this.id,
@@ -549,6 +560,10 @@ export class Collection {
     // The code of a guest or an account that was typed last may still be looked up.
     await this.io.fieldsDone();
     await this.loading;
+    // A card would be booked that the device hasn't charged.
+    const isUnread = () => this.hasTerminal.get() === undefined && this.goesBy('X');
+    if (isUnread()) await this.load();
+    if (isUnread()) return this.stop(UNREAD);
     if (this.unresolved.size) return this.stop(UNRESOLVED);
     const refusal = this.refusal(this.bill.get());
     if (refusal) {
