@@ -320,6 +320,8 @@ export class Collection {
     const { visit } = this;
     if (direct) await this.untilRead();
     if (visit !== this.visit) return false;
+    // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
+    if (!isOffered(way, this.prints.get())) this.prints.set(false);
     if (!amount(way.kur).gt(0)) {
       this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
       return false;

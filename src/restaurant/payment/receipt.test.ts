@@ -73,45 +73,58 @@ test('the payment device takes the money once, however often the bill is saved',
   expect(await storage.keys()).toEqual([]);
 });
 
-test.each<[device: string, misses: number, way: string, charged: number, booked: number]>([
-  ['comes late', 0, 'X', 1, 1],
-  ['comes late, and the guest pays in cash', 0, 'P', 0, 1],
-  ['comes at the second try', 1, 'X', 1, 1],
-  ['never comes', 9, 'X', 0, 0],
-  ['never comes, and the guest pays in cash', 9, 'P', 0, 1],
-])(
-  'a card is booked once the device has charged it: what the server says of the device %s',
-  async (...of) => {
-    const [, misses, kind, charged, booked] = of;
-    let lost = misses;
-    for (const name of await storage.keys()) await storage.remove(name);
-    Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
-    sell.mockReset().mockResolvedValue(taken(275));
-    const lines = [tableLine('Pide', 275)];
-    const stored: unknown[] = [];
-    const world = testIo({
-      server(method, args) {
-        const results: Record<string, unknown> = {
-          pos_tanimi_getir: { posturu: 2008 },
-          scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
-          rst_menu_getir: { __kalemler: lines },
-        };
-        if (method === 'pos_tanimi_getir' && lost-- > 0) return { state: 'unknown' };
-        if (method === 'rst_selfservis_ekle') stored.push(args.kart);
-        return { state: 'done', reply: { code: 200, result: results[method] } };
-      },
-    });
-    const call = (async (method, ...more) => {
-      // Later than the cashier has entered the card.
-      if (method === 'pos_tanimi_getir') await new Promise(resolve => setTimeout(resolve, 5));
-      return world.call(method, ...more);
-    }) as Io['call'];
-    const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
-    const opening = { house: testHouse(), hall: testHall, table: testTable(), order, person: 0, lines };
-    const collection = new Collection(opening, { ...world, call }, asked);
-    void collection.load();
-    await collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
-    const isPaid = await collection.save();
-    expect([isPaid, sell.mock.calls.length, stored.length]).toEqual([booked > 0, charged, booked]);
-  },
-);
+describe.each([
+  ['in two steps', undefined],
+  ['directly', true as const],
+])('paid %s', (_name, atOnce) => {
+  test.each<[device: string, misses: number, way: string, charged: number, booked: number]>([
+    ['comes late', 0, 'X', 1, 1],
+    ['comes late, and the guest pays in cash', 0, 'P', 0, 1],
+    ['comes at the second try', 1, 'X', 1, 1],
+    ['never comes', 9, 'X', 0, 0],
+    ['never comes, and the guest pays in cash', 9, 'P', 0, 1],
+  ])(
+    'a card is booked once the device has charged it: what the server says of the device %s',
+    async (...of) => {
+      const [, misses, kind, charged, booked] = of;
+      let lost = misses;
+      for (const name of await storage.keys()) await storage.remove(name);
+      Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
+      sell.mockReset().mockResolvedValue(taken(275));
+      const lines = [tableLine('Pide', 275)];
+      const stored: unknown[] = [];
+      const world = testIo({
+        server(method, args) {
+          const results: Record<string, unknown> = {
+            pos_tanimi_getir: { posturu: 2008 },
+            scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
+            rst_menu_getir: { __kalemler: lines },
+          };
+          if (method === 'pos_tanimi_getir' && lost-- > 0) return { state: 'unknown' };
+          if (method === 'rst_selfservis_ekle') stored.push(args.kart);
+          return { state: 'done', reply: { code: 200, result: results[method] } };
+        },
+      });
+      const call = (async (method, ...more) => {
+        // Later than the cashier has entered the card.
+        if (method === 'pos_tanimi_getir') await new Promise(resolve => setTimeout(resolve, 5));
+        return world.call(method, ...more);
+      }) as Io['call'];
+      const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
+      const opening = {
+        house: testHouse(),
+        hall: testHall,
+        table: testTable(),
+        order,
+        person: 0,
+        lines,
+        atOnce,
+      };
+      const collection = new Collection(opening, { ...world, call }, asked);
+      void collection.load();
+      await collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
+      const isPaid = collection.isPaid.get() || (await collection.save());
+      expect([isPaid, sell.mock.calls.length, stored.length]).toEqual([booked > 0, charged, booked]);
+    },
+  );
+});
