@@ -528,6 +528,12 @@ test.each([
   killed.scans.add('multi_barcode', readCode('5 piece'));
   await jest.advanceTimersByTimeAsync(1000);
   there = much;
+  // A visit without a connection comes between.
+  const offline = visit();
+  offline.scans.stop();
+  await offline.resume();
+  offline.close();
+  await jest.advanceTimersByTimeAsync(1000);
   const count = visit();
   await count.resume();
   await count.scans.settled();

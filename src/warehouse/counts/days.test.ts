@@ -316,4 +316,4 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-walkDays('all that was read is counted once', walk, 20, [114]);
+walkDays('all that was read is counted once', walk, 20, [114, 723]);

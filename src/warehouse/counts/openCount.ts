@@ -136,9 +136,12 @@ export class OpenCount {
 
   private keep = (): void =>
     this.draft?.keep(() => {
-      const scans = this.scans.scans
-        .get()
-        .map(({ id, ...scan }) => ({ ...scan, job: this.jobs.get(scan.entry) }));
+      const scans = this.scans.scans.get().map(({ id, ...scan }) => ({
+        ...scan,
+        // Until it has been looked for, also a further visit has to do that.
+        state: this.interrupted.has(scan.entry) ? ('sending' as const) : scan.state,
+        job: this.jobs.get(scan.entry),
+      }));
       const collected = this.collected.get();
       return this.isBusy || collected.length
         ? { head: { scans, shown: this.shown.get(), collected, isShared: this.sums.isShared } }
