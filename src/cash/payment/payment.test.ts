@@ -167,6 +167,22 @@ test('the app was killed while the device took the money: the invoice that is bu
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ uuid: 'sale-1' }));
 });
 
+test('money of another invoice that was taken for this one’s by mistake stays that one’s', async () => {
+  sell.mockReturnValue(new Promise(() => {}));
+  void (await invoice()).payment.save();
+  await jest.requireActual('timers/promises').setTimeout(20);
+  heard.mockResolvedValue(taken(250));
+  const answers = { 'Bekleyen Ödeme': 'Evet', 'Ödeme Cihazı': 'Tamam' };
+  const { payment, closed } = await invoice({ document: { _key: 901, net: '90.00' }, answers });
+  await payment.save();
+  expect(closed).not.toHaveBeenCalled();
+  answers['Bekleyen Ödeme'] = 'Başka Faturanın';
+  sell.mockResolvedValue(taken(90));
+  await payment.save();
+  expect(closed).toHaveBeenCalledTimes(1);
+  expect((await sales.list()).map(sale => sale.session)).toEqual(['900', '901']);
+});
+
 test.each([
   ['Yalnız Kaydet', 0, ''],
   ['Ödeme Al', 1, 'sale-1'],
@@ -233,9 +249,12 @@ test('without the invoice nothing is paid', async () => {
   expect(closed).not.toHaveBeenCalled();
 });
 
-test('nothing is booked while nobody knows whether a device has to take the money', async () => {
+test.each<Outcome>([
+  { state: 'unknown' },
+  { state: 'refused', reply: { code: 401 }, reasons: [], dropped: true },
+])('nothing is booked while nobody knows whether a device has to take the money: $state', async answer => {
   const replies: Surroundings['replies'] = {
-    pos_tanimi_getir: () => ({ state: 'unknown' }),
+    pos_tanimi_getir: () => answer,
     scf_odeme_plani_listele: [{ _key: 3829, aciklama: 'Kredi Kartı' }],
   };
   const { payment, closed } = await invoice({ replies });

@@ -15,7 +15,7 @@ export async function hasTerminalApp(io: Pick<Io, 'call'>): Promise<boolean | un
   const key = data.ontanimli__key_pos_pos_tanimi;
   if (!hasKey(key) || !hasKey(data.ontanimli_sube_key)) return false;
   const outcome = await io.call('pos_tanimi_getir', { key: String(key) });
-  if (outcome.state === 'unknown') return undefined;
+  if (outcome.state === 'unknown' || (outcome.state === 'refused' && outcome.dropped)) return undefined;
   return outcome.state === 'done' && String(outcome.reply.result?.posturu) === TERMINAL_APP;
 }
 
@@ -26,7 +26,7 @@ export interface Sale {
   session: string;
   total: string;
   at: string;
-  /** What the device said, as it said it. */
+  /** What the device said, as it said it. Where this app was closed meanwhile, the device still knows it. */
   answer?: string;
 }
 
@@ -40,7 +40,9 @@ export const sales = {
   /** Those of this user, the oldest first. */
   async list(): Promise<Sale[]> {
     const names = (await folder().names()).sort();
-    return (await Promise.all(names.map(name => folder().read<Sale>(name)))).filter(sale => !!sale);
+    const all = (await Promise.all(names.map(name => folder().read<Sale>(name)))).filter(sale => !!sale);
+    for (const sale of all) sale.answer ??= await terminal.answer(sale.id);
+    return all;
   },
   /** Remembers a sale; false when the device has no room for it. */
   keep: (sale: Sale): Promise<boolean> => folder().write(sale.id, sale),

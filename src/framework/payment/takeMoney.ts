@@ -34,11 +34,9 @@ const money = (value: unknown) => showNumber(value, 2);
 /** A sale that this invoice has paid already, or one that an app that was closed has left behind. */
 async function earlier({ ask, session }: Payment): Promise<Sale | 'stop' | undefined> {
   const document = session.document!;
-  const own = keyText(document._key);
   const all = await sales.list();
-  for (const sale of all) sale.answer ??= await terminal.answer(sale.id);
   const mine = all.find(sale => paysFor(sale, document));
-  if (mine) return { ...mine, session: own };
+  if (mine) return mine;
   for (const sale of all) {
     const taken = readAnswer(sale.answer);
     const text = `${sale.at} · ${money(taken?.TotalPrice ?? sale.total)}\n${translate._(
@@ -48,7 +46,7 @@ async function earlier({ ask, session }: Payment): Promise<Sale | 'stop' | undef
     )}`;
     const answer = await ask('Bekleyen Ödeme', text, ['Evet', 'Başka Faturanın', 'Kapandı'], 'Warning');
     if (!answer) return 'stop';
-    if (answer === 'Evet') return { ...sale, session: own };
+    if (answer === 'Evet') return sale;
     if (answer !== 'Kapandı') continue;
     // One tap must not lose money that no invoice knows of.
     if (taken && (await ask('Ödeme Kaydı Silinecek', FORGET, ['Vazgeç', 'Sil'], 'Warning')) !== 'Sil')
@@ -159,8 +157,9 @@ export async function takeMoney(
   if (!answer) return undefined;
   const { TotalPrice, InvoiceNo, DocumentNo, Id = '' } = answer;
   const kept = { TotalPrice, Id, FinancialDocuments: [{ InvoiceNo, DocumentNo }] };
+  const known = { ...sale, answer: JSON.stringify(kept) };
   // The device itself still knows it when there is no room here.
-  await sales.keep({ ...sale, answer: JSON.stringify(kept) });
+  await sales.keep(known);
   const { session } = payment;
   // One that was built up again, after the login had dropped, has no total yet.
   await session.sum?.();
@@ -174,6 +173,8 @@ export async function takeMoney(
     if (reply === 'Cihazda İptal Ettim') await sales.drop(sale.id);
     return undefined;
   }
+  // Only now: who said by mistake that it is this invoice's can still say that it isn't.
+  await sales.keep({ ...known, session: keyText(session.document!._key) });
   if (isSummed && (await write(payment, answer))) return Id;
   await payment.ask(TITLE, NOT_WRITTEN, ['Tamam'], 'Error');
   return undefined;
