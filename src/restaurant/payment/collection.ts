@@ -26,7 +26,7 @@ import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
 import { SALES } from '../order/sales';
 import { readHouseLines, readOrder } from '../table/read';
-import { dropReceipt, takeReceipt } from './receipt';
+import { dropReceipt, mayPayOtherwise, takeReceipt } from './receipt';
 import { storePayment } from './save';
 import {
   type Bill,
@@ -213,6 +213,7 @@ export class Collection {
     if (!this.out.get()) this.out.set(await this.memory.left());
     const { house, order, info, advance } = this.opening;
     const billing = this.billing.get();
+    const isFirst = this.hasTerminal.get() === undefined;
     const hasTerminal = await hasTerminalApp(this.io);
     const offers = this.kind !== 'delivery' && !advance && hasTerminal;
     this.hasTerminal.set(offers);
@@ -222,7 +223,8 @@ export class Collection {
       await this.entering;
       // A card that was entered meanwhile still has to be charged. Cash isn't the device's.
       const isForIt = this.bill.get().ways.every(way => amount(way.tutar).eq(0) || isOffered(way, true));
-      if (offers && !isChosen && isForIt) this.prints.set(true);
+      // Who comes back to this bill may have charged the card elsewhere.
+      if (offers && isFirst && !isChosen && isForIt) this.prints.set(true);
       if (!isChosen) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
     }
     const who = order ?? info;
@@ -417,7 +419,8 @@ export class Collection {
     const bill = this.bill.get();
     if (this.goesBy('O') && !(await mayCharge(this.card.get()?._key_ote_rezervasyonkarti, this.io)))
       return undefined;
-    if (this.prints.get()) {
+    this.receipt = {};
+    if (this.prints.get() && this.goesBy('X')) {
       const paid = {
         id: this.id,
         bill,
@@ -428,7 +431,7 @@ export class Collection {
       const receipt = await takeReceipt(this.io, paid);
       if (!receipt) return undefined;
       this.receipt = receipt;
-    }
+    } else if (!advance && !(await mayPayOtherwise(this.io, this.id))) return undefined;
     const keys = (lines: readonly Row[]) => lines.map(line => line._key);
     return {
       paid: bill.paid,
@@ -601,7 +604,7 @@ export class Collection {
 
   /** `isSeen`: nobody has answered, but the money is booked. */
   private async done({ paid, change }: Pick<Bill, 'paid' | 'change'>, isSeen: boolean): Promise<true> {
-    if (this.prints.get()) await dropReceipt(this.id);
+    if (!this.opening.advance) await dropReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
     const { order, advance } = this.opening;
     // A closed bill doesn't say who has closed it.

@@ -2,15 +2,17 @@ import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
 import { testIo } from '@/framework/form/testing';
 import type { Io } from '@/framework/io';
+import { sales } from '@/framework/payment/sales';
 import { storage } from '@/platform/storage';
 import { terminal } from '@/platform/terminal';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
-import { Collection } from './collection';
+import { Collection, type CollectionOpening } from './collection';
 
 jest.mock('@/platform/terminal', () => ({
   terminal: { sell: jest.fn(), answer: jest.fn(), forget: async () => {} },
 }));
 const sell = jest.mocked(terminal.sell);
+const heard = jest.mocked(terminal.answer);
 jest.spyOn(serverKind, 'read').mockResolvedValue(true);
 const taken = (TotalPrice: number) =>
   JSON.stringify({ TotalPrice, Id: 'sale-1', FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }] });
@@ -73,58 +75,124 @@ test('the payment device takes the money once, however often the bill is saved',
   expect(await storage.keys()).toEqual([]);
 });
 
-describe.each([
-  ['in two steps', undefined],
-  ['directly', true as const],
-])('paid %s', (_name, atOnce) => {
-  test.each<[device: string, misses: number, way: string, charged: number, booked: number]>([
-    ['comes late', 0, 'X', 1, 1],
-    ['comes late, and the guest pays in cash', 0, 'P', 0, 1],
-    ['comes at the second try', 1, 'X', 1, 1],
-    ['never comes', 9, 'X', 0, 0],
-    ['never comes, and the guest pays in cash', 9, 'P', 0, 1],
-  ])(
-    'a card is booked once the device has charged it: what the server says of the device %s',
-    async (...of) => {
-      const [, misses, kind, charged, booked] = of;
-      let lost = misses;
-      for (const name of await storage.keys()) await storage.remove(name);
-      Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
-      sell.mockReset().mockResolvedValue(taken(275));
-      const lines = [tableLine('Pide', 275)];
-      const stored: unknown[] = [];
-      const world = testIo({
-        server(method, args) {
-          const results: Record<string, unknown> = {
-            pos_tanimi_getir: { posturu: 2008 },
-            scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
-            rst_menu_getir: { __kalemler: lines },
-          };
-          if (method === 'pos_tanimi_getir' && lost-- > 0) return { state: 'unknown' };
-          if (method === 'rst_selfservis_ekle') stored.push(args.kart);
-          return { state: 'done', reply: { code: 200, result: results[method] } };
-        },
-      });
-      const call = (async (method, ...more) => {
-        // Later than the cashier has entered the card.
-        if (method === 'pos_tanimi_getir') await new Promise(resolve => setTimeout(resolve, 5));
-        return world.call(method, ...more);
-      }) as Io['call'];
-      const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
-      const opening = {
-        house: testHouse(),
-        hall: testHall,
-        table: testTable(),
-        order,
-        person: 0,
-        lines,
-        atOnce,
+interface Till {
+  misses?: number;
+  answers?: Record<string, string>;
+}
+
+/** A table that owes 275, and a waiter whose payment device the server names after `misses` lost answers. */
+function table({ misses = 0, answers, ...more }: Partial<CollectionOpening> & Till = {}) {
+  let lost = misses;
+  const lines = [tableLine('Pide', 275)];
+  const stored: unknown[] = [];
+  const world = testIo({
+    answers,
+    server(method, args) {
+      const results: Record<string, unknown> = {
+        pos_tanimi_getir: { posturu: 2008 },
+        scf_odeme_plani_getir: { m_kalemler: [{ odemetipi: 'K' }] },
+        rst_menu_getir: { __kalemler: lines },
       };
-      const collection = new Collection(opening, { ...world, call }, asked);
-      void collection.load();
-      await collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
-      const isPaid = collection.isPaid.get() || (await collection.save());
-      expect([isPaid, sell.mock.calls.length, stored.length]).toEqual([booked > 0, charged, booked]);
+      if (method === 'pos_tanimi_getir' && lost-- > 0) return { state: 'unknown' };
+      if (method === 'rst_selfservis_ekle') stored.push(args.kart);
+      return { state: 'done', reply: { code: 200, result: results[method] } };
+    },
+  });
+  const call = (async (method, ...args) => {
+    // Later than the cashier has entered the card.
+    if (method === 'pos_tanimi_getir') await new Promise(resolve => setTimeout(resolve, 5));
+    return world.call(method, ...args);
+  }) as Io['call'];
+  const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 0, _key_ote_poskarti: 0 };
+  const opening = {
+    house: testHouse(),
+    hall: testHall,
+    table: testTable(),
+    order,
+    person: 0,
+    lines,
+    ...more,
+  };
+  const collection = new Collection(opening, { ...world, call }, asked);
+  const press = (kind: string) =>
+    collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
+  return { collection, press, stored, asked: world.asked };
+}
+
+describe('a device', () => {
+  beforeEach(async () => {
+    for (const name of await storage.keys()) await storage.remove(name);
+    Object.assign(data, { ontanimli__key_pos_pos_tanimi: 6, ontanimli_sube_key: 1 });
+    sell.mockReset().mockResolvedValue(taken(275));
+    heard.mockReset().mockResolvedValue(undefined);
+  });
+
+  describe.each([
+    ['in two steps', undefined],
+    ['directly', true as const],
+  ])('paid %s', (_name, atOnce) => {
+    test.each<[device: string, misses: number, way: string, charged: number, booked: number]>([
+      ['comes late', 0, 'X', 1, 1],
+      ['comes late, and the guest pays in cash', 0, 'P', 0, 1],
+      ['comes at the second try', 1, 'X', 1, 1],
+      ['never comes', 9, 'X', 0, 0],
+      ['never comes, and the guest pays in cash', 9, 'P', 0, 1],
+    ])(
+      'a card is booked once the device has charged it: what the server says of the device %s',
+      async (...of) => {
+        const [, misses, kind, charged, booked] = of;
+        const { collection, press, stored } = table({ misses, atOnce });
+        void collection.load();
+        await press(kind);
+        const isPaid = collection.isPaid.get() || (await collection.save());
+        expect([isPaid, sell.mock.calls.length, stored.length]).toEqual([booked > 0, charged, booked]);
+      },
+    );
+  });
+
+  test('takes lira for a plan in dollars', async () => {
+    const house = testHouse();
+    house.plans = [{ ...house.plans[0], _key_sis_doviz: 2, kur: '40' }];
+    const { collection, press } = table({ house });
+    await collection.load();
+    await press('X');
+    expect(await collection.save()).toBe(true);
+    expect(JSON.parse(sell.mock.calls[0]![2]).PaymentInformations).toEqual([{ Mediator: 2, Amount: 275 }]);
+  });
+
+  test('doesn’t charge a card that was charged elsewhere, when the waiter comes back to the bill', async () => {
+    const { collection, press } = table();
+    await collection.load();
+    collection.setPrints(false);
+    await press('X');
+    // He has left the till, and the payment was refused.
+    await collection.load();
+    expect([await collection.save(), sell.mock.calls.length]).toEqual([true, 0]);
+  });
+
+  test.each([
+    ['Vazgeç', false, 1],
+    ['Devam Et', true, 0],
+  ])(
+    'took the money while the app was killed: the guest only pays in cash after "%s"',
+    async (answer, isPaid, left) => {
+      sell.mockReturnValue(new Promise(() => {}));
+      const before = table();
+      await before.collection.load();
+      await before.press('X');
+      void before.collection.save();
+      await jest.requireActual('timers/promises').setTimeout(20);
+      heard.mockResolvedValue(taken(275));
+      const { collection, press, stored, ...world } = table({ answers: { 'Ödeme Cihazı': answer } });
+      await collection.load();
+      collection.setPrints(false);
+      await press('P');
+      expect([await collection.save(), world.asked, stored.length]).toEqual([
+        isPaid,
+        ['Ödeme Cihazı'],
+        Number(isPaid),
+      ]);
+      expect(await sales.list()).toHaveLength(left);
     },
   );
 });

@@ -1,13 +1,14 @@
 import { type Key, keyText } from '@/core/keys';
 import { amount, type Big } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { sales } from '@/framework/payment/sales';
-import { takeMoney } from '@/framework/payment/takeMoney';
+import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
 import { sumOf } from '../house/numbers';
 import type { Row } from '../house/types';
-import type { Bill } from './ways';
+import type { Bill, Way } from './ways';
 
 interface Paid {
   /** Tells this bill from others: a second try must find what the device has taken already. */
@@ -34,6 +35,12 @@ const ROLES = [
   ['kuver', (line: Row) => line.kalemturu === 'K'],
 ] as const;
 
+/** What the device takes: it knows lira only. */
+const plansOf = ({ ways }: Bill): { way: Way; tutari: string }[] =>
+  ways
+    .filter(way => way.turu === 'X' && amount(way.tutar).gt(0))
+    .map(way => ({ way, tutari: amount(way.tutar).times(amount(way.kur)).toFixed(2) }));
+
 /** The bill as a payment device takes it: the dishes, less discounts and what was paid in advance. */
 function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
   const sold = lines.filter(line => amount(line.tutari).gt(0));
@@ -53,7 +60,7 @@ function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: 
             line.miktar,
           ),
         );
-  const net = sumOf(bill.ways.filter(way => way.turu === 'X').map(way => ({ tutari: way.tutar })));
+  const net = sumOf(plansOf(bill));
   return {
     _key: id,
     net: net.toFixed(2),
@@ -77,7 +84,7 @@ export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> 
   };
   const message = async () => {
     const payments: PlanPayment[] = [];
-    for (const way of paid.bill.ways.filter(one => one.turu === 'X' && amount(one.tutar).gt(0))) {
+    for (const { way, tutari } of plansOf(paid.bill)) {
       const plan = await readPlan(io, way._key);
       if (!plan || mediatorOf(plan) === 'refused') {
         const why = plan
@@ -86,7 +93,7 @@ export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> 
         await io.ask('Hata', why, ['Tamam'], 'Information');
         return undefined;
       }
-      payments.push({ plan, amount: way.tutar });
+      payments.push({ plan, amount: tutari });
     }
     return saleMessage(document, {}, payments);
   };
@@ -96,6 +103,19 @@ export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> 
 
 async function readPlan(io: Io, key: Key): Promise<Row | undefined> {
   return resultOf(await io.call('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
+}
+
+const ONCE =
+  '"Pavo\'ya Fiş Gönder" açıkken tahsil ederseniz müşteriden yeniden para alınmaz. Cihazdaki ödeme iptal edildiyse devam edin.';
+
+/** Whether a bill may be paid without the device. Where that has its money already, the guest would pay twice. */
+export async function mayPayOtherwise({ ask }: Io, id: string): Promise<boolean> {
+  const taken = await moneyTaken({ _key: id });
+  if (!taken) return true;
+  const text = `${taken}\n${translate._(ONCE)}`;
+  if ((await ask('Ödeme Cihazı', text, ['Vazgeç', 'Devam Et'], 'Warning')) !== 'Devam Et') return false;
+  await dropReceipt(id);
+  return true;
 }
 
 /** Forgets what the payment device took for a bill, once the bill is closed. */
