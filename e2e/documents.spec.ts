@@ -7,6 +7,7 @@ import {
   newInvoice,
   openDocuments,
   pick,
+  press,
   saveDocument,
   scan,
   untilKept,
@@ -401,4 +402,25 @@ test('who may not change prices takes no charge out of an order either', async (
     'Liste Tasarımı',
     'Kapat',
   ]);
+});
+
+test('a charge gets the VAT that is typed while the server is still told that it is one', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await newInvoice(app);
+  await scan(app, codes(1));
+  await press(app, 'İndirim ve Masraflar');
+  await app.press('YENİ EKLE');
+  const write = async (name: string, text: string) => {
+    await page.getByRole('textbox', { name, exact: true }).click();
+    await page.keyboard.type(text);
+  };
+  server.set({ fault: { method: 'tsifm_alt_degistir', kind: 'slow', ms: 2000, times: 1 } });
+  await pick(app, 'Kalem Türü', 'Masraf');
+  await write('KDV %', '20');
+  await write('Oran / Tutar', '100');
+  await app.press('Kaydet');
+  // 34,20 and 100, each with 20 % VAT
+  await press(app, 'Alt Toplamlar');
+  await expect(page.getByTestId('net-readonly')).toHaveText('161,04 TL');
 });

@@ -36,7 +36,10 @@ const LOCKED: Record<string, string[]> = {
 
 /** What the fields of an item look like for its kind. */
 export function footerLook(item: Row, mainCurrency: unknown): Looks {
-  const locked = LOCKED[item.turu] ?? [];
+  const kinds = footerKinds[item.kalemturu] ?? [];
+  // A discount that becomes a charge is the first kind of those, also while the server is still being told.
+  const turu = kinds.some(([kind]) => kind === item.turu) ? item.turu : kinds[0]?.[0];
+  const locked = LOCKED[turu] ?? [];
   const lock = (name: string): Look => ({ lock: locked.includes(name) });
   const own = sameKey(keyOf(item._key_sis_doviz), mainCurrency);
   return {

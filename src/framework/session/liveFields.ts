@@ -5,6 +5,7 @@ import type { Form, Rule, Values } from '../form/types';
 const SHOWN = 'shown';
 const CURRENCY = '_key_sis_doviz';
 const RATE = 'dovizkuru';
+const KIND = 'kalemturu';
 const FREE = ['text', 'note', 'txe', 'keyedit'];
 
 /**
@@ -41,9 +42,11 @@ export class LiveFields {
   private isOwn = (name: string): boolean =>
     !!this.form()?.unheard.get().includes(name) || !!this.form()?.soughtIn(name);
 
-  /** The record as the looks of its fields depend on it. */
-  looked = (record: Values, { v }: Form): Values =>
-    CURRENCY in v ? { ...record, [CURRENCY]: v[CURRENCY] } : record;
+  /** The record as the looks of its fields depend on it: what was just chosen counts before the server has answered. */
+  looked = (record: Values, { v }: Form): Values => ({
+    ...record,
+    ...Object.fromEntries([CURRENCY, KIND].filter(name => name in v).map(name => [name, v[name]])),
+  });
 
   show(): void {
     this.form()?.fire(SHOWN);
