@@ -106,6 +106,7 @@ test('what was done is entered when a form moves on, and without moving it', asy
 
 test('material is collected by code and goes in at once, with the code that was typed last', async ({
   app,
+  server,
 }) => {
   const { page } = app;
   await app.login('teknisyen');
@@ -121,6 +122,17 @@ test('material is collected by code and goes in at once, with the code that was 
   await app.press('Kaydet');
   await expect(page.getByText('Defter Çizgili 60 Yaprak').last()).toBeVisible();
   await expect(page.getByText('Kurşun Kalem HB').last()).toBeVisible();
+
+  // Whoever has put a line right scans on, also while that is still on its way.
+  const line = page.getByRole('button', { name: /Defter Çizgili 60 Yaprak$/ });
+  await line.click();
+  await page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('12');
+  server.set({ fault: { kind: 'slow', ms: 1000, times: 0 } });
+  await app.press('Kaydet');
+  await expect(page.getByTestId('form-saving')).toBeVisible();
+  await app.scan('2000042000059');
+  await expect(line).toContainText('12,00 Adet');
+  await expect(page.getByText('Kurşun Kalem 2B').last()).toBeVisible();
 });
 
 test('what stood in a form when the app was closed is there again: half a text, and codes not sent yet', async ({

@@ -7,7 +7,6 @@ import { showNumber } from '@/core/numbers';
 import { isInBooks } from '@/core/period';
 import { translate } from '@/core/translate';
 import { listArgs, type Outcome, rowsOf, textsOf, type WsReply } from '@/core/webservice';
-import { BARCODE, entryOf } from '@/framework/barcode/modes';
 import type { NotTaken } from '@/framework/barcode/queue';
 import { same } from '@/framework/delivery/same';
 import { ioOf } from '@/framework/form/formSteps';
@@ -413,12 +412,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** Shows a stock just added, where the user has switched that on. */
   showStock?: ScanOptions['showStock'];
-
-  /** Goods that are read while another page still stands before the lines. */
-  readonly addNext = (code: string): void => {
-    const entry = entryOf(BARCODE, code, '1');
-    if (entry) this.scans.add('multi_barcode', entry);
-  };
 
   /** Codes of any kind; why not, when they should stay where they were entered. */
   async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | NotTaken> {

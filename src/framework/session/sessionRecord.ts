@@ -10,6 +10,7 @@ import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
 import { searched } from '@/ui/lookup/lookup';
+import { BARCODE, entryOf } from '../barcode/modes';
 import { type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
 import { tracesOf } from '../delivery/traces';
@@ -128,6 +129,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.named();
     return this.enter(kind, rows);
   });
+  /** Goods that are read while another page still stands before the lines. */
+  readonly addNext = (code: string): void => {
+    const entry = entryOf(BARCODE, code, '1');
+    if (entry) this.scans.add(BARCODE.kind as Kind, entry);
+  };
   pages: Page[] = [];
   protected draft?: Draft<H>;
   private isClosed = false;

@@ -95,5 +95,5 @@ export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
   };
   const open = useOpened(componentId, make, item => void item.begin());
   const pagename = service.pages.find(one => one.tagname === serviceSession.lines)?.pagename ?? '';
-  return <ItemScreen open={open} title={lineTitle(pagename)} />;
+  return <ItemScreen open={open} title={lineTitle(pagename)} onNextCode={service.addNext} />;
 }
