@@ -167,6 +167,51 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   expect(ground).toEqual([255, 255, 255, 255]);
 });
 
+test('slow answers let no photo be deleted in another one’s place, nor the second of two moves be lost', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const colors = ['red', 'green', 'blue', 'black'];
+  const record = { kayitturu: 'scf_stokkart', _key_kayit: 1 };
+  await app.login();
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const ask = (method: string, args: object = {}): any =>
+    server.answer(`sis_kayit_fotografi_${method}`, {
+      session_id,
+      firma_kodu: 1,
+      donem_kodu: 2,
+      ...record,
+      ...args,
+    });
+  for (const [at, icerik] of colors.entries()) ask('ekle', { order_id: at + 1, icerik, ek_bilgi: '' });
+  const stored = (): string[] =>
+    ask('listele')
+      .result.sort((a: any, b: any) => a.order_id - b.order_id)
+      .map(({ aws_url }: any) => aws_url.split(',')[1]);
+  const slow = (method: string) =>
+    server.set({ fault: { method: `sis_kayit_fotografi_${method}`, kind: 'slow', ms: 1500, times: 0 } });
+  slow('guncelle');
+  slow('sil');
+
+  await app.open('NuvImageManager', record);
+  const photo = (place: number) => page.getByRole('button', { name: `Fotoğraf ${place}`, exact: true });
+  for (const place of [1, 3]) {
+    await photo(place).click({ delay: 800 });
+    await photo(place + 1).click();
+  }
+  await expect.poll(stored, { timeout: 15_000 }).toEqual(['green', 'red', 'black', 'blue']);
+
+  await app.open('NuvImageManager', { ...record, isVisibleImageModal: true });
+  await app.press('Fotoğrafı Sil', 'Fotoğrafı Sil');
+  // It is still there, and its user asks for it once more.
+  await app.press('Fotoğrafı Sil');
+  const question = page.getByRole('button', { name: 'Vazgeç' }).filter({ visible: true });
+  await expect(question).toBeVisible();
+  await expect(page.getByText('1 / 3')).toBeVisible();
+  await expect(question).toBeHidden();
+  expect(stored()).toEqual(['red', 'black', 'blue']);
+});
+
 test('photos taken without network wait on the device, and go out after the app was killed', async ({
   app,
 }) => {

@@ -86,8 +86,11 @@ export function usePhotos(owner: Owner) {
     swap: (a: Photo, b: Photo) =>
       mark([a._key, b._key], async () => {
         const list = latest.current;
-        for (const { photo, order_id } of swapped(list, list.indexOf(a), list.indexOf(b)))
-          if (!(await photoCalls.move(photo, order_id))) break;
+        // The change before this one has had the list read anew.
+        const [from, to] = [a, b].map(one => list.findIndex(({ _key }) => sameKey(_key, one._key)));
+        if (from! >= 0 && to! >= 0)
+          for (const { photo, order_id } of swapped(list, from!, to!))
+            if (!(await photoCalls.move(photo, order_id))) break;
         await refresh();
       }),
   };

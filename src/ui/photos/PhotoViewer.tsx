@@ -4,7 +4,7 @@ import { colors } from '@/core/colors';
 import { FileHelper } from '@/core/files';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { keyText } from '@/core/keys';
+import { keyText, sameKey } from '@/core/keys';
 import { useBack } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { files } from '@/platform/files';
@@ -44,14 +44,17 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
   const [{ width, height }, setSize] = useState({ width: 0, height: 0 });
   const [index, setIndex] = useState(start);
   const [turned, setTurned] = useState(0);
-  const [asking, setAsking] = useState(false);
+  /** To be deleted, once its user has said yes. */
+  const [asked, setAsked] = useState<Photo>();
   const [zoomed, setZoomed] = useState(false);
   const pages = useRef<FlatList<Photo>>(null);
   const at = Math.min(index, photos.length - 1);
   const photo = photos[at];
+  // Another one can have come into its place: an earlier one was deleted meanwhile.
+  const asking = !!asked && !!photo && sameKey(asked._key, photo._key);
 
   useBack(() => {
-    if (asking) setAsking(false);
+    if (asking) setAsked(undefined);
     else onClose();
     return true;
   });
@@ -60,7 +63,7 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
     setIndex(next);
     setTurned(0);
     setZoomed(false);
-    setAsking(false);
+    setAsked(undefined);
   }
   const go = (next: number) => {
     pages.current?.scrollToOffset({ offset: next * width, animated: true });
@@ -86,7 +89,7 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
         {onAdd ? tool('camera-plus-outline', 'Fotoğraf Ekle', onAdd, false) : null}
         {tool('share', 'Paylaş', () => void share(photo!))}
         {tool('rotate-left', 'Döndür', () => setTurned((turned + 90) % 360))}
-        {tool('trash', 'Fotoğrafı Sil', () => setAsking(true))}
+        {tool('trash', 'Fotoğrafı Sil', () => setAsked(photo))}
       </View>
       <View style={styles.pages} onLayout={event => setSize(event.nativeEvent.layout)}>
         {width ? (
@@ -126,12 +129,12 @@ export function PhotoViewer({ photos, start, onClose, onDelete, onAdd, strip }: 
           {tool('chevron-forward', 'Sonraki', () => go(at + 1), at === photos.length - 1)}
         </View>
       ) : null}
-      {asking && photo ? (
+      {asking ? (
         <ConfirmBar
           text="Fotoğrafı Sil"
-          onNo={() => setAsking(false)}
+          onNo={() => setAsked(undefined)}
           onYes={() => {
-            setAsking(false);
+            setAsked(undefined);
             onDelete(photo);
           }}
         />
