@@ -76,7 +76,14 @@ async function guestsOf(io: Io, stay: unknown): Promise<Values> {
   return {
     $guests: (booking.m_misafirler ?? []).map((one: Values) => [one._key, `${one.adi} ${one.soyadi}`]),
     misafirAciklama: describeStay(booking),
+    $agency: booking._key_ote_acenta,
   };
+}
+
+/** A guest who has come without an agency pays himself: what is charged to an agency is never collected at the desk. */
+function payerOf(f: Form, agency: unknown): Values {
+  if (f.mode !== 'New' || agency === undefined || f.typed('odemeturu')) return {};
+  return { odemeturu: hasKey(keyOf(agency)) ? f.v.$payer : 'E' };
 }
 
 const dayOf = (f: Form): string => String(f.v.tarih ?? '').slice(0, 10);
@@ -174,9 +181,15 @@ export const Ote1201 = defineForm({
       // The guests of another stay are gone at once.
       on: '_key_ote_rezervasyonkarti',
       by: 'load',
-      run: (_, io, { value, by }) => ({
-        set: by === 'load' ? {} : { _key_ote_rezervasyonkarti_misafir: 0, $guests: [], misafirAciklama: '' },
-        later: guestsOf(io, value).then(set => ({ set })),
+      run: (f, io, { value, by }) => ({
+        set: {
+          // As the hotel's own form begins.
+          $payer: f.v.$payer ?? f.v.odemeturu,
+          ...(by !== 'load' && { _key_ote_rezervasyonkarti_misafir: 0, $guests: [], misafirAciklama: '' }),
+        },
+        later: guestsOf(io, value).then(({ $agency, ...set }) => ({
+          set: { ...set, ...payerOf(f, $agency) },
+        })),
       }),
     },
     {

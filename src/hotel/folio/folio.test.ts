@@ -52,6 +52,21 @@ test.each([
   },
 );
 
+test('a charge begins with who can pay it: the guest himself, if he has come without an agency', async () => {
+  const { result, send: server } = company();
+  const living = result('ote_rezervasyonkarti_listele', { limit: 99 }).filter(
+    (row: Values) => row.durum === 'K',
+  );
+  const [own, other] = [false, true].map(has => living.find((row: Values) => !!row.acentaadi === has));
+  const parameters = { keyNo: own._key, rezNo: own.rezno };
+  const { form, does } = await openSlowly(Ote1201.def, { mod: 'New', parameters }, { server });
+  expect(form.v.odemeturu).toBe('E');
+  await does(['_key_ote_rezervasyonkarti', other]);
+  expect(form.v.odemeturu).toBe('A');
+  await does(['odemeturu', 'A'], ['_key_ote_rezervasyonkarti', own]);
+  expect(form.v.odemeturu).toBe('A');
+});
+
 test.each([
   ['Vazgeç', undefined],
   ['Devam Et', '240'],
