@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { drawn } from './roads.ts';
 
 /** The page of all controls, signed in: these reach out to the server, the camera and the map. */
 async function open(app: App) {
@@ -93,13 +94,24 @@ test('the camera reads a label, also in a browser that has no reader of its own'
   await expect(page.getByRole('button', { name: '8690123456789' })).toBeVisible();
 });
 
-test('a point on the map comes back into the field that asked for it', async ({ app }) => {
+test('a point on the map comes back into the field that asked for it, though the device finds itself later', async ({
+  app,
+}) => {
   const { page } = app;
+  await page.addInitScript(() => {
+    const asked: PositionCallback[] = [];
+    navigator.geolocation.getCurrentPosition = done => void asked.push(done);
+    const here = { coords: { latitude: 41.1, longitude: 29.1 } } as GeolocationPosition;
+    Object.assign(globalThis, { findDevice: () => asked.forEach(done => void done(here)) });
+  });
   await open(app);
   await page.getByRole('button', { name: 'Konum: Harita' }).click();
+  await app.press('Konumum');
   await page.getByLabel('Konum ara').fill('ank');
   await page.getByRole('button', { name: 'Ankara' }).click();
   await expect(page.getByText('39.9334,32.8597')).toBeVisible();
+  await page.evaluate(() => (globalThis as any).findDevice());
+  await drawn(app);
   await page.getByRole('button', { name: 'Kaydet' }).last().click();
   await expect(page.getByLabel('X:')).toHaveValue('39,9334');
 });

@@ -3,8 +3,9 @@ import { Keyboard, Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation } from '@/core/navigation';
+import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
-import { currentPosition } from '@/platform/location';
+import { currentPosition, type Point } from '@/platform/location';
 import type { Place } from '@/platform/places';
 import { NuvButton } from '../buttons/NuvButton';
 import { ask } from '../dialogs/dialogs';
@@ -27,22 +28,26 @@ interface Props {
 /** Chooses one point; answers it with the zoom that it was chosen at. */
 export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Props) {
   const [state, setState] = useState(() => opened(coords));
+  /** A device may look for itself for long: what it finds doesn't take the place of a point chosen meanwhile. */
+  const newest = useNewest();
 
   useEffect(() => {
     if (state.chosen) return;
     void currentPosition().then(point => point && setState(now => deviceFound(now, point)));
   }, []);
 
-  async function findMyLocation() {
-    const point = await currentPosition();
-    if (point) setState(now => located(now, point));
-    else await ask({ type: 'Warning', title: 'Konum Alınamadı', text: 'GPS kapalı olabilir.' });
-  }
+  const findMyLocation = () =>
+    newest(currentPosition(), point => {
+      if (point) setState(now => located(now, point));
+      else void ask({ type: 'Warning', title: 'Konum Alınamadı', text: 'GPS kapalı olabilir.' });
+    });
 
-  async function goTo(place: Place) {
-    const point = await place.locate();
-    if (point) setState(now => searched(now, point, place.description));
-  }
+  const goTo = (place: Place) =>
+    newest(place.locate(), point => {
+      if (point) setState(now => searched(now, point, place.description));
+    });
+  const pointAt = (point: Point) =>
+    newest(Promise.resolve(point), () => setState(now => pointed(now, point)));
 
   return (
     <View style={styles.fill}>
@@ -52,7 +57,7 @@ export function NuvMap({ componentId, title = '', coords, doNotShowOkIcon }: Pro
           region={state.region}
           marker={state.marker}
           onRegion={region => setState(now => ({ ...now, region }))}
-          onPoint={point => setState(now => pointed(now, point))}
+          onPoint={point => void pointAt(point)}
           onTouch={Keyboard.dismiss}
         />
         <PlaceSearch onChoose={place => void goTo(place)} />
