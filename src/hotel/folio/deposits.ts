@@ -83,6 +83,8 @@ export const Ote1071 = defineForm({
   }),
   rules: [
     rate,
+    // Also a copy of one that was given back is money that the desk has just taken.
+    { on: 'open', run: f => (f.copy ? { set: { durum: 'B' } } : undefined) },
     {
       on: 'open',
       async run(f, io) {

@@ -2,6 +2,7 @@ import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
 import { company } from '../../../demo-server/testing.ts';
+import { Ote1071 } from './deposits';
 import { isFixed } from './money';
 import { departure } from './nights';
 import { Ote1200 } from './Ote1200';
@@ -51,6 +52,14 @@ test.each([
     expect(form.v._key_ote_rezervasyonkarti?._key).toBe(stay);
   },
 );
+
+test('a deposit that is copied from one that was given back is held, and can be given back, too', async () => {
+  const { result, send: server } = company();
+  const data = result('ote_depozito_fisi_listele', { limit: 99 }).find((row: Values) => row.durum === 'İ');
+  const copy = { mod: 'Modify' as const, data, isDataCopy: true };
+  const { body } = await saveInTest(Ote1071.def, copy, { server }, { fisno: 'DEP-9' });
+  expect(body?.durum).toBe('B');
+});
 
 test('a charge begins with who can pay it: the guest himself, if he has come without an agency', async () => {
   const { result, send: server } = company();
