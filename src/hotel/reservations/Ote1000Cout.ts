@@ -1,6 +1,6 @@
 import { data, isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
-import { keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
@@ -87,6 +87,7 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
     odano: stay._key_ote_oda?.odano ?? '',
     misafir: (stay.m_misafirler ?? []).map((one: Values) => `${one.adi} ${one.soyadi}`).join(', '),
     coutnotu: stay.coutnotu,
+    agency: stay._key_ote_acenta,
     shown: owed,
     charges,
     plans: offered,
@@ -140,6 +141,13 @@ const sumsOf = (f: Form): string[] =>
     .filter(move => !amount(move.yereltutar).eq(0))
     .map(move => `${move.aciklama || 'Ödeme'}: ${sumOf(move)}`);
 
+const UNPAID =
+  'Misafirin acentesi yok, acente bakiyesi tahsil edilmeden kapanacak. Misafir ödeyecekse önce folyo işleminde ödeme türünü "Ekstra" yapın.';
+
+/** What was charged to an agency by mistake: the desk collects only what the guest owes himself. */
+const isUnpaid = (f: Form): boolean =>
+  f.record.agency !== undefined && !hasKey(keyOf(f.record.agency)) && amount(balances(f).agency.amount).gt(0);
+
 /** The last look at what is going to be booked. */
 async function agreed(f: Form, io: Io): Promise<Stop> {
   const advance = isClosed(f) ? new Big(0) : amount(balances(f).extra).times(-1);
@@ -154,6 +162,7 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
       // What leaves the cash box is booked nowhere: the desk has to know.
       ['Para üstü', changeOf(f)] as const,
     ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${showNumber(sum.toFixed(), 2)} TL`] : [])),
+    ...(isUnpaid(f) ? ['', translate._(UNPAID)] : []),
   ].join('\n');
   return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
 }

@@ -317,6 +317,27 @@ test.each([
   expect(texts.map(text => /(Para üstü|Misafirin alacağı): .*/.exec(text)?.[0])).toEqual([said]);
 });
 
+test.each([
+  ['nobody, as he has come without one', '10003', true],
+  ['his agency', '10001', false],
+])('what was charged to an agency is paid by %s: the last question says so', async (_, rezno, isUnpaid) => {
+  const data = there.find('ote_rezervasyonkarti', 'rezno', rezno);
+  const charge = { turu: 'F', odemeturu: 'A', borc: '90', dovizkuru: '1', tarih: data.gelistarihi };
+  const kart = { ...charge, fisno: `AC-${rezno}`, _key_ote_rezervasyonkarti: data._key };
+  there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
+  const io = testIo({ server: there.send });
+  let said = '';
+  io.ask = async (_title, text) => {
+    said = text;
+    return 'Hayır';
+  };
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
+  await open.load();
+  await open.save();
+  expect(said).toContain('Acenta Bakiye Kapatma');
+  expect(said.includes('Misafirin acentesi yok')).toBe(isUnpaid);
+});
+
 test('a balance that is to be closed stays open until somebody checks the guest out', async () => {
   const { open, form, press, sent } = await desk();
   expect(remaining(form).toFixed()).toBe('1380');
