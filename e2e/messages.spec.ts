@@ -1,4 +1,5 @@
 import { expect, test } from './app.ts';
+import { drawn } from './roads.ts';
 
 test('an SMS says why it was refused, and one without an answer is not sent twice unasked', async ({
   app,
@@ -32,6 +33,13 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   await app.press('Gönder');
   await expect(page.getByText(/^Önceki mesaj gönderilmiş olabilir/)).toBeVisible();
   await app.press('Vazgeç');
+
+  // It isn't offered to the next customer, whose number is as unknown, or who has the same bookkeeper.
+  await app.open('Sms1001', { cepTelNo: '0500 000 01 00', firmaAdi: 'Dağserpen Turizm' });
+  await expect(page.getByRole('textbox', { name: 'Firma' })).toHaveValue('Dağserpen Turizm');
+  await drawn(app);
+  await expect(page.getByRole('textbox', { name: 'Mesaj' }).last()).toHaveValue('');
+  await app.press('Geri');
 
   // Nor does the doubt end with a message that is given up and written once more.
   await app.press('Vazgeç');

@@ -49,7 +49,8 @@ export function Sms1001({ componentId, _key_shy_servisformu, ...props }: Props) 
   /** Whom an earlier try may have reached whose answer got lost. */
   const reached = useRef('');
   const begun = useRef(false);
-  const name = `sms ${numberFor(props)}`;
+  /** What was written to one customer is never offered to another: many have no number yet, some share one. */
+  const name = `sms ${numberFor(props)} ${props.firmaAdi ?? ''}`;
   const leave = useLeaving(
     componentId,
     // On its way it is kept, and whoever leaves is told what came of it.
