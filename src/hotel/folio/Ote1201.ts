@@ -136,6 +136,8 @@ export const Ote1201 = defineForm({
     ...homeCurrency(f),
     ...openedStay(f),
     _key_ote_rezervasyonkarti_misafir: 0,
+    // Of a cash sale: what the guest pays at once is no matter of his agency.
+    ...(f.opener.type && { odemeturu: 'E' }),
     kasa_key_sis_sube: branches()[0]?.[0],
   }),
   look(f) {

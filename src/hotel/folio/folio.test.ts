@@ -74,6 +74,10 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   expect(form.v.odemeturu).toBe('A');
   await does(['odemeturu', 'A'], ['_key_ote_rezervasyonkarti', own]);
   expect(form.v.odemeturu).toBe('A');
+
+  const paid = { keyNo: other._key, rezNo: other.rezno, type: 'pesin_satis' };
+  const sale = await openSlowly(Ote1201.def, { mod: 'New', parameters: paid }, { server });
+  expect(sale.form.v.odemeturu).toBe('E');
 });
 
 test.each([
