@@ -424,3 +424,18 @@ test('a charge gets the VAT that is typed while the server is still told that it
   await press(app, 'Alt Toplamlar');
   await expect(page.getByTestId('net-readonly')).toHaveText('161,04 TL');
 });
+
+test('on a tablet the next sale can be begun once one is saved: the list shows it, and answers', async ({
+  app,
+}) => {
+  const { page } = app;
+  await page.setViewportSize({ width: 1180, height: 820 });
+  await app.login();
+  await newInvoice(app, 'Perakende Satış');
+  await scan(app, codes(1));
+  await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
+  const number = await saveDocument(app);
+  await expect(page.getByRole('button', { name: new RegExp(number) })).toBeVisible();
+  await addInvoice(app, 'Perakende Satış');
+  await expect(page.getByRole('tab', { name: 'Kalemler' })).toBeVisible();
+});

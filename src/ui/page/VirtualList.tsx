@@ -77,27 +77,32 @@ function SideBySide({
   focusedIndex = -1,
   ...rest
 }: RowsProps & { columns: number }) {
+  // Rows, not their places: `keyOf` would change with other rows, and these lines stay the same.
   const lines = useMemo(
     () =>
       Array.from({ length: Math.ceil(data.length / columns) }, (_, line) =>
-        Array.from({ length: columns }, (_, at) => line * columns + at),
+        data.slice(line * columns, (line + 1) * columns),
       ),
     [data, columns],
   );
-  const keyAt = (at: number) => (at < data.length ? keyOf(data[at], at) : at);
   return (
     <Lines
       {...rest}
       data={lines}
-      keyOf={line => String(keyAt((line as number[])[0]!))}
+      keyOf={(line, index) => keyOf((line as unknown[])[0], index * columns)}
       focusedIndex={Math.floor(focusedIndex / columns)}
-      renderItem={line => (
+      renderItem={(line, index) => (
         <View style={styles.line}>
-          {(line as number[]).map((at, column) => (
-            <View key={rest.recycle ? column : keyAt(at)} style={styles.fill}>
-              {at < data.length ? renderItem(data[at], at) : null}
-            </View>
-          ))}
+          {Array.from({ length: columns }, (_, column) => {
+            const rows = line as unknown[];
+            const at = index * columns + column;
+            const isRow = column < rows.length;
+            return (
+              <View key={rest.recycle ? column : isRow ? keyOf(rows[column], at) : at} style={styles.fill}>
+                {isRow ? renderItem(rows[column], at) : null}
+              </View>
+            );
+          })}
         </View>
       )}
     />
