@@ -578,6 +578,28 @@ test('codes that are read while somebody is asked about a document that was buil
   await again.leave();
 });
 
+test('orders that are still on their way into a document belong to it when it is saved', async () => {
+  there.reset();
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'TSL', sifTur: '2' } });
+  ask.mockResolvedValue('Vazgeç');
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
+    if (method === 'tsifm_fis_aktar') await new Promise(resolve => setTimeout(resolve, 50));
+    return there.send(method, args);
+  });
+  for (const [fisno, total] of [
+    ['SP000030', '1 970,00'],
+    ['SP000031', '3 940,00'],
+  ]) {
+    jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_siparis', 'fisno', fisno)]);
+    const taken = runAction(document, 'siparisfisi');
+    await document.save();
+    expect(ask.mock.calls.at(-1)![1]).toContain(`Genel Toplam: ${total}`);
+    await taken;
+  }
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
 test('goods that come into a document are a change, so what kept it from being saved is no longer the last word', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { edited } = document.form!;

@@ -561,6 +561,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
   private async allScanned(): Promise<boolean> {
+    // So does what was chosen in a list: the user agrees to the total with it.
+    await this.session.settled();
     await this.scans.settled();
     // With the connection they would go by themselves, into a record of which the user has read another total.
     this.scans.stop();
