@@ -8,7 +8,7 @@ import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { choicesOf, field, valueName } from '@/framework/form/template';
-import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
+import type { By, Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { mayCharge } from '@/framework/records/stay';
@@ -81,8 +81,9 @@ async function guestsOf(io: Io, stay: unknown): Promise<Values> {
 }
 
 /** A guest who has come without an agency pays himself: what is charged to an agency is never collected at the desk. */
-function payerOf(f: Form, agency: unknown): Values {
-  if (f.mode !== 'New' || agency === undefined || f.typed('odemeturu')) return {};
+function payerOf(f: Form, agency: unknown, by: By): Values {
+  const isStored = by === 'load' && !f.copy;
+  if (isStored || agency === undefined || f.typed('odemeturu')) return {};
   return { odemeturu: hasKey(keyOf(agency)) ? f.v.$payer : 'E' };
 }
 
@@ -190,7 +191,7 @@ export const Ote1201 = defineForm({
           ...(by !== 'load' && { _key_ote_rezervasyonkarti_misafir: 0, $guests: [], misafirAciklama: '' }),
         },
         later: guestsOf(io, value).then(({ $agency, ...set }) => ({
-          set: { ...set, ...payerOf(f, $agency) },
+          set: { ...set, ...payerOf(f, $agency, by) },
         })),
       }),
     },

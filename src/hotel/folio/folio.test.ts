@@ -62,7 +62,7 @@ test('a deposit that is copied from one that was given back is held, and can be 
 });
 
 test('a charge begins with who can pay it: the guest himself, if he has come without an agency', async () => {
-  const { result, send: server } = company();
+  const { result, send: server, colleague } = company();
   const living = result('ote_rezervasyonkarti_listele', { limit: 99 }).filter(
     (row: Values) => row.durum === 'K',
   );
@@ -74,6 +74,22 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   expect(form.v.odemeturu).toBe('A');
   await does(['odemeturu', 'A'], ['_key_ote_rezervasyonkarti', own]);
   expect(form.v.odemeturu).toBe('A');
+
+  // The same for another guest: the minibar of the room beside it.
+  const kart = {
+    turu: 'F',
+    odemeturu: 'A',
+    borc: '60',
+    dovizkuru: '1',
+    tarih: other.gelistarihi,
+    fisno: 'MB-2',
+  };
+  colleague('ote_folyoislem_ekle', { kart: { ...kart, _key_ote_rezervasyonkarti: other._key } }, 'onburo');
+  const data = result('ote_folyoislem_listele', { limit: 999 }).find((row: Values) => row.fisno === 'MB-2');
+  const copy = await openSlowly(Ote1201.def, { mod: 'Modify', data, isDataCopy: true }, { server });
+  expect(copy.form.v.odemeturu).toBe('A');
+  await copy.does(['_key_ote_rezervasyonkarti', own]);
+  expect(copy.form.v.odemeturu).toBe('E');
 
   const paid = { keyNo: other._key, rezNo: other.rezno, type: 'pesin_satis' };
   const sale = await openSlowly(Ote1201.def, { mod: 'New', parameters: paid }, { server });
