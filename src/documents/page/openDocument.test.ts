@@ -383,6 +383,26 @@ test('of what goes back no more than was sold is taken, also after the app was c
   await again.leave();
 });
 
+test('a withholding rate that was just typed stands also after a look at another tab', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const data = there.find('scf_fatura', 'turu', '1');
+  const { document } = await open({ mod: 'Modify', data, parameters: { sifType: 'FAT', sifTur: '1' } });
+  const form = document.form!;
+  form.type('stopajyuzde', '10');
+  const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation((method, args) => wait(100).then(() => there.send(method, args)));
+  form.leave('stopajyuzde');
+  // The rate is on its way, and its answer still out.
+  await wait(20);
+  form.fire('tab:Stopaj');
+  await form.settle();
+  await document.session.settled();
+  expect(Number(document.session.document!.stopajyuzde)).toBe(10);
+  await document.leave();
+});
+
 test('while the server adds up, no older total stands where it is read out', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });

@@ -348,11 +348,12 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         },
         {
           on: 'tab:Stopaj',
-          run: async () => {
-            if (this.isViewed || this.isProposed) return;
-            this.isProposed = await offerWithholding(road);
-            live.show();
-          },
+          // In its turn behind a rate that was just typed: the server is sent the rate that stands in the document.
+          run: () =>
+            live.send('stopajyuzde', async () => {
+              if (this.isViewed || this.isProposed) return;
+              this.isProposed = await offerWithholding(road);
+            }),
         },
       ],
       parts: this.parts(this),
