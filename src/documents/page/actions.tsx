@@ -53,7 +53,7 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
     if (number) await enterDispatchNumber(road, number);
   } else if (key === 'siparisbarkod') {
     const number = await askInput({ header: orderNumberTitle(of), camera: true });
-    if (number) await transferByNumber(road, number, document.taken);
+    if (number) document.madeFrom('SIP', await transferByNumber(road, number, document.taken));
   } else {
     const taken = await transferFrom(road, key);
     const [type, are] = SOURCES[key] ?? [];

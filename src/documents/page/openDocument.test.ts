@@ -9,6 +9,7 @@ import { outside } from '@/framework/io';
 import { detailName } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
 import { track } from '@/ui/lookup/lookup';
+import { askInput } from '@/ui/scanner/askInput';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
@@ -35,6 +36,7 @@ async function kept(any: boolean): Promise<void> {
   expect((await storage.keys()).length > 0).toBe(any);
 }
 
+jest.mock('@/ui/scanner/askInput', () => ({ askInput: jest.fn() }));
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
@@ -143,6 +145,29 @@ test('two people make a delivery slip of one order at once: the second is asked,
   expect(second.ask).toHaveBeenCalledWith(ASKED, expect.anything(), expect.anything(), expect.anything());
   second.ask.mockResolvedValue('Tamam');
   await second.document.leave();
+  await kept(false);
+});
+
+test('two people ship the order whose number they have read: the second is asked, or the goods leave twice', async () => {
+  there.reset();
+  jest.mocked(askInput).mockResolvedValue('SP000002');
+  const both: Awaited<ReturnType<typeof open>>[] = [];
+  for (const fisno of ['A-1', 'A-2']) {
+    const one = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
+    await runAction(one.document, 'siparisbarkod');
+    expect(one.document.session.lines.length).toBeGreaterThan(0);
+    await one.document.session.change('fisno', fisno);
+    both.push(one);
+  }
+  const [first, second] = both;
+  second!.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  const question = [ASKED, expect.anything(), expect.anything(), expect.anything()] as const;
+  await first!.document.save();
+  expect(second!.ask).not.toHaveBeenCalledWith(...question);
+  await second!.document.save();
+  expect(second!.ask).toHaveBeenCalledWith(...question);
+  second!.ask.mockResolvedValue('Tamam');
+  await second!.document.leave();
   await kept(false);
 });
 

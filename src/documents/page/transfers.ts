@@ -9,7 +9,7 @@ import {
 import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
-import { type Outcome, textsOf } from '@/core/webservice';
+import { listArgs, type Outcome, rowsOf, textsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import { confirm, insist, questionsOf } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
@@ -248,20 +248,33 @@ export const orderNumberTitle = (of: Entry): string =>
   ({ B: 'Sipariş Belge Numarası', S: 'Sipariş Fiş Numarası' })[of.par('scf.sif.barkod') ?? ''] ??
   'Sipariş Fiş & Belge Numarası';
 
-/** An order by its typed number, once per opened document. */
-export async function transferByNumber(road: Road, typed: string, taken: Set<string>): Promise<void> {
+/** The order with this number, as its list shows it; none where several have it. */
+async function ordersBy({ of, io }: Road, number: string): Promise<Row[]> {
+  const fields = { B: ['belgeno'], S: ['fisno'] }[of.par('scf.sif.barkod') ?? ''] ?? ['fisno', 'belgeno'];
+  const read = fields.map(field => {
+    const args = listArgs({ filters: [filter(field, '=', number)], limit: 2 });
+    return io.call<Row[]>('scf_siparis_listele', args, { silent: true, ms: 5000 });
+  });
+  const found = (await Promise.all(read)).flatMap(one => rowsOf<Row>(one) ?? []);
+  return found.every(one => sameKey(one._key, found[0]!._key)) ? found.slice(0, 1) : [];
+}
+
+/** An order by its typed number, once per opened document; answers it as it was before. */
+export async function transferByNumber(road: Road, typed: string, taken: Set<string>): Promise<Row[]> {
   const number = typed.trim();
-  if (!number) return;
+  if (!number) return [];
   if (taken.has(number)) {
     road.io.say(`${number} ${translate._('numaralı sipariş daha önce aktarılmıştır.')}`, 'Error');
-    return;
+    return [];
   }
+  const orders = ordersBy(road, number);
   const reply = await transferAloud(road, [number], 'siparisbarkod');
-  if (!reply) return;
+  if (!reply) return [];
   taken.add(number);
   const [question] = questionsOf(reply);
   if (question) road.io.say(question.text, 'Error');
   else road.io.say(`${translate._('Aktarıldı')}: ${number}`, 'Success');
+  return orders;
 }
 
 export const enterDispatchNumber = (road: Road, number: string) => headerChanged(road, 'irsaliyeno', number);
