@@ -1,4 +1,5 @@
 import { amount } from '@/core/numbers';
+import type { Outcome } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist, questionsOf, sayRefusal } from '@/framework/session/road';
@@ -41,11 +42,18 @@ export function subtotal(doc: Row): string {
   return value('toplam').plus(value('toplamindirim')).minus(value('toplammasraf')).toFixed();
 }
 
-/** The withholding page is entered: the server may propose the usual rate. True when it did; once is enough. */
-export async function offerWithholding({ of, session, io }: Road): Promise<boolean> {
+/**
+ * The withholding page is entered: the server may propose the usual rate. True when it did; once is enough. `inTurn` sends
+ * behind what was typed before, so that the rate which stands in the document is the newest one.
+ */
+export async function offerWithholding(
+  { of, session, io }: Road,
+  inTurn = (send: () => Promise<Outcome<any>>) => send(),
+): Promise<boolean> {
   if ((of.type !== 'FAT' && of.type !== 'SIP') || !withholds(of)) return false;
-  const rate = session.document?.stopajyuzde ?? '0';
-  const outcome = await session.change('stopajyuzde', rate, {}, undefined, true);
+  const outcome = await inTurn(() =>
+    session.change('stopajyuzde', session.document?.stopajyuzde ?? '0', {}, undefined, true),
+  );
   if (outcome.state !== 'done' || !isUnsaved(of)) return false;
   const question = questionsOf(outcome.reply).find(({ name }) => name === 'stopaj_uygula');
   if (!question) return false;

@@ -428,6 +428,31 @@ test('a withholding rate that was just typed stands also after a look at another
   await document.leave();
 });
 
+test('a withholding rate that was typed before the usual one is agreed to doesn’t go out after it', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '1' } });
+  const wait = (ms: number) => new Promise(resolve => setTimeout(resolve, ms));
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation((method, args) => wait(50).then(() => there.send(method, args)));
+  ask.mockImplementation(() => wait(150).then(() => 'Tamam'));
+  const form = document.form!;
+  form.fire('tab:Stopaj');
+  form.type('stopajyuzde', '10');
+  form.leave('stopajyuzde');
+  await wait(600);
+  const sent = jest.mocked(webservice.call).mock.calls.flatMap(([method, args]) => {
+    const { veri_key, deger, params } = args as Row;
+    return method === 'tsifm_degistir' && veri_key === 'stopajyuzde' ? [[Number(deger), params]] : [];
+  });
+  expect(sent.slice(0, 3)).toEqual([
+    [0, {}],
+    [10, {}],
+    [0, { stopaj_uygula: true }],
+  ]);
+  await document.leave();
+});
+
 test('while the server adds up, no older total stands where it is read out', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });

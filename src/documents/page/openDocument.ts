@@ -348,12 +348,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         },
         {
           on: 'tab:Stopaj',
-          // In its turn behind a rate that was just typed: the server is sent the rate that stands in the document.
-          run: () =>
-            live.send('stopajyuzde', async () => {
-              if (this.isViewed || this.isProposed) return;
-              this.isProposed = await offerWithholding(road);
-            }),
+          run: async () => {
+            if (this.isViewed || this.isProposed) return;
+            this.isProposed = await offerWithholding(road, send => live.send('stopajyuzde', send));
+            live.show();
+          },
         },
       ],
       parts: this.parts(this),

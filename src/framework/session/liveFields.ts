@@ -74,7 +74,7 @@ export class LiveFields {
    * could replace that: a typed rate by that of its currency, an amount by that of its price. Only texts affect no
    * other field, and need not wait.
    */
-  private inOrder(field: string, work: () => Promise<unknown>): Promise<unknown> {
+  private inOrder<T>(field: string, work: () => Promise<T>): Promise<T> {
     const lane = FREE.includes(this.form()?.widget(field) ?? '') ? field : '';
     const before = this.lanes.get(lane);
     const run = before ? Promise.allSettled([before]).then(work) : work();
@@ -83,7 +83,7 @@ export class LiveFields {
   }
 
   /** Waits for all that the server wants to know about a change. */
-  async send(field: string, work: () => Promise<unknown>): Promise<void> {
+  async send<T>(field: string, work: () => Promise<T>): Promise<T> {
     const { unheard } = this.form()!;
     unheard.set([...unheard.get(), field]);
     const codes = this.codesBefore(field);
@@ -91,7 +91,7 @@ export class LiveFields {
     const change = codes ? codes.then(start) : start();
     this.changes.set(field, change);
     try {
-      await change;
+      return await change;
     } finally {
       unheard.set(unheard.get().toSpliced(unheard.get().indexOf(field), 1));
       this.show();
