@@ -84,7 +84,7 @@ export class OpenLabels {
   private async read(code: string, more: number): Promise<true | string> {
     // The code's labels are added to those for the goods in stock, which are counted first.
     await this.filling;
-    // It is for the next labels.
+    // A code that is read while labels are being made belongs to the next ones.
     await this.printing;
     const before = this.now.get();
     if (!before?.barcodes || !placeOf(before.barcodes, code)) {

@@ -283,7 +283,7 @@ test('a voucher whose answer was lost is found though its dollars are stored in 
 });
 
 test.each<[does: string, arrives: boolean, edits: [head: Values, line: Values], problem: string]>([
-  // 24.252 dollars.
+  // 1000.01 lira are 24.252 dollars.
   ['is found though its dollars are stored in whole cents', true, [{}, { yerelborc: '1000.01' }], ''],
   [
     'isn’t taken for what was there before',

@@ -258,7 +258,7 @@ test('a stored slip gets another amount, and nobody tells what that is for a dol
   const unknown: [string, any] = ['rate', [DOLLAR, undefined]];
   await does(unknown, amount('200'));
   const saved = save();
-  // It is asked for once more.
+  // The save asks for the rate once more.
   await does(['leave', 'borc'], unknown);
   await saved;
   expect(open.problem.get()).toBe('Tutar (Cari) alanlarını doldurunuz!');

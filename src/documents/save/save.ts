@@ -92,7 +92,7 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
   // A payment device takes money, and gives none back.
   const isOwed = of.sub?.group === 'borc';
   const hasDevice = isOwed && (await hasTerminalApp(io));
-  // That there was no answer says the call itself.
+  // The call has said by itself that nobody answered.
   if (hasDevice === undefined) return undefined;
   if (hasDevice && !['0', '2'].includes(String(doc.efaturasenaryosu))) {
     await notice(

@@ -84,7 +84,7 @@ test('nothing is computed with the rate of another currency, and a save waits fo
   const saved = open.save();
   await new Promise(setImmediate);
   expect(io.calls).toEqual([]);
-  // It is asked for once more before the user has to tell it.
+  // The save asks for the rate once more before the user has to type it.
   await does(['rate', undefined], ['rate', undefined]);
   await saved;
   expect(open.problem.get()).toContain('dovizkuru');

@@ -186,7 +186,7 @@ export const Ote1201 = defineForm({
       by: 'load',
       run: (f, io, { value, by }) => ({
         set: {
-          // As the hotel's own form begins.
+          // The payer that the hotel's own form begins with.
           $payer: f.v.$payer ?? f.v.odemeturu,
           ...(by !== 'load' && { _key_ote_rezervasyonkarti_misafir: 0, $guests: [], misafirAciklama: '' }),
         },
