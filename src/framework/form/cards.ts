@@ -1,8 +1,9 @@
 import { hasKey, keyOf } from '@/core/keys';
+import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { design } from '../rows/design';
-import type { Form, LineDef, Looks, Rule, Tab, Values } from './types';
+import type { Form, LineDef, Look, Looks, Rule, Tab, Values } from './types';
 import { each } from './vouchers';
 
 /** What cards of goods and of services have in common: units with ten prices, special taxes, withholding. */
@@ -32,12 +33,20 @@ export const units = (form: string): Tab & { copy: NonNullable<Tab['copy']> } =>
   ),
 });
 
+/** Emptied, it would make the next sale free, or free of tax. Who means 0 types it. */
+const stays = (f: Form, name: string): Look => ({ must: !amount(f.record[name]).eq(0) || undefined });
+
+export const vatRates = (f: Form): Looks =>
+  Object.fromEntries(['kdvsatis', 'kdvsatistoptan', 'kdvalis'].map(name => [name, stays(f, name)]));
+
 export const unitLine: Omit<LineDef, 'code'> = {
   first: prices,
   look: f => ({
     _key_sis_stok_birim_listesi: { must: true },
     // All others are told in the main unit.
-    ...each('oranlama miktar', { show: f.index > 0 }),
+    oranlama: { show: f.index > 0 },
+    miktar: { show: f.index > 0, ...stays(f, 'miktar') },
+    ...Object.fromEntries(Object.keys(ten('fiyat', '')).map(name => [name, stays(f, name)])),
   }),
   send: (unit, f) => ({ ...unit, anabirim: f.index ? '0' : '1' }),
 };

@@ -1,4 +1,4 @@
-import { firstUnit, specialTaxes, unitLine, units, withholdingRate } from '@/framework/form/cards';
+import { firstUnit, specialTaxes, unitLine, units, vatRates, withholdingRate } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 
 export const Scf2801 = defineForm({
@@ -17,6 +17,7 @@ export const Scf2801 = defineForm({
   look: f => ({
     hizmetkartkodu: { must: true },
     aciklama: { must: true },
+    ...vatRates(f),
     ...specialTaxes(f),
   }),
   rules: [firstUnit, withholdingRate],

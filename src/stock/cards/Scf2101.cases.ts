@@ -36,6 +36,13 @@ export const cases: FormCase[] = [
   },
   {
     form,
+    does: 'asks for a VAT rate that was emptied',
+    mode: 'Modify',
+    edits: { kdvsatis: null, kdvalis: '0' },
+    said: 'KDV Satış alanlarını doldurunuz!',
+  },
+  {
+    form,
     does: 'refuses a main menu',
     mode: 'Modify',
     edits: { _key_rst_menugrubu: { _key: 9223365439785130005n, anamenu: 'E' } },

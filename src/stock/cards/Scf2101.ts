@@ -1,5 +1,13 @@
 import { isSet } from '@/core/flags';
-import { firstUnit, prices, specialTaxes, ten, units, withholdingRate } from '@/framework/form/cards';
+import {
+  firstUnit,
+  prices,
+  specialTaxes,
+  ten,
+  units,
+  vatRates,
+  withholdingRate,
+} from '@/framework/form/cards';
 import { defineForm } from '@/framework/form/define';
 import type { Form, Tab, Values } from '@/framework/form/types';
 import { KINDS } from './kinds';
@@ -68,6 +76,7 @@ export const Scf2101 = defineForm({
       stokkartturu: kinds.length ? { choices: kinds } : undefined,
       seriuretim: { show: takip === '-' ? 'drop' : true },
       seriprefix: { show: takip === '-' || !isSet(seriuretim, true) ? 'drop' : true },
+      ...vatRates(f),
       ...specialTaxes(f),
     };
   },

@@ -125,6 +125,14 @@ test('a new card has its main unit, and each unit its own barcodes, however ofte
   expect(stored('T.1').m_birimler[0]._key_sis_stok_birim_listesi.birimadi).toBe('Adet');
 });
 
+test('a price that was emptied is asked for, and 0 is one', async () => {
+  const { line, save, world } = await openCard({ mod: 'Modify', data: stock('KRT-002') });
+  await line('m_birimler', 0, fill({ fiyat1: null, fiyat2: '0' }));
+  expect(world.said).toEqual(['Fiyat 1 alanlarını doldurunuz!']);
+  await line('m_birimler', 0, fill({ fiyat1: '0' }));
+  expect((await save()).m_birimler).toMatchObject([{ fiyat1: '0' }]);
+});
+
 test('a copied card has its main unit, although nobody has opened its units', async () => {
   const { save, form } = await openCard({ mod: 'Copy', data: stock('KRT-001') });
   form.choose('stokkartkodu', 'T.3');
