@@ -5,6 +5,7 @@ import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import type { Call, Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
+import { BARCODE } from '@/framework/barcode/modes';
 import { wire } from '@/framework/barcode/scanCalls';
 import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
@@ -603,13 +604,15 @@ test('the first step of a form’s type stands there before the server has heard
   expect(service.session.document).toMatchObject({ _key_shy_servisformu_tipi_sureci: { _key } });
 });
 
-test('no total is shown that lacks what was entered last', async () => {
+test('no total is shown that lacks what was entered last, also while a code that was typed before it is looked up', async () => {
   const shop = workshop();
   const { form, service } = await open(shop, { mod: 'New' });
-  await service.enter('barkod', [{ no: '2000042000011', miktar: '2' }]);
+  form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
+  service.scans.add(BARCODE.kind, { no: '2000042000011', miktar: '2' });
   form.fire('tab:Alt Toplamlar');
   expect(form.v.net).toBeUndefined();
-  await form.settle();
+  await service.scans.settled();
+  await service.session.settled();
   expect(form.v.net).toBe('76');
 });
 

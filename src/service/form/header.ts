@@ -3,6 +3,7 @@ import { clock, timeOf, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
+import { newest } from '@/core/newest';
 import { amount, Big } from '@/core/numbers';
 import { field, isEmpty, outgoing, type Page, valueName } from '@/framework/form/template';
 import type { Form, Look, Looks, Patch, Rule, Sheet, Tab, Values } from '@/framework/form/types';
@@ -214,6 +215,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
   }
   /** What the user waits for says so when it takes long. */
   const waits = <T>(work: Promise<T>): Promise<T> => service.form?.wait(work) ?? work;
+  const newestRead = newest();
   const own = [ACCOUNT, '_key_scf_serilot', TYPE, PROCESS, BRANCH, 'adres1'];
   const rules: Rule[] = [
     {
@@ -282,13 +284,16 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     {
       on: ['open', `tab:${TOTALS}`],
       run: (f, _io, { field: event }) => {
-        const totals = (): Patch => ({ set: totalsOf(document(), f.lines('m_alinanhizmetler')) });
-        if (event === 'open' || f.mode === 'View') return totals();
-        const read = waits(service.scans.settled().then(session.refresh));
-        const later = read.then(isRead => (isRead ? totals() : road.io.say(UNREAD, 'Warning')));
+        const totals = () => totalsOf(document(), f.lines('m_alinanhizmetler'));
+        if (event === 'open' || f.mode === 'View') return { set: totals() };
+        // Codes wait for what the form is still finding out. So it doesn't wait for them: they would wait for each other.
+        void newestRead(waits(service.scans.settled().then(session.refresh)), isRead => {
+          if (!isRead) return road.io.say(UNREAD, 'Warning');
+          for (const [name, value] of Object.entries(totals())) service.form?.receive(name, value);
+        });
         // Nobody is told yesterday's price.
         const isKnown = session.isSummed && !session.state.busy && !service.scans.scans.get().length;
-        return { ...(isKnown ? totals() : { set: UNKNOWN }), later };
+        return { set: isKnown ? totals() : UNKNOWN };
       },
     },
   ];
