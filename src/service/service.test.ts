@@ -604,6 +604,24 @@ test('the first step of a form’s type stands there before the server has heard
   expect(service.session.document).toMatchObject({ _key_shy_servisformu_tipi_sureci: { _key } });
 });
 
+test('a customer who was corrected while the server still asked about the wrong one stays corrected', async () => {
+  const shop = workshop();
+  const { form, service, world } = await open(shop, { mod: 'New' });
+  const [wrong, right] = ['120.014', '120.003'].map(
+    code => shop.rows('scf_carikart').find(one => one.carikartkodu === code)!,
+  );
+  // He has a form that is still open.
+  jest.spyOn(world, 'ask').mockImplementationOnce(async () => {
+    form.choose('_key_scf_carikart', right, right);
+    return 'Tamam';
+  });
+  form.choose('_key_scf_carikart', wrong, wrong);
+  await form.settle();
+  expect(world.ask).toHaveBeenCalledTimes(1);
+  expect(keyOf(service.session.document!._key_scf_carikart)).toBe(right._key);
+  expect(form.v.adres2).toBe(service.session.document!.adres2);
+});
+
 test('no total is shown that lacks what was entered last, also while a code that was typed before it is looked up', async () => {
   const shop = workshop();
   const { form, service } = await open(shop, { mod: 'New' });

@@ -93,6 +93,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   processes: Process[] = [];
   readonly parts: Sheet['parts'];
   private departments: Row[] = [];
+  /** How many customers were chosen for it. */
+  private taken = 0;
   private signed?: Signed;
   /** A stored form is signed before it is saved, a new one when there is something to sign. */
   private readonly signsLater: boolean;
@@ -244,6 +246,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** Takes a customer over with all that the server wants to know about it; answers what came along. */
   async takeAccount(account: unknown): Promise<Values> {
     const { session, road } = this;
+    const turn = ++this.taken;
     // Another customer signs for himself.
     await this.unsign();
     const change = (answers: Row = {}) =>
@@ -256,7 +259,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       const yes = await answerTo(road.io, question, 'Cari Kart');
       if (!question.notice) answers[question.name] = yes;
     }
-    if (Object.keys(answers).length) await insist(road, () => change(answers));
+    // The user may have corrected the customer: the answer would bring back the wrong one, with his prices.
+    if (Object.keys(answers).length && turn === this.taken) await insist(road, () => change(answers));
     sayWarnings(road.io, outcome.reply);
     return takenFrom(session.document!);
   }
