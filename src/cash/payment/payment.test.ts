@@ -80,8 +80,8 @@ async function invoice(
     ...more,
   });
   const closed = jest.fn();
-  const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
   const open = async () => {
+    const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
     const payment = new Payment(
       { selectedOdemePlani: 3829, parameters, session, isOwed: more.isOwed ?? true, isStored: more.isStored },
       io,
@@ -319,4 +319,18 @@ test('money in another currency isn’t entered again by itself when its rate ha
   dollar.kur1 = '20';
   const next = await open();
   expect([next.left.toFixed(), next.rest(next.boxes[0]!)]).toEqual(['250', '12.50']);
+});
+
+test('dollars by card aren’t lira by card once the invoice is in lira', async () => {
+  const replies = {
+    scf_odeme_plani_listele: [{ _key: 3829, aciklama: 'Kredi Kartı' }],
+    [methods.dovizKurlari]: [{ _key: 2, adi: 'USD', kur1: '40' }],
+  };
+  const money = { fisDovizi: 2, fisDovizkuru: '40' };
+  const { payment, open, document } = await invoice({ document: { net: '3.73' }, money, replies });
+  payment.enter(payment.boxes[0]!, '3');
+  Object.assign(money, { fisDovizi: 1, fisDovizkuru: '1' });
+  document.net = '153.90';
+  const next = await open();
+  expect(next.amountOf(next.boxes[0]!)).toBe('153.90');
 });

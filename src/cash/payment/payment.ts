@@ -108,7 +108,7 @@ export class Payment {
     return rates
       .filter(row => rateOf(row).gt(0))
       .map(row => ({
-        // At another rate, what was entered before is worth something else.
+        // At another rate, or in another currency, what was entered before is worth something else.
         id: `cash ${row._key} ${rateOf(row)}`,
         title: `Nakit - ${row.adi}`,
         currency: row.adi,
@@ -131,7 +131,7 @@ export class Payment {
 
   private planBoxes(plans: Row[]): Box[] {
     return plans.map(row => ({
-      id: `plan ${row._key}`,
+      id: `plan ${row._key} ${this.currency}`,
       title: row.aciklama,
       currency: (this.isForeign && this.currency) || row.doviz || 'TL',
       plan: row._key,
