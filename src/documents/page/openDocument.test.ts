@@ -285,11 +285,19 @@ test('whoever ships an order without seeing its amounts isn’t told that it has
 test('what is made from another document is offered again where it was begun, and nowhere else', async () => {
   const order = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
   const sold = there.find('scf_fatura', 'turu', '3');
+  const offer = there.find('scf_teklif', 'turu', '1');
   const parameters = { sifType: 'FAT', sifTur: '3' };
   const taken = { ...parameters, aktarType: 'SIP', fisTur: 'siparisfisi' };
   const roads: Partial<DocumentProps>[] = [
     { mod: 'New', data: order, parameters: taken },
     { mod: 'Modify', isDataCopy: true, data: sold, parameters },
+    // The last one to somebody who may become a customer, once more.
+    {
+      mod: 'Modify',
+      isDataCopy: true,
+      data: offer,
+      parameters: { sifType: 'TEK', sifTur: '1', isPotansiyel: true, potansiyelData: offer },
+    },
   ];
   for (const road of roads) {
     await (await open(road)).document.session.change('aciklama', 'Yarım kaldı');

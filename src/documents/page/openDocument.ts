@@ -163,10 +163,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return copy || parameters.aktarType ? refText(row) || refText(parameters.dataScreen) : undefined;
   }
 
-  /** The customer that a visit or a list of customers opens it for. */
+  /** The customer that a visit or a list of customers opens it for. A copy has that of what is copied. */
   private get given(): Row | undefined {
     const { cariData, potansiyelData } = this.of.parameters;
-    return cariData ?? potansiyelData;
+    return this.of.copy ? undefined : (cariData ?? potansiyelData);
   }
   /** Whoever is at one customer isn't offered what he has begun for another one. */
   protected override isHere(head: KeptMore): boolean {
