@@ -182,5 +182,11 @@ export function isOwn(row: Row): boolean | undefined {
   return name ? upper(name) === upper(data.datalogin.user_name) : undefined;
 }
 
+/** To choose from. Undefined without a branch, or with one that isn't the user's. */
+export const warehousesOf = (branch: unknown): [key: Key, name: string][] | undefined =>
+  data.subeler
+    .find(one => sameKey(one._key, keyOf(branch)))
+    ?.depolar.map(depot => [depot._key, depot.depoadi]);
+
 /** Company and period, where the server wants them among a call's own parameters as well. */
 export const thisPeriod = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });

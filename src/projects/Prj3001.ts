@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, warehousesOf } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { atPar, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
@@ -26,14 +26,11 @@ const documents: Record<string, [list: string, code: string]> = {
   17: ['rez1100', 'fisno'],
 };
 
-const warehousesOf = (branch: unknown) =>
-  data.subeler.find(one => sameKey(one._key, keyOf(branch)))?.depolar ?? [];
-
 /** The slip's own warehouse, or the company's usual one, where the branch has it; else the branch's first. */
 function warehouseIn(branch: unknown, f: Pick<Form, 'mode' | 'record'>): unknown {
   const usual = f.mode === 'New' ? data.ontanimli__key_sis_depo : keyOf(f.record._key_sis_depo);
-  const offered = warehousesOf(branch);
-  return (offered.find(one => sameKey(one._key, usual)) ?? offered[0])?._key;
+  const offered = warehousesOf(branch) ?? [];
+  return (offered.find(([key]) => sameKey(key, usual)) ?? offered[0])?.[0];
 }
 
 /** A new slip is of today, or of the last day of older books, and of the first branch. */
@@ -63,7 +60,7 @@ export const Prj3001 = defineForm({
     return {
       ...each('tarih saat', { clear: false }),
       _key_sis_sube: { choices: data.subeler.map(row => [row._key, row.subeadi]) },
-      _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube).map(row => [row._key, row.depoadi]) },
+      _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube) ?? [] },
       // A document without its kind would never be found again.
       _key_belge: list ? { list, code, info: [] } : { lock: kind !== undefined || undefined },
       dovizkuru: { must: hasKey(keyOf(f.v._key_sis_doviz)), lock: atPar(f) },

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import type { Page } from '@/framework/form/template';
 import type { Look } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
@@ -243,6 +244,17 @@ test('the account is bound to the document that the lines came from', () => {
 test('only a transfer has to say which warehouse gets the goods', () => {
   const target = (turu: string) => headerLook(open('MAL', turu), {}, settings)._key_sis_depo_dest;
   expect(['1', '3'].map(target)).toEqual([{ must: true }, { show: false }]);
+});
+
+test.each([
+  ['MAL', '1'],
+  ['IRS', '3'],
+])('%s: once the other branch is chosen, only its warehouses are', (type, turu) => {
+  const depolar = [{ _key: 21, depoadi: 'Sahil Depo' }];
+  data.subeler = [{ _key: 2, subeadi: 'Sahil', depolar }];
+  const offered = (_key_sis_sube_dest: unknown) =>
+    headerLook(open(type, turu), { _key_sis_sube_dest }, settings)._key_sis_depo_dest?.choices;
+  expect([{ _key: 2n }, 0].map(offered)).toEqual([[[21, 'Sahil Depo']], undefined]);
 });
 
 test.each([

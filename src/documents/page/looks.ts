@@ -1,3 +1,4 @@
+import { warehousesOf } from '@/core/data';
 import { lineAmounts } from '@/core/documentKinds';
 import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
@@ -147,6 +148,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
     ...each('tarih saat', { must: true, clear: false }),
     sontarih: { clear: false },
     turu: { lock: true },
+    _key_sis_depo_dest: { choices: warehousesOf(doc._key_sis_sube_dest) },
     karsifirma: { show: type === 'IRS' && ['2', '3', '13'].includes(turu) },
     ...each(WITHHOLDING.join(' '), { show: (type === 'FAT' || type === 'SIP') && withholds(of) }),
     dovizkuru: { lock: sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },

@@ -78,6 +78,11 @@ const within = {
 };
 const plan = { _key_scf_odeme_plani: { _key: 3 } };
 
+beforeEach(() => {
+  const depolar = [2, 4].map(_key => ({ _key, depoadi: `Depo ${_key}` }));
+  data.subeler = [{ _key: 1, subeadi: 'Merkez', depolar }];
+});
+
 // What is asked and said, in its order, and what goes out with the save; no save at all where none is listed.
 test.each<[string, Case, string[], unknown[]]>([
   [
@@ -109,6 +114,12 @@ test.each<[string, Case, string[], unknown[]]>([
     'goods that would move to where they are',
     { kind: ['MAL', '1'], doc: { _key_sis_depo: { _key: 8 }, _key_sis_depo_dest: { _key: 8 } } },
     [approve, 'Depolar Aynı!: Ürünler bulundukları depoya aktarılamaz.'],
+    [],
+  ],
+  [
+    'goods for a branch and for the warehouse of another one',
+    { kind: ['MAL', '1'], doc: { _key_sis_sube_dest: 1, _key_sis_depo_dest: { _key: 9 } } },
+    [approve, 'Uyarı!: Karşı Depo seçilmelidir.'],
     [],
   ],
   [

@@ -6,6 +6,7 @@ const SHOWN = 'shown';
 const CURRENCY = '_key_sis_doviz';
 const RATE = 'dovizkuru';
 const KIND = 'kalemturu';
+const OTHER_BRANCH = '_key_sis_sube_dest';
 const FREE = ['text', 'note', 'txe', 'keyedit'];
 
 /**
@@ -45,7 +46,9 @@ export class LiveFields {
   /** The record as the looks of its fields depend on it: what was just chosen counts before the server has answered. */
   looked = (record: Values, { v }: Form): Values => ({
     ...record,
-    ...Object.fromEntries([CURRENCY, KIND].filter(name => name in v).map(name => [name, v[name]])),
+    ...Object.fromEntries(
+      [CURRENCY, KIND, OTHER_BRANCH].filter(name => name in v).map(name => [name, v[name]]),
+    ),
   });
 
   show(): void {

@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, warehousesOf } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
@@ -18,11 +18,6 @@ const PRODUCED = ['KK', 'MML', 'YMML'];
 
 const choices = (units: Values[] | undefined): [any, string][] | undefined =>
   units?.map(unit => [unit._key, unit.birimkod]);
-
-const warehouses = (branch: unknown): [any, string][] | undefined =>
-  data.subeler
-    .find(one => sameKey(one._key, keyOf(branch)))
-    ?.depolar.map(depot => [depot._key, depot.depoadi]);
 
 /** A unit arrives as a list of all units that ends with the chosen one. */
 const fitted = (line: Values): Values => {
@@ -185,7 +180,7 @@ export const Scf2751 = defineForm({
   look: f => ({
     _key_scf_stokkart_birimleri: { choices: choices(f.v.$birimler) },
     _key_sis_sube: { show: true },
-    _key_sis_depo: { show: true, choices: warehouses(f.v._key_sis_sube) },
+    _key_sis_depo: { show: true, choices: warehousesOf(f.v._key_sis_sube) },
     fiyatturu: { choices: priceKinds },
     hesaplananfiyat: { lock: true },
   }),
@@ -200,7 +195,7 @@ export const Scf2751 = defineForm({
     {
       on: '_key_sis_sube',
       run(f, _, { value }) {
-        const there = warehouses(value) ?? [];
+        const there = warehousesOf(value) ?? [];
         const stays = there.some(([key]) => sameKey(key, keyOf(f.v._key_sis_depo)));
         return stays || !there.length ? undefined : { set: { _key_sis_depo: there[0]![0] } };
       },
@@ -289,7 +284,7 @@ export const Scf2751Kalemler = defineLineForm({
     yerelbirimfiyati: { lock: true },
     dovizkuru: { must: true },
     _key_scf_stokkart_birimleri: { choices: choices(f.v.$birimler) },
-    _key_sis_depo: { choices: warehouses(f.v._key_sis_sube) },
+    _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube) },
   }),
   whole: [`birimfiyati yerelbirimfiyati tutari miktar ${SLIP_RATE}`],
   rules: [
