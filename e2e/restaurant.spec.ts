@@ -382,6 +382,39 @@ test('a note about a table leaves the account there that a colleague has written
   await expect(page.getByRole('combobox', { name: 'Kişi Sayısı' })).toHaveText('5');
 });
 
+test('a slow line: what was just said of a table holds at once, for the till and for the cover', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
+  const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
+  const filters = [{ field: 'carikartkodu', operator: '=', value: '120.002' }];
+  const [{ _key }] = server.answer('scf_carikart_listele', { ...session, filters }).result as any[];
+  server.answer('scf_carikart_guncelle', { ...session, kart: { _key, indirimorani: '10' } });
+  server.set({ parameters: { 'rst.restoran.cariindirimiuygula': 'E' } });
+  const { tap, table } = await atTables(app);
+  server.set({ fault: { kind: 'slow', ms: 800, times: 0 } });
+  await tap(/^Masa 3,/, 'Masa Bilgi');
+  await page.getByLabel('Kart No', { exact: true }).fill('120.002');
+  await tap('Kaydet', 'Tahsilat', /^NAKİT - TL/);
+  await expect(page.getByTestId('numarator')).toHaveText('877,50');
+  await tap('Tamam', 'Tahsilat Yap');
+  await expect(table(3)).toHaveAccessibleName('Masa 3, Boş', { timeout: 15_000 });
+  const [paid] = server.calls('rst_selfservis_ekle');
+  expect(paid!.args).toMatchObject({ kart: { __tahsilatlar: { _key_scf_carikart: _key } } });
+
+  await table(7).click({ delay: 800 });
+  await page.getByText('Masa Bilgi').click();
+  await pick(app, 'Kişi Sayısı', '5');
+  await tap('Kaydet');
+  await table(7).click({ delay: 800 });
+  await page.getByText('Küver', { exact: true }).click();
+  await page.getByText('Kişi Başı').click();
+  await tap('2', '0', 'Tamam');
+  // 1 570 and 5 × 20.
+  await expect(table(7)).toContainText('1 670,00');
+});
+
 test('no table of a hall looks free before the hall was read, however slow the server is', async ({
   app,
 }) => {

@@ -386,7 +386,7 @@ class Person {
     }
     if (!all && open.all.get().length && this.die.chance(0.5))
       open.show(Number(this.die.of(open.all.get()).kisino));
-    const isReady = await alone(open.isBusy, () => isComplete(order));
+    const isReady = await alone(open.isBusy, async () => (await isComplete(order)) && open.isRead());
     if (isReady && isHere()) await steps.collect(open);
   }
 

@@ -1,6 +1,6 @@
 import { type Key, keyText, withKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { resultOf, rowsOf } from '@/core/webservice';
+import { insisting, resultOf, rowsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { ALL } from '../house/house';
 import type { Parameters } from '../house/parameters';
@@ -72,7 +72,7 @@ export function creditOf(field: Kind['field'], row: Row | undefined): Credit {
 export async function readRecord(io: Io, field: Kind['field'], key: Key): Promise<Row | undefined> {
   const { method } = KINDS.find(kind => kind.field === field)!;
   const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 10 };
-  return withKey(resultOf(await io.call<Row[]>(method, query)), key);
+  return withKey(resultOf(await insisting(io.call)<Row[]>(method, query)), key);
 }
 
 /** When the guests of an account were here last, and how often. */

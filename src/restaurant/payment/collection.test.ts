@@ -177,28 +177,26 @@ test('with direct payment one tap settles and saves, and a discount alone never 
   ]);
 });
 
-const LATE = 'Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.';
 const ofAccount = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
-test.each<[string, string[], string, string[], number[]]>([
-  ['before the money', [], '130.50', [], [14.5]],
-  ['after a part of it: what was taken stays', ['50'], '80.50', [], [50, 14.5]],
-  ['when all is paid', ['145'], '0.00', [LATE], [145]],
-])('a table’s account and its discount come %s', async (_, typed, left, said, amounts) => {
-  const { collection, press, sent, io, comes } = till({
+
+test('no money is asked for before the table’s account and its discount are known', async () => {
+  const { collection, press, sent, comes } = till({
     slow: 'scf_carikart_listele',
     opening: { order: ofAccount },
-    typed,
   });
   void collection.load();
   await new Promise(setImmediate);
-  if (typed.length) await press('KREDİ KARTI');
-  const saved = collection.save();
+  const taps = [press('KREDİ KARTI'), press('NAKİT - TL')];
   await comes();
-  await saved;
-  expect([collection.bill.get().left, io.said.filter(text => text === LATE)]).toEqual([left, said]);
-  const paid = collection.bill.get().ways.map(way => Number(way.tutar));
-  expect(paid.filter(Boolean)).toEqual(amounts);
-  if (left === '0.00') expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_scf_carikart: 4n });
+  await Promise.all(taps);
+  expect(await collection.save()).toBe(true);
+  expect(sent[0]!.__tahsilatlar).toMatchObject({
+    _key_scf_carikart: 4n,
+    _odemeler: [
+      { turu: 'X', tutar: 130.5 },
+      { turu: 'İ', tutar: 14.5 },
+    ],
+  });
 });
 
 test('one tap pays all, but nothing once the till was left before it could', async () => {
@@ -212,16 +210,6 @@ test('one tap pays all, but nothing once the till was left before it could', asy
   expect(collection.leave()).toBe(true);
   await comes();
   expect([await paid, sent]).toEqual([false, []]);
-});
-
-test('the guest whom the waiter has picked pays, not the one whose card is found late', async () => {
-  const order = { ...ofAccount, _key_scf_carikart: 0, _key_ote_poskarti: 8 };
-  const { collection, press, comes } = till({ slow: 'ote_poskarti_listele', opening: { order } });
-  void collection.load();
-  await new Promise(setImmediate);
-  await press('ODA KREDİ');
-  await comes();
-  expect(collection.card.get()).toEqual({ _key: 9 });
 });
 
 test('dinner on the room names the guest’s card; without an account nothing goes on account', async () => {

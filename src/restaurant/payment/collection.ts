@@ -18,6 +18,7 @@ import { hasTerminalApp } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { mayCharge } from '@/framework/records/stay';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
+import { alone } from '../house/alone';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
 import { money, sumOf } from '../house/numbers';
@@ -143,9 +144,9 @@ export class Collection {
   private readonly unresolved = new Set<'account' | 'card'>();
   /** The bill before anybody entered money. */
   private fresh: Bill;
-  /** Reads whom the table is charged to. The waiter can enter money meanwhile. */
+  /** Reads whom the table is charged to: his discount changes what is due, and the money is his. */
   private loading?: Promise<void>;
-  private entering?: Promise<unknown>;
+  private readonly isEntering = new Cell(false);
   private isStoring = false;
   /** Raised when the screen closes, so that a tap from before takes no money any more. */
   private visit = 0;
@@ -208,50 +209,38 @@ export class Collection {
     return this.loading;
   }
 
-  /** Who the table was charged to, and whether a payment device prints the receipt. What was entered meanwhile stays. */
+  /** Who the table was charged to, and whether a payment device prints the receipt. */
   private async read(): Promise<void> {
     if (!this.out.get()) this.out.set(await this.memory.left());
     const { house, order, info, advance } = this.opening;
     const billing = this.billing.get();
     const isFirst = this.hasTerminal.get() === undefined;
-    const hasTerminal = await hasTerminalApp(this.io);
+    const who = order ?? info;
+    const read = (field: '_key_scf_carikart' | '_key_ote_poskarti', mayPay: boolean) =>
+      !advance && mayPay && hasKey(who?.[field]) ? readRecord(this.io, field, who![field]) : undefined;
+    const [hasTerminal, account, card] = await Promise.all([
+      hasTerminalApp(this.io),
+      read('_key_scf_carikart', isSet(house.settings.tahsilattaacikhesap)),
+      read('_key_ote_poskarti', this.io.session().may('ote.ote1060.00')),
+    ]);
     const offers = this.kind !== 'delivery' && !advance && hasTerminal;
     this.hasTerminal.set(offers);
     if (hasTerminal) {
       const wanted = house.par.billing[this.kind];
       const isChosen = this.billing.get() !== billing;
-      await this.entering;
       // A card that was entered meanwhile still has to be charged. Cash isn't the device's.
       const isForIt = this.bill.get().ways.every(way => amount(way.tutar).eq(0) || isOffered(way, true));
       // Who comes back to this bill may have charged the card elsewhere.
       if (offers && isFirst && !isChosen && isForIt) this.prints.set(true);
       if (!isChosen) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
     }
-    const who = order ?? info;
-    const { may } = this.io.session();
-    if (!advance && hasKey(who?._key_scf_carikart) && isSet(house.settings.tahsilattaacikhesap)) {
-      const account = await readRecord(this.io, '_key_scf_carikart', who!._key_scf_carikart);
-      await this.entering;
-      if (account && !this.account.get()) this.recognise(account);
-    }
-    if (!advance && hasKey(who?._key_ote_poskarti) && may('ote.ote1060.00')) {
-      const card = await readRecord(this.io, '_key_ote_poskarti', who!._key_ote_poskarti);
-      if (!this.card.get()) this.card.set(card);
-    }
-  }
-
-  private recognise(account: Row): void {
-    if (!this.isTouched) {
-      this.choose(account);
-      return;
-    }
+    if (!this.card.get()) this.card.set(card);
+    if (!account || this.account.get()) return;
+    if (!this.isTouched) return this.choose(account);
+    // It couldn't be read before the money was entered.
     this.account.set(account);
-    const rate = this.discountOf(account);
-    this.rate = rate;
-    const bill = withDiscount(this.bill.get(), rate, true);
-    if (bill === this.bill.get() && amount(rate).gt(0))
+    if (amount(this.discountOf(account)).gt(0))
       this.io.say('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
-    this.bill.set(bill);
   }
 
   private get discounts(): boolean {
@@ -307,21 +296,17 @@ export class Collection {
     return true;
   }
 
-  /** Waits until it is known whom the table is charged to: his discount changes what is due, and the money is his. */
-  private async untilRead(): Promise<void> {
-    this.isSaving.set(true);
-    await this.loading;
-    this.isSaving.set(false);
+  /** A tap on a way to pay; another one meanwhile does nothing. True when the bill is settled and stored. */
+  async press(way: Way): Promise<boolean> {
+    return !!(await alone(this.isEntering, () => this.enter(way)));
   }
 
-  /** A tap on a way to pay. True when the bill is settled and stored. */
-  async press(way: Way): Promise<boolean> {
-    if (this.isSaving.get()) return false;
+  private async enter(way: Way): Promise<boolean> {
+    const { visit } = this;
+    await whileSending(Promise.resolve(this.loading), `${translate._('Yanıt bekleniyor')} ...`);
+    if (visit !== this.visit || this.isSaving.get()) return false;
     const isTip = way.turu === 'B';
     const direct = this.atOnce.get() && !isTip;
-    const { visit } = this;
-    if (direct) await this.untilRead();
-    if (visit !== this.visit) return false;
     // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
     if (!isOffered(way, this.prints.get())) this.prints.set(false);
     if (!amount(way.kur).gt(0)) {
@@ -335,9 +320,7 @@ export class Collection {
     if (!(await this.knowsWho(way))) return false;
     const bill = this.bill.get();
     const rest = isTip ? '0' : restIn(bill, way);
-    const asked = direct ? rest : this.asked.amount(way, rest, limitOf(bill, way));
-    this.entering = Promise.resolve(asked);
-    const typed = await asked;
+    const typed = direct ? rest : await this.asked.amount(way, rest, limitOf(bill, way));
     if (typed === undefined || !amount(typed).gt(0)) return false;
     this.bill.set(pay(this.bill.get(), way.id, typed));
     return direct && amount(this.bill.get().left).eq(0) ? this.save() : false;

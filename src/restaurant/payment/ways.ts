@@ -152,12 +152,9 @@ export function pay(bill: Bill, id: string, typed: string): Bill {
   return counted(bill.due, ways, settles && way.turu === 'P' ? back.toFixed(2) : bill.change);
 }
 
-/**
- * A customer's own discount holds for the whole bill and replaces whatever was entered; `late` is one that comes after the
- * money: it takes only what is left.
- */
-export function withDiscount(bill: Bill, rate: unknown, late = false): Bill {
-  const before = late ? bill : emptied(bill);
+/** A customer's own discount holds for the whole bill and replaces whatever was entered. */
+export function withDiscount(bill: Bill, rate: unknown): Bill {
+  const before = emptied(bill);
   const way = before.ways.find(one => one.turu === 'İ');
   const value = amount(before.due).times(amount(rate)).div(100).round(2);
   return way && value.gt(0) && value.lte(amount(before.left))

@@ -18,7 +18,7 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
 import { may } from '../house/house';
 import { money, sumOf } from '../house/numbers';
-import { PERSONS } from '../house/types';
+import { PERSONS, type Table, type TableLine } from '../house/types';
 import { useSettled } from '../house/useSettled';
 import { Billed } from '../order/Billed';
 import { isComplete, isUnsent, mayLeave } from '../order/leaving';
@@ -62,9 +62,9 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.load(), [open]);
   useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
-  useSettled(componentId, paying ?? '', () => open.load(true));
+  useSettled(componentId, paying ?? '', () => open.load());
   useAppeared(componentId, () => void open.load());
-  useRepeating(() => open.load(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
+  useRepeating(() => open.read(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
   const leave = useWayOut(async () => {
     if (open.picked.get()) open.picked.set(undefined);
     else if (await mayLeave(order)) navigation.pop(componentId);
@@ -189,12 +189,37 @@ function Sum({ open }: { open: OpenTable }) {
   );
 }
 
+/** `needs`: a bill has to be whole, with what is on its way to the kitchen; an order is as it was left a moment ago. */
+type Step = [text: string, isShown: boolean, run: () => unknown, needs?: 'bill' | 'order'];
+
+const MAIN = ['MENÜ', 'Tahsilat'];
+
+function stepsOf(open: OpenTable, table: Table, all: readonly TableLine[], componentId: string): Step[] {
+  const { house } = open;
+  const isUnpayable = table.odenmezStatus === 'active';
+  const course = house.par.courses ? nextCourse(table.order, all) : undefined;
+  const steps: Step[] = [
+    ['MENÜ', may('01'), () => addDishes(open, componentId)],
+    ['Tahsilat', may('07') && !isUnpayable, () => collect(open), 'bill'],
+    ['Tahsilat', may('14') && isUnpayable, () => closeUnpayable(open), 'bill'],
+    ['Hesap', may('05') && !isUnpayable, () => bill(open, true), 'bill'],
+    ['Hesabı Böl', !isUnpayable, () => open.picked.set([])],
+    ['Direkt Tahsilat', may('07') && !isUnpayable, () => collect(open, { atOnce: true }), 'bill'],
+    ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true }), 'order'],
+    ['Masa Bilgi', may('19'), () => showInfo(house, table), 'order'],
+    ['İndirim %', may('09') && !isUnpayable, () => discountByRate(open), 'order'],
+    ['İndirim T.', may('09') && !isUnpayable, () => discountToAmount(open), 'order'],
+    ['Hesap İptal', may('06') && !isUnpayable, () => bill(open, false), 'order'],
+    [`${translate._('Marş')} (${course ?? '-'})`, house.par.courses, () => callCourse(open), 'order'],
+  ];
+  return steps.filter(([, isShown]) => isShown);
+}
+
 function Actions({ open, order, componentId }: { open: OpenTable; order: Order; componentId: string }) {
   const table = useCell(open.table);
   const all = useCell(open.all);
   const isBusy = useCell(open.isBusy);
   const picked = useCell(open.picked);
-  const { house } = open;
   const isShort = useWindowDimensions().height < 700;
 
   if (picked)
@@ -218,48 +243,45 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
       </View>
     );
 
-  const isUnpayable = table.odenmezStatus === 'active';
-  const whole = (step: () => unknown) => async () => {
-    const isReady = await alone(open.isBusy, () => isComplete(order));
-    // The order can take long to arrive. A waiter who has gone to another screen meanwhile isn't taken back.
-    if (isReady && navigation.currentComponentId() === componentId) await step();
-  };
-  const course = house.par.courses ? nextCourse(table.order, all) : undefined;
-  const entries: [text: string, isShown: boolean, run: () => unknown, isMain?: true][] = [
-    ['MENÜ', may('01'), () => addDishes(open, componentId), true],
-    ['Tahsilat', may('07') && !isUnpayable, whole(() => collect(open)), true],
-    ['Tahsilat', may('14') && isUnpayable, whole(() => closeUnpayable(open)), true],
-    ['Hesap', may('05') && !isUnpayable, whole(() => bill(open, true))],
-    ['Hesabı Böl', !isUnpayable, () => open.picked.set([])],
-    ['Direkt Tahsilat', may('07') && !isUnpayable, whole(() => collect(open, { atOnce: true }))],
-    ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true })],
-    ['Masa Bilgi', may('19'), () => showInfo(house, table)],
-    ['İndirim %', may('09') && !isUnpayable, () => discountByRate(open)],
-    ['İndirim T.', may('09') && !isUnpayable, () => discountToAmount(open)],
-    ['Hesap İptal', may('06') && !isUnpayable, () => bill(open, false)],
-    [`${translate._('Marş')} (${course ?? '-'})`, house.par.courses, () => callCourse(open)],
-  ];
-  const offered = entries.filter(([, isShown]) => isShown);
+  async function press([text, , run, needs]: Step) {
+    if (!needs) return run();
+    const isReady = await alone(
+      open.isBusy,
+      async () => (needs === 'order' || (await isComplete(order))) && open.isRead(),
+    );
+    // That can take long. A waiter who has gone to another screen meanwhile isn't taken back.
+    if (!isReady || navigation.currentComponentId() !== componentId) return;
+    // The account that was just chosen may be one that nobody pays for: its bill is closed in another way.
+    const now = stepsOf(open, open.table.get(), open.all.get(), componentId);
+    await now.find(([one]) => one === text)?.[2]();
+  }
+  const offered = stepsOf(open, table, all, componentId);
+  const mayCall = nextCourse(table.order, all) !== undefined;
   // A short screen needs its room for the order's lines: the other steps stand behind one button.
   const shown = isShort && offered.length > 5 ? offered.slice(0, 3) : offered;
   async function more() {
     const rest = offered.slice(shown.length);
     const text = await choose({ title: 'İşlemler', options: rest.map(([one]) => [one, one] as const) });
-    await rest.find(([one]) => one === text)?.[2]();
+    const step = rest.find(([one]) => one === text);
+    if (step) await press(step);
   }
   return (
     <View style={styles.actions}>
-      {shown.map(([text, , run, isMain]) => (
-        <NuvButton
-          key={text}
-          text={translate._(text)}
-          testID={text}
-          color={isMain ? colors.ACTIONPOSITIVE : undefined}
-          disabled={isBusy || (text.startsWith(translate._('Marş')) && course === undefined)}
-          style={[styles.action, isMain && styles.main]}
-          onPress={() => void run()}
-        />
-      ))}
+      {shown.map(step => {
+        const [text] = step;
+        const isMain = MAIN.includes(text);
+        return (
+          <NuvButton
+            key={text}
+            text={translate._(text)}
+            testID={text}
+            color={isMain ? colors.ACTIONPOSITIVE : undefined}
+            disabled={isBusy || (text.startsWith(translate._('Marş')) && !mayCall)}
+            style={[styles.action, isMain && styles.main]}
+            onPress={() => void press(step)}
+          />
+        );
+      })}
       {shown.length < offered.length ? (
         <NuvButton
           text={translate._('Diğer İşlemler')}

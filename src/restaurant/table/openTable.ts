@@ -1,6 +1,7 @@
 import { Cell } from '@/core/cell';
 import { whileSending } from '@/core/info';
 import { keyNumber, sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { alone } from '../house/alone';
@@ -35,6 +36,8 @@ export class OpenTable {
   private readonly notes = new NoteNames();
   readonly named = new Cell(this.notes.texts());
   private newest = 0;
+  /** The last reading after something was done to the table, and whether it came to something. */
+  private reading = Promise.resolve(false);
 
   constructor(
     readonly opening: TableOpening,
@@ -52,23 +55,45 @@ export class OpenTable {
     return this.table.get().order!;
   }
 
+  /** Reads the table after something was done to it. */
+  load(): Promise<boolean> {
+    this.newest++;
+    this.reading = this.read();
+    return this.reading;
+  }
+
+  /**
+   * Waits until the table was read after all that was done to it: the account that was chosen a moment ago has its own
+   * discount. False: nobody answers, or the bill that was shown is paid by now.
+   */
+  async isRead(): Promise<boolean> {
+    const person = this.person.get();
+    const read = this.reading.then(isRead => isRead || this.load());
+    return (
+      (await whileSending(read, `${translate._('Yanıt bekleniyor')} ...`)) && person === this.person.get()
+    );
+  }
+
   /** `silent`: called every few seconds, and not each failure is worth a message. */
-  async load(silent = false): Promise<void> {
-    const mine = ++this.newest;
+  async read(silent = false): Promise<boolean> {
+    const mine = this.newest;
     const { hall } = this.opening;
     const { _key } = this.table.get();
     const [now, lines] = await Promise.all([
       commands(this.io).hall(hall._key, silent),
       readTable(this.io, _key, { silent, ms: 20_000 }),
     ]);
-    if (mine !== this.newest) return;
+    if (mine !== this.newest) return this.reading;
     if (now.state !== 'done' || !lines) {
       // What was read before stays on the screen. The failure is only shown where there is nothing else.
       if (this.stage.get() === 'loading') this.stage.set('failed');
-      return;
+      return false;
     }
     const order = now.reply.result?.__siparisler?.find(one => sameKey(one._key_rst_masa, _key));
-    if (!order) return this.onFree();
+    if (!order) {
+      this.onFree();
+      return false;
+    }
     this.table.set(occupied(this.table.get(), order));
     this.all.set(lines);
     // A colleague may have taken some of them back meanwhile.
@@ -79,6 +104,7 @@ export class OpenTable {
     const person = this.person.get();
     this.choose(lines.some(line => Number(line.kisino) === person) ? person : 0);
     this.stage.set('ready');
+    return true;
   }
 
   private choose(person: number): void {

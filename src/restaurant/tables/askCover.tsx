@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { whileSending } from '@/core/info';
@@ -25,7 +26,9 @@ type Kind = (typeof KINDS)[number][0];
 /** The kind that was chosen last stands there the next time. */
 let last: Kind = 'S';
 
-function Kinds({ table, typed }: { table: Table; typed: string }) {
+function Kinds({ board, table, typed }: { board: Board; table: Table; typed: string }) {
+  // How many sit there may have been changed a moment ago.
+  const now = useCell(board.halls, () => board.at(table));
   const [kind, setKind] = useState<Kind>(last);
   const choose = (next: Kind) => {
     last = next;
@@ -39,7 +42,7 @@ function Kinds({ table, typed }: { table: Table; typed: string }) {
         ))}
       </View>
       <Text role="status" style={styles.total}>
-        {`${translate._('Toplam:')} ${coverTotal(kind, typed, table)}`}
+        {`${translate._('Toplam:')} ${coverTotal(kind, typed, now)}`}
       </Text>
     </View>
   );
@@ -49,17 +52,18 @@ export async function askCover(board: Board, table: Table): Promise<void> {
   const typed = await askAmount({
     text: 'rst00276',
     limit: 99999,
-    below: value => <Kinds table={table} typed={value} />,
+    below: value => <Kinds board={board} table={table} typed={value} />,
   });
   // The server takes whole amounts.
   const kuvermiktari = Number(whole(typed));
-  if (!kuvermiktari || !(await board.still(table)).length) return;
+  const [now] = kuvermiktari ? await board.still(table) : [];
+  if (!now) return;
   const outcome = await whileSending(
     commands(board.io).cover({
       _key_rst_garson: keyNumber(board.house.waiter.get()),
       kisino: 1,
       _key_rst_masa: table._key,
-      kisisayisi: Number(table.order?.kisisayisi) || 1,
+      kisisayisi: Number(now.order?.kisisayisi) || 1,
       kuvermiktari,
       kuvercinsi: last,
     }),

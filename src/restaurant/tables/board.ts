@@ -80,11 +80,15 @@ export class Board {
     await Promise.all(this.halls.get().map(hall => this.read(hall._key, {})));
   }
 
-  /** A table as it is by now; undefined when nobody answers. */
-  async now({ _key, _key_rst_salon }: Table): Promise<Table | undefined> {
-    if (!(await this.read(_key_rst_salon, {}))) return undefined;
+  /** A table as it was last read. */
+  at({ _key }: Table): Table {
     const tables = this.halls.get().flatMap(hall => hall.__masalar);
-    return tables.find(table => sameKey(table._key, _key));
+    return tables.find(table => sameKey(table._key, _key))!;
+  }
+
+  /** A table as it is by now; undefined when nobody answers. */
+  async now(table: Table): Promise<Table | undefined> {
+    return (await this.read(table._key_rst_salon, {})) ? this.at(table) : undefined;
   }
 
   /** False when nobody has answered. */
