@@ -15,7 +15,7 @@ import { storage } from '@/platform/storage';
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
-import { PROCESS, totalsOf } from './form/header';
+import { ACCOUNT, PROCESS, totalsOf } from './form/header';
 import { leftOut } from './form/LeftOut';
 import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
 import { OpenService } from './form/openService';
@@ -620,6 +620,26 @@ test('a customer who was corrected while the server still asked about the wrong 
   expect(world.ask).toHaveBeenCalledTimes(1);
   expect(keyOf(service.session.document!._key_scf_carikart)).toBe(right._key);
   expect(form.v.adres2).toBe(service.session.document!.adres2);
+});
+
+test.each([
+  ['who is naming a customer isn’t asked', 0],
+  ['whom the user chooses of them counts, also over one that was typed before', 1],
+])('the last customers of a device: %s', async (_, times) => {
+  const shop = workshop();
+  const { form, service, world } = await open(shop, { mod: 'New' });
+  const named = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.003')!;
+  const device = shop.rows('scf_serilot').find(one => one.numarasi === 'BO20261001')!;
+  const ask = jest.spyOn(world, 'ask').mockImplementation(async () => {
+    form.choose(ACCOUNT, named, named);
+    return 'Son Satış Carisi';
+  });
+  if (!times) form.seek(ACCOUNT, { text: '120.003', over: undefined });
+  form.choose('_key_scf_serilot', device, device);
+  await form.settle();
+  expect(ask).toHaveBeenCalledTimes(times);
+  const chosen = times ? device.sonsatiscarisi : 0;
+  expect([form.v, service.session.document!].map(one => keyOf(one[ACCOUNT]) ?? 0)).toEqual([chosen, chosen]);
 });
 
 test('no total is shown that lacks what was entered last, also while a code that was typed before it is looked up', async () => {

@@ -238,11 +238,12 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
       on: '_key_scf_serilot',
       run: async (_f, _io, { value, row }) => {
         const heard = waits(change('_key_scf_serilot', keyOf(value) ?? 0));
-        const account = await service.offerLastAccount(row ?? value);
+        const { form } = service;
+        // Whoever is naming the customer himself isn't asked.
+        const account = !form?.soughtIn(ACCOUNT) && (await service.offerLastAccount(row ?? value));
+        if (account) form?.choose(ACCOUNT, account, account);
         await heard;
-        const device = hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '';
-        const taken = account && waits(service.takeAccount(account));
-        return { set: { seribilgi: device }, later: taken?.then(set => ({ set })) };
+        return { set: { seribilgi: hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '' } };
       },
     },
     {
