@@ -11,6 +11,7 @@ import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing'
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
 import { OpenItem } from '@/framework/session/openItem';
+import { shownLine } from '@/framework/session/shownLine';
 import { storage } from '@/platform/storage';
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
@@ -640,6 +641,19 @@ test.each([
   expect(ask).toHaveBeenCalledTimes(times);
   const chosen = times ? device.sonsatiscarisi : 0;
   expect([form.v, service.session.document!].map(one => keyOf(one[ACCOUNT]) ?? 0)).toEqual([chosen, chosen]);
+});
+
+test('of two equal devices each has its serial number beside its name, and can’t be made two', async () => {
+  const { service } = await open(workshop(), { mod: 'New' });
+  const numbers = ['BO20261002', 'BO20261003'];
+  for (const no of numbers) service.scans.add('serilot', { no, miktar: '1', turu: 'S' });
+  await service.scans.settled();
+  const named = numbers.map(no => `Barkod Okuyucu ${no}`);
+  expect(service.session.lines.map(line => shownLine(line).aciklama)).toEqual(named);
+  expect(service.scans.reads.get().map(({ name, of }) => [name, of])).toEqual([
+    [named[1], undefined],
+    [named[0], undefined],
+  ]);
 });
 
 test('no total is shown that lacks what was entered last, also while a code that was typed before it is looked up', async () => {

@@ -7,9 +7,12 @@ export const cardOf = (line: Row): Row => {
   return card && typeof card === 'object' ? card : { _key: card };
 };
 
+/** Of two equal devices in a service form only their serial numbers tell which is which. */
 export function cardName(line: Row): string {
   const card = cardOf(line);
-  return String(card.aciklama ?? card.stokkartkodu ?? card.hizmetkartkodu ?? '');
+  const serials: Row[] = Array.isArray(line.serikeys) ? line.serikeys : [];
+  const name = card.aciklama ?? card.stokkartkodu ?? card.hizmetkartkodu;
+  return [name, ...serials.map(numberOf)].filter(Boolean).join(' ');
 }
 
 /** The units that a line can be counted in, and the key of its own. */

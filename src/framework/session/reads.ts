@@ -8,7 +8,7 @@ import { insist, type OpenRecord } from './road';
 /** What a code has put into a line. */
 export function readOf({ id, line, added }: Touched): Read {
   const { units, chosen } = unitsOf(line);
-  const isMadeOfParts = line.m_varyantlar?.length || line.m_seriler?.length;
+  const isMadeOfParts = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
   return {
     name: cardName(line),
     amount: added.toFixed(),

@@ -1,7 +1,7 @@
 import { type Row, sameKey } from '@/core/keys';
 import { type Columns, cardColumns } from '../form/lineCards';
 import { type Page, valueName } from '../form/template';
-import { cardOf, unitsOf } from './lineCard';
+import { cardName, cardOf, unitsOf } from './lineCard';
 
 /** Goods and services read alike: what their cards call the fields that differ. */
 const NAMES: Record<string, string> = {
@@ -20,7 +20,7 @@ export function shownLine(line: Row): Row {
   return {
     ...line,
     kod,
-    aciklama: card.aciklama ?? '',
+    aciklama: cardName(line),
     birim: units.find(([key]) => sameKey(key, chosen))?.[1] ?? '',
     doviz: line._key_sis_doviz?.adi ?? '',
     _key_kalemturu: { ...card, stokkartkodu: kod },
