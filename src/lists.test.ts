@@ -3,6 +3,7 @@ import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { foldTurkish } from '@/core/text';
 import { type Args, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { menuEntries, withScreen } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
 import { inWords, type ListDef, type Row } from '@/framework/list/types';
@@ -98,6 +99,32 @@ test('who looks for names only finds a colleague’s tasks by his', async () => 
   await settled(list);
   const names = list.state.rows.map(row => inWords(row[key], list.state.words[key]));
   expect([...new Set(names)]).toEqual(['Oğuz Narsöken']);
+});
+
+test.each([
+  ['Scf2220', '1', 'scf.scf2220.02.00.00'],
+  ['Scf2200', '2', 'scf.scf2200.02.01'],
+  ['Scf2280Functional', '3', 'scf.scf2210.02.01.01'],
+  ['Scf2700', '4', 'scf.scf2700.02.03'],
+  ['Scf1300', 'NÖ', 'scf.scf1300.02.01'],
+  ['Scf3100', 'ODM', 'scf.scf3100.02.00.01'],
+  ['Bcs1100', 'GOHVL', 'bcs.bcs1100.02.03'],
+  ['Ote1200', 'F', 'ote.ote1200.02.01'],
+  ['Muh1200', '3', 'muh.muh1200.02.02'],
+])('%s: whoever may not enter slips of kind %s makes none by copying one', async (name, kind, right) => {
+  const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
+  const [list] = (await open(name)).map(withScreen) as [ListModel];
+  const row = list.state.rows.find(({ turu }) => turu === kind)!;
+  const copy = async (...missing: string[]) => {
+    push.mockClear();
+    const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => !missing.includes(key));
+    await menuEntries(list, row)
+      .find(({ key }) => key === 'kopyala')!
+      .run(row, list.context);
+    may.mockRestore();
+    return push.mock.calls.length;
+  };
+  expect([await copy(right), await copy()]).toEqual([0, 1]);
 });
 
 test('photos are kept with the code of their record', async () => {

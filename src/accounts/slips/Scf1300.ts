@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { add, five, ofSlip, report } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
-import { accountSlipNames, records } from '@/framework/records/records';
+import { accountSlipNames, accountSlipRight, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { oneSided } from '../account';
 
@@ -26,8 +26,8 @@ export const Scf1300 = defineList({
     ),
   },
   record: records.accountSlip,
-  add: Object.entries(accountSlipNames).map(([fisTur, text], at) =>
-    add(fisTur, text, { fisTur }, { right: `scf.scf1300.02.0${at}`, icon: 'receipt-outline' }),
+  add: Object.entries(accountSlipNames).map(([fisTur, text]) =>
+    add(fisTur, text, { fisTur }, { right: accountSlipRight(fisTur), icon: 'receipt-outline' }),
   ),
   reports: [
     report('scf1301a', 'Cari Hesap Fişi', ofSlip, 'scf.scf1300.01'),

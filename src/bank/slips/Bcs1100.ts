@@ -4,7 +4,7 @@ import { openRecord } from '@/framework/list/open';
 import { movementBranches } from '@/framework/list/options';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
-import { slipKinds } from './kinds';
+import { codeOf, slipKinds } from './kinds';
 
 interface SlipRow {
   fisno: string;
@@ -34,7 +34,7 @@ export const Bcs1100 = defineList<SlipRow>({
       ['yok', 'yok', '"Alacak:"+alacak black 14 right 4'],
     ),
   },
-  record: records.bankSlip,
+  record: { ...records.bankSlip, add: ({ turu }) => slipKinds[codeOf(turu)]?.right },
   add: Object.entries(slipKinds).flatMap(([fisTur, { name, right }]) =>
     right
       ? {

@@ -32,9 +32,11 @@ const invoice = {
   parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
 };
 
+const slip = { ...records.cashSlip, add: (row: Row) => slipKinds[row.turu]?.right };
+
 /** Money of three kinds stands in this list, each row with the record that it belongs to. */
 function recordOf(row: Row | undefined) {
-  return exchangeOf(row) ?? (hasKey(row?._key_scf_fatura) ? invoice : records.cashSlip);
+  return exchangeOf(row) ?? (hasKey(row?._key_scf_fatura) ? invoice : slip);
 }
 
 /** Goods that left with an invoice may go with it, or stay as they are. */

@@ -1,13 +1,12 @@
 import { acceptedApproval } from '@/core/documentKinds';
 import { infoPanel } from '@/core/info';
 import { defineList } from '@/framework/list/define';
-import { files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
+import { copy, files, five, remove, rowDesign, to, view } from '@/framework/list/entries';
 import type { Action, Ctx, Row } from '@/framework/list/types';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
 import {
-  copyDocument,
   linkedLines,
   linkedTasks,
   meetingNotes,
@@ -38,7 +37,7 @@ const look: Action = {
 
 const menu = (row: Row, c: Ctx, change = approval(() => 'Değiştirme yapılamaz.')): Action[] => [
   remove,
-  copyDocument('SIP'),
+  copy,
   look,
   convert('sevketmalkabul', 'Sevket / Mal Kabul', 'scf.scf2200.07', order.dispatch),
   convert('faturala', 'Faturala', 'scf.scf2200.08', order.invoice),

@@ -100,6 +100,11 @@ export function openRecord(
     infoPanel.updatePanel(obstacle, 'Warning');
     return;
   }
+  const kind = row && how === 'copy' && record.add?.(row);
+  if (kind && !c.can(kind)) {
+    infoPanel.updatePanel('Bu fişi kopyalama yetkiniz yoktur.', 'Error');
+    return;
+  }
   const parameters = { ...record.parameters?.(row, c as Ctx), ...more };
   const props = {
     title: record.kind?.(parameters) ?? title,

@@ -230,6 +230,8 @@ export interface RecordForm<R = any, L = any> {
   parameters?(row: R | undefined, c: Ctx<L>): Params;
   /** Rights to look at it and to change it, where these aren't the list's. */
   rights?: Pick<Rights, 'view' | 'change'>;
+  /** Right to add one of the row's kind: whoever copies it needs that, too. */
+  add?(row: R): Right;
   /** Why it opens only to be looked at, or with fixed lines. The first rule that applies counts. */
   locks?: Lock<R>[];
   /** Right to change approved records. */

@@ -1,8 +1,7 @@
-import { documentKinds, type SifType, subKind, turuList } from '@/core/documentKinds';
-import { infoPanel } from '@/core/info';
+import { documentKinds, type SifType, turuList } from '@/core/documentKinds';
 import { hasKey } from '@/core/keys';
 import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
-import { add, copy, report, to } from '../list/entries';
+import { add, report, to } from '../list/entries';
 import type { Action, Params, Right, Row } from '../list/types';
 
 /** Menu entries that the lists of several kinds of documents have in common. */
@@ -14,16 +13,6 @@ export const addDocuments = (type: SifType) =>
     .map(({ turu, name, add: right }) =>
       add(turu, `[${turu}] ${name}`, { sifTur: turu }, { right, icon: 'receipt-outline' }),
     );
-
-/** Whoever copies a document has to be allowed to add its kind. */
-export const copyDocument = (type: SifType): Action => ({
-  ...copy,
-  run(row, c) {
-    const right = subKind(type, row.turu)?.add;
-    if (right && !c.can(right)) infoPanel.updatePanel('Bu fişi kopyalama yetkiniz yoktur.', 'Error');
-    else copy.run(row, c);
-  },
-});
 
 /** For the menu of a row that a task may be about; `about` names the account to the task's form. */
 export const newTask = <R extends Row>(about: (row: R) => Params): Action<R> =>

@@ -1,4 +1,4 @@
-import { documentKinds, type SifType } from '@/core/documentKinds';
+import { documentKinds, type SifType, subKind } from '@/core/documentKinds';
 import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import type { Lock, RecordForm, Row } from '../list/types';
@@ -26,6 +26,7 @@ const document = (sifType: SifType, list: string, locks: Lock[] = []): RecordFor
   approve: `${list}.05`,
   locked: `${list}.06`,
   locks,
+  add: row => subKind(sifType, row.turu)?.add,
   parameters: row => ({ sifTur: row?.turu, sifType }),
 });
 
@@ -68,6 +69,9 @@ export const accountSlipNames: Record<string, string> = {
   KI: 'Kredi Kartı İade Fişi',
   SK: 'Şirket Kredi Kartı Fişi',
 };
+/** Right to add one. */
+export const accountSlipRight = (turu: string): string | undefined =>
+  accountSlipNames[turu] && `scf.scf1300.02.0${Object.keys(accountSlipNames).indexOf(turu)}`;
 
 /** What can be entered here: the payroll's code, its name, and the kind of its cheques or bonds. */
 export const payrolls: readonly { turu: string; title: string; kalemturu: string }[] = [
@@ -100,6 +104,7 @@ export const records = {
   accountSlip: {
     ...slip('Scf1301', 'Cari Hesap Fişi', 'scf.scf1300'),
     kind: ({ fisTur }) => accountSlipNames[String(fisTur)],
+    add: row => accountSlipRight(row.turu),
     locked: 'scf.scf1300.05',
     locks: accountSlipLocks,
   },

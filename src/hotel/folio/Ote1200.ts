@@ -15,7 +15,14 @@ export const folioNames = {
   [folioKinds.refund]: 'Folyo İade',
   [folioKinds.credit]: 'Kredi Kapatma',
 };
-const right = (n: number) => ({ right: `ote.ote1200.02.0${n}` });
+/** Right to add one. */
+const addRights: Record<string, string> = {
+  [folioKinds.charge]: 'ote.ote1200.02.01',
+  [folioKinds.refund]: 'ote.ote1200.02.02',
+  [folioKinds.credit]: 'ote.ote1200.02.03',
+};
+const kind = (key: string, text: string, selectedMenuItem: string) =>
+  add(key, text, { selectedMenuItem }, { right: addRights[selectedMenuItem] });
 
 export const Ote1200 = defineList({
   code: 'Ote1200',
@@ -29,7 +36,7 @@ export const Ote1200 = defineList({
     design: grid(['fisno', 'misafiradisoyadi', 'belgeno'], ['', '', 'turu'], ['odano', '', 'departmanadi']),
     words: { turu: folioNames },
   },
-  record: form('Ote1201', title),
+  record: form('Ote1201', title, { add: ({ turu }) => addRights[turu] }),
   remove: {
     method: methods.folyoIslemSil,
     entity: title,
@@ -46,8 +53,8 @@ export const Ote1200 = defineList({
     },
   },
   add: [
-    add('folyo_islem', 'Folyo İşlem', { selectedMenuItem: folioKinds.charge }, right(1)),
-    add('folyo_iade', 'Folyo İade', { selectedMenuItem: folioKinds.refund }, right(2)),
-    add('kredi_kapatma', 'Kredi Kapatma', { selectedMenuItem: folioKinds.credit }, right(3)),
+    kind('folyo_islem', 'Folyo İşlem', folioKinds.charge),
+    kind('folyo_iade', 'Folyo İade', folioKinds.refund),
+    kind('kredi_kapatma', 'Kredi Kapatma', folioKinds.credit),
   ],
 });

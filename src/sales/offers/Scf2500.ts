@@ -1,16 +1,9 @@
 import { defineList } from '@/framework/list/define';
-import { files, five, remove, rowDesign, view } from '@/framework/list/entries';
+import { copy, files, five, remove, rowDesign, view } from '@/framework/list/entries';
 import { approvalWords, approve } from '@/framework/records/approval';
 import { convert } from '@/framework/records/conversion';
 import { tradeDocuments } from '@/framework/records/documentList';
-import {
-  copyDocument,
-  linkedLines,
-  linkedTasks,
-  meetingNotes,
-  onMap,
-  reportOn,
-} from '@/framework/records/entries';
+import { linkedLines, linkedTasks, meetingNotes, onMap, reportOn } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { isExpired, keepsApproval, toInvoice, toOrder } from './rules';
@@ -37,7 +30,7 @@ export const Scf2500 = defineList({
   record: records.offer,
   menu: (row, c) => [
     remove,
-    copyDocument('TEK'),
+    copy,
     view,
     convert('sipariseaktar', 'Siparişe Aktar', 'scf.scf2500.07', toOrder),
     convert('faturala', 'Faturala', 'scf.scf2500.09', toInvoice),
