@@ -194,6 +194,13 @@ test.each([
   expect(closed.mock.calls.map(([split]) => split.uuid)).toEqual(uuid === undefined ? [] : [uuid]);
 });
 
+test('who spreads a corrected invoice anew reads what its customer may have paid before', async () => {
+  const { open, document } = await invoice({ isStored: true });
+  document.net = '310.00';
+  const { total, taken } = await open();
+  expect([total, taken.get()]).toEqual(['310.00', expect.stringContaining('250,00')]);
+});
+
 test('for goods that come back, or are bought, the device charges nobody', async () => {
   const { payment, closed } = await invoice({ isOwed: false });
   await payment.save();

@@ -3,8 +3,9 @@ import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, over } from '@/core/numbers';
+import { amount, Big, over, showNumber } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
@@ -43,7 +44,7 @@ export class Payment {
   total = '0';
   /** Currency of the total, and of whatever isn't paid in cash. */
   currency = data.anadovizadi;
-  /** Says that the payment device has this invoice's money already. */
+  /** Says what has been paid for this invoice already, or may have been. */
   readonly taken = new Cell<string | undefined>(undefined);
   private withTerminal = false;
   private newest = 0;
@@ -167,7 +168,16 @@ export class Payment {
     this.stage.set('ready');
   }
 
-  private readTaken = async () => this.taken.set(await moneyTaken(this.props.session?.document));
+  private readTaken = async () =>
+    this.taken.set((await moneyTaken(this.props.session?.document)) ?? this.before);
+
+  /** All of a corrected invoice is spread anew, but its customer may have paid what it came to before. */
+  private get before(): string | undefined {
+    const { isStored, session } = this.props;
+    if (!isStored) return undefined;
+    const net = showNumber(session?.opened?.net, 2);
+    return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin.')}`;
+  }
 
   /** The user has entered amounts before, and they still fit the invoice. */
   private isGoingOn(): boolean {
