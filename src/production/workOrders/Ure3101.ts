@@ -44,10 +44,15 @@ export const Ure3101 = defineForm({
   template: ['ure3101', ''],
   api: 'ure_is_emri',
   fit: readOrder,
-  pages(pages) {
+  pages(pages, { record }) {
     const head = pages.find(page => page.modelname === 'ure_is_emri');
     for (const field of head?.alanlar ?? [])
       if (!CHANGEABLE.has(valueName(field.fieldname))) field.readonly = true;
+    // Each stock has its own units; here are all their names, for questions about a line.
+    for (const field of pages.find(page => page.tagname === LINES)?.alanlar ?? []) {
+      const kind = KINDS.find(one => valueName(field.fieldname) === UNIT + one);
+      if (kind) field.widgetinit = record[LINES].flatMap((line: Values) => offeredBy(line[`$${kind}`]));
+    }
   },
   parts: { bar: MovementBar },
   actions: stateActions,
@@ -118,6 +123,8 @@ export const Ure3101IsEmriKalemleri = defineLineForm({
   code: 'Ure3101IsEmriKalemleri',
   look: f =>
     Object.fromEntries(KINDS.map(kind => [UNIT + kind, { choices: offeredBy(f.record[`$${kind}`]) }])),
+  // Three boxes of one and five pieces of the other are neither five boxes nor three pieces.
+  whole: KINDS.map(kind => `miktar_${kind} anamiktar_${kind} ${UNIT}${kind}`),
   rules: [dimensions, mainUnits],
 });
 

@@ -1,5 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { keyText, sameKey } from '@/core/keys';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { lineScreen, type Surroundings, saveInTest, testIo } from '@/framework/form/testing';
@@ -9,6 +10,7 @@ import { Ure3111Dynamic } from '../movements/Ure3110';
 import { Ure3111 } from '../movements/Ure3111';
 import { company } from '../testing';
 import { keyFor } from './movement';
+import { KINDS, LINES, UNIT } from './order';
 import { Ure3101, Ure3101IsEmriKalemleri } from './Ure3101';
 
 const KEY = '9223365439785136999';
@@ -136,6 +138,43 @@ test('two record on one work order while it stands changed on the screen: both c
   await open.save();
   expect([open.problem.get(), made() - before, io.asked]).toEqual(['', 5, ['Kaydet']]);
 });
+
+test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
+  'boxes typed over the pieces that an operator records: one question in both units, and "%s" keeps them apart',
+  async whose => {
+    const { send, result, work } = company();
+    const { _key } = work('IE-002');
+    const honey = (): Values =>
+      result('ure_is_emri_getir', { key: _key }).m_kalemler.find(
+        (one: Values) => one._key_scf_stokkart.stokkartkodu === 'GDA-028',
+      );
+    const [at, before] = [UNIT + KINDS[1], honey()];
+    const [[piece], [box]] = before[at];
+    const edits = { miktar_gercek: '3', [at]: box };
+    const io = testIo({
+      server: send,
+      answers: { 'Bu Arada Değişmiş': whose },
+      screens: { Ure3101IsEmriKalemleri: lineScreen(Ure3101IsEmriKalemleri.line, edits, { server: send }) },
+    });
+    const ask = jest.spyOn(io, 'ask');
+    const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: work('IE-002') }, io, () => {});
+    await open.load();
+    const line = open.form!.tabLines(LINES).list.find(one => sameKey(one.values._key, before._key))!;
+    await editLine(io, open.form!, LINES, line.id);
+    const sarf = { turu: '4', _key_scf_stokkart_sarf: before._key_scf_stokkart._key };
+    const kart = { _key_ure_is_emri: _key, miktar: '5', hareketkodu: 'OHK', ...sarf };
+    expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
+    await open.save();
+    const pieces = Number(before.miktar_gercek) + 5;
+    expect(ask.mock.calls.flatMap(([title, text]) => (title === 'Bu Arada Değişmiş' ? [text] : []))).toEqual([
+      expect.stringMatching(/Koli[\s\S]*Adet/),
+    ]);
+    const { miktar_gercek, anamiktar_gercek, [at]: unit } = honey();
+    expect([miktar_gercek, anamiktar_gercek, keyText(unit.at(-1))].map(Number)).toEqual(
+      (whose === 'Benimki Kalsın' ? [3, 36, keyText(box)] : [pieces, pieces, keyText(piece)]).map(Number),
+    );
+  },
+);
 
 test('a dimension changes the quantity, a unit the main one; leaving the line changes nothing', async () => {
   const edit = async (edits: Values | undefined) => {
