@@ -5,7 +5,7 @@ import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { company } from '../testing';
-import { changed, fillFromPlan, isTracked, scaleToMade, trackedMaterials } from './lines';
+import { caughtUp, changed, fillFromPlan, isTracked, scaleToMade, trackedMaterials } from './lines';
 import { OpenCompletion } from './openCompletion';
 import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
 
@@ -73,6 +73,20 @@ describe('quantities in the line and in the main unit', () => {
       ['80', '80'],
       ['40', '40'],
     ]);
+  });
+});
+
+test('what colleagues have changed of a line meanwhile stays: boxes, another warehouse', () => {
+  const read = line('2', '48', '5', { _key: 9, _key_sis_depo: 4 });
+  const boxes = { miktar_gercek: '3', anamiktar_gercek: '36', _key_scf_stokkart_birimleri_gercek: units(12) };
+  const now = { ...read, ...boxes, _key_sis_depo: 7 };
+  const after = (values: Values) => caughtUp([{ id: 1, values, read }], [now]).lines[0]!.values;
+  expect(after(read)).toEqual(now);
+  expect(after(changed(read, 'miktar_gercek', '6'))).toEqual({
+    ...read,
+    miktar_gercek: '6',
+    anamiktar_gercek: '6',
+    _key_sis_depo: 7,
   });
 });
 

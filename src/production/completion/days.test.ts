@@ -195,5 +195,6 @@ async function walk(seed: number): Promise<void> {
   if (wrong.length) throw new Error([...phone.log, ...new Set(wrong)].join('\n'));
 }
 
-// Quantities were typed after a completion without an answer.
-walkDays('the order has what was seen when it was saved', walk, 20, [3087]);
+// Quantities were typed after a completion without an answer; an operator recorded something after a save that was
+// stored, but couldn't be read again.
+walkDays('the order has what was seen when it was saved', walk, 20, [3087, 6104]);

@@ -1,7 +1,8 @@
 import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { amount, Big, toBig } from '@/core/numbers';
-import { chosenOf, entryOf } from '@/framework/form/offered';
+import { same } from '@/framework/delivery/same';
+import { chosenOf, entryOf, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { leadingNumber, type QuantityKind, quantityOf } from '../formula';
 import { inMainUnits } from '../units';
@@ -219,21 +220,39 @@ export function timesStored(
   return fresh!.length ? times : 1;
 }
 
-/** What operators have recorded since the lines were read; nothing when the lines know it already. */
-export function newsFor(lines: readonly OrderLine[], stored: readonly Values[]): OrderLine[] | undefined {
+const MADE = [
+  'miktar',
+  'anamiktar',
+  '_key_scf_stokkart_birimleri',
+  ...[1, 2, 3, 4, 5].map(n => `ozelalan${n}`),
+].map(name => `${name}_gercek`);
+
+/** A stored line with what was changed of it here. What was made is one: three boxes are no three pieces. */
+function withOwn(values: Values, read: Values, now: Values): Values {
+  const own = Object.keys(values).filter(name => !same(values[name], read[name]));
+  const kept = own.some(name => MADE.includes(name)) ? [...own, ...MADE] : own;
+  const unit = unitOf('gercek');
+  return {
+    ...now,
+    // Only here it is known how much each unit is.
+    [unit]: withChosen(read[unit], chosenOf(now[unit])),
+    ...Object.fromEntries(kept.map(name => [name, values[name]])),
+  };
+}
+
+/** The lines as others have left them, with what was changed here; and those of which there is another quantity now. */
+export function caughtUp(
+  lines: readonly OrderLine[],
+  stored: readonly Values[],
+): { lines: OrderLine[]; news: Values[] } {
   const differ = (a: Values, b: Values) => !amount(a.anamiktar_gercek).eq(amount(b.anamiktar_gercek));
-  let news = false;
+  const news: Values[] = [];
   const next = lines.map((line): OrderLine => {
     const { values, read } = line;
     const now = stored.find(one => sameKey(one._key, values._key));
-    if (!read || !now || !differ(now, read) || !differ(now, values)) return line;
-    news = true;
-    const { miktar_gercek, anamiktar_gercek } = now;
-    return {
-      ...line,
-      read: now,
-      values: differ(values, read) ? values : { ...values, miktar_gercek, anamiktar_gercek },
-    };
+    if (!read || !now) return line;
+    if (differ(now, read) && differ(now, values)) news.push(now);
+    return { ...line, values: withOwn(values, read, now), read: now };
   });
-  return news ? next : undefined;
+  return { lines: next, news };
 }

@@ -19,13 +19,13 @@ import { clockTime } from '../time';
 import { unitChoices } from '../units';
 import {
   adoptKeys,
+  caughtUp,
   changed,
   differs,
   fillFromPlan,
   isTracked,
   knownLots,
   lotUpdates,
-  newsFor,
   type OrderKind,
   type OrderLine,
   type SerialEntry,
@@ -321,13 +321,11 @@ export class OpenCompletion {
     );
     if (this.unsure) this.lines.set(adoptKeys(this.lines.get(), stored));
     this.unsure = false;
-    const lines = this.lines.get();
-    const news = newsFor(lines, stored);
-    if (!news) return 'ready';
-    this.lines.set(news);
+    const { lines, news } = caughtUp(this.lines.get(), stored);
+    this.lines.set(lines);
+    if (!news.length) return 'ready';
     // What was typed stays: the user has to see what it was typed over.
-    const told = news.filter(line => !lines.includes(line)).map(({ read }) => quantityText(read!));
-    this.problem.set([translate._(NEWS), ...told].join('\n'));
+    this.problem.set([translate._(NEWS), ...news.map(quantityText)].join('\n'));
     return undefined;
   }
 
@@ -358,6 +356,8 @@ export class OpenCompletion {
     const isMore = !!read && !isTwice && read.__kalemler.length > this.values.length;
     if (read) await this.show(read);
     else {
+      // What was sent is what the order had then: whoever records something from now on is noticed by it.
+      this.lines.set(this.lines.get().map(line => ({ ...line, read: line.values })));
       this.unsure = true;
       this.problem.set(translate._(NOT_READ));
     }
