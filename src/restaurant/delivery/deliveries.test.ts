@@ -103,6 +103,20 @@ test('ten orders are taken over in one request, by their exact keys', async () =
   ]);
 });
 
+test('what is chosen while another order is on its way is done, too', async () => {
+  const [one, two] = [order({}, 1), order({}, 2)] as [DeliveryOrder, DeliveryOrder];
+  const { deliveries, sent } = board([one, two]);
+  const line = { _key: 9223365439785130007n } as unknown as DeliveryLine;
+  const all = [
+    deliveries.takeOver(one),
+    deliveries.takeOver(two),
+    deliveries.returnLine(one, line, '1', ''),
+    deliveries.markDelivered(one),
+  ];
+  expect(await Promise.all(all)).toEqual([true, true, true, true]);
+  expect(sent('kuryeata').map(({ args }) => args.params.kayitlar.fisno)).toEqual(['P1', 'P2']);
+});
+
 test('an order that somebody else took meanwhile is refused', async () => {
   const orders = [order()];
   const { deliveries, io, sent } = board(orders);

@@ -6,7 +6,7 @@ import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { mayBeDone, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { alone } from '../house/alone';
+import { alone, inTurn } from '../house/alone';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
 import { ALL, type House, needs, type PrinterClient, readHouse, readRest, renewHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
@@ -118,13 +118,12 @@ export class Deliveries {
   }
 
   /** Makes a change, and reads the orders again whatever the answer was. True: it was done. */
-  private async change(run: () => Promise<boolean>): Promise<boolean> {
-    const isDone = await alone(this.isBusy, async () => {
+  private change(run: () => Promise<boolean>): Promise<boolean> {
+    return inTurn(this.isBusy, async () => {
       const answer = await run();
       await this.refresh();
       return answer;
     });
-    return !!isDone;
   }
 
   /** True when all of them wait for a courier. Another one may have been faster. */
@@ -199,12 +198,13 @@ export class Deliveries {
   }
 
   async showLines(order: DeliveryOrder): Promise<void> {
-    await alone(this.isBusy, () => this.readLines(order));
+    await inTurn(this.isBusy, () => this.readLines(order));
   }
 
   /** Opens the till at the customer's door. */
   async collect(order: DeliveryOrder): Promise<void> {
     const here = navigation.currentComponentId();
+    await this.isBusy.until(isBusy => !isBusy);
     const read = await alone(this.isBusy, () => Promise.all([this.readHouse(), this.detail(order)]));
     if (!read) return;
     // A courier who has opened another screen meanwhile isn't taken to the till.

@@ -12,3 +12,9 @@ export async function alone<T>(isBusy: Cell<boolean>, step: () => Promise<T>): P
     isBusy.set(false);
   }
 }
+
+/** The same, but the second step follows the first: whoever has chosen it with care believes that it was taken. */
+export async function inTurn<T>(isBusy: Cell<boolean>, step: () => Promise<T>): Promise<T> {
+  while (isBusy.get()) await isBusy.until(busy => !busy);
+  return (await alone(isBusy, step)) as T;
+}
