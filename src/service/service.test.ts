@@ -624,22 +624,24 @@ test('a customer who was corrected while the server still asked about the wrong 
 });
 
 test.each([
-  ['who is naming a customer isn’t asked', 0],
-  ['whom the user chooses of them counts, also over one that was typed before', 1],
-])('the last customers of a device: %s', async (_, times) => {
+  ['who visits a customer isn’t asked', { fromDagitim: true }, ''],
+  ['who is naming one isn’t asked', { fromDagitim: false }, '120.003'],
+  ['whom the user chooses of them counts, also over one that was typed before', { fromDagitim: false }, ''],
+])('the last customers of a device: %s', async (_, parameters, typed) => {
   const shop = workshop();
-  const { form, service, world } = await open(shop, { mod: 'New' });
+  const { form, service, world } = await open(shop, { mod: 'New', parameters });
   const named = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.003')!;
   const device = shop.rows('scf_serilot').find(one => one.numarasi === 'BO20261001')!;
   const ask = jest.spyOn(world, 'ask').mockImplementation(async () => {
     form.choose(ACCOUNT, named, named);
     return 'Son Satış Carisi';
   });
-  if (!times) form.seek(ACCOUNT, { text: '120.003', over: undefined });
+  if (typed) form.seek(ACCOUNT, { text: typed, over: undefined });
   form.choose('_key_scf_serilot', device, device);
   await form.settle();
-  expect(ask).toHaveBeenCalledTimes(times);
-  const chosen = times ? device.sonsatiscarisi : 0;
+  const isAsked = !typed && !parameters.fromDagitim;
+  expect(ask).toHaveBeenCalledTimes(Number(isAsked));
+  const chosen = isAsked ? device.sonsatiscarisi : 0;
   expect([form.v, service.session.document!].map(one => keyOf(one[ACCOUNT]) ?? 0)).toEqual([chosen, chosen]);
 });
 

@@ -236,11 +236,12 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     },
     {
       on: '_key_scf_serilot',
-      run: async (_f, _io, { value, row }) => {
+      run: async (f, _io, { value, row }) => {
         const heard = waits(change('_key_scf_serilot', keyOf(value) ?? 0));
         const { form } = service;
-        // Whoever is naming the customer himself isn't asked.
-        const account = !form?.soughtIn(ACCOUNT) && (await service.offerLastAccount(row ?? value));
+        // Whoever is naming the customer himself, or visits him, isn't asked.
+        const isNamed = f.opener.fromDagitim || form?.soughtIn(ACCOUNT);
+        const account = !isNamed && (await service.offerLastAccount(row ?? value));
         if (account) form?.choose(ACCOUNT, account, account);
         await heard;
         return { set: { seribilgi: hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '' } };
