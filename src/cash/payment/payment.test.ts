@@ -81,9 +81,10 @@ async function invoice(
   });
   const closed = jest.fn();
   const open = async () => {
-    const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...more.money };
+    const { plan = 3829, ...money } = more.money ?? {};
+    const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...money };
     const payment = new Payment(
-      { selectedOdemePlani: 3829, parameters, session, isOwed: more.isOwed ?? true, isStored: more.isStored },
+      { selectedOdemePlani: plan, parameters, session, isOwed: more.isOwed ?? true, isStored: more.isStored },
       io,
       closed,
     );
@@ -328,16 +329,25 @@ test('money in another currency isn’t entered again by itself when its rate ha
   expect([next.left.toFixed(), next.rest(next.boxes[0]!)]).toEqual(['250', '12.50']);
 });
 
-test('dollars by card aren’t lira by card once the invoice is in lira', async () => {
-  const replies = {
-    scf_odeme_plani_listele: [{ _key: 3829, aciklama: 'Kredi Kartı' }],
-    [methods.dovizKurlari]: [{ _key: 2, adi: 'USD', kur1: '40' }],
-  };
-  const money = { fisDovizi: 2, fisDovizkuru: '40' };
-  const { payment, open, document } = await invoice({ document: { net: '3.73' }, money, replies });
-  payment.enter(payment.boxes[0]!, '3');
-  Object.assign(money, { fisDovizi: 1, fisDovizkuru: '1' });
+test.each([
+  ['dollars by card aren’t lira by card once the invoice is in lira', { fisDovizi: 1 }, '0'],
+  ['a plan that was chosen since takes it all', { plan: 3840 }, '153.90'],
+])('%s', async (_, change, byPlan) => {
+  const money = { fisDovizi: 2, fisDovizkuru: '1', plan: 0 };
+  const { payment, open, document } = await invoice({
+    document: { net: '3.73' },
+    money,
+    replies: {
+      scf_odeme_plani_listele: [
+        { _key: 3829, aciklama: 'Kredi Kartı' },
+        { _key: 3840, aciklama: '30 Gün' },
+      ],
+      [methods.dovizKurlari]: [{ _key: 2, adi: 'USD', kur1: '40' }],
+    },
+  });
+  payment.enter(payment.boxes[0]!, '3.73');
+  Object.assign(money, change);
   document.net = '153.90';
   const next = await open();
-  expect(next.amountOf(next.boxes[0]!)).toBe('153.90');
+  expect(next.boxes.map(next.amountOf)).toEqual(['0', byPlan]);
 });

@@ -32,8 +32,11 @@ const CASH_BOXES = 'scf.sif.hizlisatis.odemeplanikutulari';
 const GROUPS: Record<string, number> = { K: 12, N: 14 };
 const groupOf = (plan: Row | undefined): number | undefined => GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
 
-/** What was entered for an invoice: it is asked again when its save failed, or when the user went back to it. */
-const entered = new WeakMap<object, Cell<Payments>>();
+/**
+ * What was entered for an invoice: it is asked again when its save failed, or when the user went back to it. With another plan
+ * or in another currency (`terms`) the invoice is paid anew.
+ */
+const entered = new WeakMap<object, { terms: string; payments: Cell<Payments> }>();
 
 /** An invoice that is being paid: which ways there are, how much goes which way, and the money itself. */
 export class Payment {
@@ -55,9 +58,11 @@ export class Payment {
     private readonly io: Io,
     private readonly close: (answer: { _odemeler: Row[]; uuid: string }) => void,
   ) {
-    const { session = this } = props;
-    this.payments = entered.get(session) ?? new Cell<Payments>({});
-    entered.set(session, this.payments);
+    const { session = this, selectedOdemePlani, parameters } = props;
+    const terms = [selectedOdemePlani, parameters.fisDovizi].map(keyText).join();
+    const before = entered.get(session);
+    this.payments = before?.terms === terms ? before.payments : new Cell<Payments>({});
+    entered.set(session, { terms, payments: this.payments });
   }
 
   private par = (name: string) => this.io.session().par(name);
@@ -109,7 +114,7 @@ export class Payment {
     return rates
       .filter(row => rateOf(row).gt(0))
       .map(row => ({
-        // At another rate, or in another currency, what was entered before is worth something else.
+        // At another rate, what was entered before is worth something else.
         id: `cash ${row._key} ${rateOf(row)}`,
         title: `Nakit - ${row.adi}`,
         currency: row.adi,
@@ -132,7 +137,7 @@ export class Payment {
 
   private planBoxes(plans: Row[]): Box[] {
     return plans.map(row => ({
-      id: `plan ${row._key} ${this.currency}`,
+      id: `plan ${row._key}`,
       title: row.aciklama,
       currency: (this.isForeign && this.currency) || row.doviz || 'TL',
       plan: row._key,
