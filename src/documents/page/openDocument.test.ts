@@ -85,6 +85,22 @@ describe('an order that becomes an invoice', () => {
   });
 });
 
+test('who has given up waiting for an order is asked nothing about it: by then he is in another document', async () => {
+  there.reset();
+  const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Tekrar Dene');
+  jest.spyOn(navigation, 'pop').mockReturnValue();
+  const data = there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var');
+  const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'SIP', fisTur: 'siparisfisi' };
+  const document = new OpenDocument({ componentId: 'a', mod: 'New', data, parameters }, () => ({}));
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
+    if (method !== 'tsifm_fis_aktar') return there.send(method, args);
+    void document.leave();
+    return { state: 'unknown' };
+  });
+  await document.load();
+  expect(ask).not.toHaveBeenCalled();
+});
+
 test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>([
   ['Vazgeç', 1, ''],
   ['Yine de Kaydet', 2, ''],

@@ -238,6 +238,8 @@ export async function takeSource(road: Road, key: string, kind: string): Promise
     if (errors.length) io.say(errors, 'Error');
     return true;
   }
+  // Who has given it up is somewhere else by now.
+  if (session.state.ended) return false;
   const reasons = outcome.state === 'refused' ? outcome.reasons : errors;
   const text = outcome.state === 'unknown' ? 'Sunucuya erişilemiyor!' : 'Aktarılacak kalem bulunamadı.';
   await io.ask('Uyarı!', reasons.join('\n') || text, ['Tamam'], 'Warning');

@@ -93,8 +93,9 @@ export async function insist(
     if (outcome.state !== 'unknown' || session.state.ended) return outcome;
     if (!(await again(tries > 0))) return outcome;
     if (!isIn) continue;
-    while (!(await session.refresh())) if (!(await again())) return outcome;
-    if (!isIn(outcome)) continue;
+    while (!(await session.refresh()) && !session.state.ended) if (!(await again())) return outcome;
+    // What an ended session had is gone with it: a new one is asked for first.
+    if (session.state.ended || !isIn(outcome)) continue;
     sayIn();
     return { state: 'done', reply: { code: 200 } };
   }

@@ -475,6 +475,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return false;
   };
   private async stands(): Promise<boolean> {
+    if (this.isClosed) return false;
     const goesOn = await (this.session.state.ended ? this.restore() : this.restoring);
     return goesOn !== false && !this.session.state.ended;
   }
