@@ -142,7 +142,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
         <NuvLookup
           key={kind.field}
           label="Kart No"
-          readonly={isSaving}
+          readonly={isSaving || !tabs.includes(kind)}
           targetscreenid={kind.targetscreenid}
           targetresultkey={kind.targetresultkey}
           value={record ?? key}
