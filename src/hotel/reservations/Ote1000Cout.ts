@@ -68,12 +68,19 @@ async function chargesOf(_key: unknown, send: Call): Promise<Values[] | undefine
   return Array.isArray(rows) ? rows.filter(row => amount(row.yerelborc).gt(0)) : undefined;
 }
 
+/** Who isn't given the payment plans lets guests go all the same. */
+async function readPlans(send: Call): Promise<Outcome> {
+  const args = { filters: '', sorts: '', params: '', limit: 500, offset: 0 };
+  const plans = await send('scf_odeme_plani_listele', args, { silent: true });
+  return plans.state === 'refused' && !plans.dropped ? done([]) : plans;
+}
+
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
 async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outcome> {
   const [charges, ...answers] = await Promise.all([
     chargesOf(key, send),
     send('ote_rezervasyonkarti_getir', { key }),
-    send('scf_odeme_plani_listele', { filters: '', sorts: '', params: '', limit: 500, offset: 0 }),
+    readPlans(send),
     readBalances(key, send),
   ]);
   const missing = missingOf(answers);

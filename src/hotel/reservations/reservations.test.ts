@@ -235,6 +235,16 @@ test.each<[string, (string | Outcome)[], Outcome, boolean, number]>([
   expect([left(), sent(), Boolean(open.problem.get())]).toEqual([isLeft, times, !isLeft]);
 });
 
+test('a desk that may not list payment plans lets its guests go', async () => {
+  const replies = {
+    ote_rezervasyonkarti_getir: { _key: 5, durum: 'K' },
+    ote_rezervasyonkarti_bakiye_ozet: ({ params }: any) => (params.odemeturu ? TL : TOTAL),
+    ote_cout_yap: {},
+  };
+  const { io } = await saveInTest(Ote1000Cout.def, { mod: 'Modify', data: { _key: 5 } }, { replies });
+  expect(io.said.join()).toContain('başarılı');
+});
+
 test('a second press after a lost answer finds the guest gone, and books nothing again', async () => {
   const { open, sent, left } = await leave(['K', 'K', lost, 'A'], lost);
   expect(left()).toBe(false);
