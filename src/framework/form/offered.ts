@@ -1,4 +1,5 @@
-import { sameKey } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
+import type { Form } from './types';
 
 /** Some records carry what can be chosen, and behind it what is: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9]. */
 export type Entry = [key: unknown, label: string, ...more: unknown[]];
@@ -20,4 +21,19 @@ export const withChosen = (value: unknown, key: unknown): readonly unknown[] => 
 export function entryOf(value: unknown): Entry | undefined {
   const options = optionsOf(value);
   return options.find(([key]) => sameKey(key, chosenOf(value))) ?? options[0];
+}
+
+/**
+ * The unit of goods that were just chosen: their usual one. What the user has picked since then was still offered by the goods
+ * before, so it stands for the unit of the same name.
+ */
+export function unitOfNew(
+  f: Form,
+  [goods, unit]: [goods: string, unit: string],
+  [before = [], now = []]: [before?: readonly Entry[], now?: readonly Entry[]],
+  usual: unknown,
+): unknown {
+  const picked =
+    f.typed(goods, unit) === unit ? before.find(([key]) => sameKey(key, keyOf(f.v[unit]))) : undefined;
+  return now.find(([, name]) => name === picked?.[1])?.[0] ?? usual;
 }

@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
-import { chosenOf, offeredBy, withChosen } from '@/framework/form/offered';
+import { chosenOf, offeredBy, optionsOf, unitOfNew, withChosen } from '@/framework/form/offered';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { FormDef, Rule, Values } from '@/framework/form/types';
@@ -41,7 +41,7 @@ const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
 /** A stock's units come with it, the main one chosen; what was typed stays. */
 const stock: Rule = {
   on: '_key_scf_stokkart',
-  async run(_, io, { value, row }) {
+  async run(f, io, { value, row }) {
     const card = row ?? (typeof value === 'object' ? value : undefined);
     if (!hasKey(keyOf(value)))
       return {
@@ -49,7 +49,9 @@ const stock: Rule = {
       };
     const units = await unitChoices(keyOf(value), io, card?.birim_listesi);
     const chosen = card?.anabirimkey ?? units[0]?.[0];
+    const before = optionsOf(f.v.$gercek ?? f.record.$gercek);
     return {
+      anew: true,
       set: {
         stokkodu: card?.stokkartkodu,
         stokaciklama: card?.aciklama,
@@ -58,7 +60,7 @@ const stock: Rule = {
         $plan: units,
         $gercek: units,
         [PLANNED]: chosen,
-        [MADE]: chosen,
+        [MADE]: unitOfNew(f, ['_key_scf_stokkart', MADE], [before, units], chosen),
       },
     };
   },

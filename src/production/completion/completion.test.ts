@@ -318,6 +318,16 @@ describe('one line on its own page', () => {
     expect((line as Values).kalemturu.at(-1)).toBe('2');
   });
 
+  test('a unit that was picked before those of another stock have come is the one of that name', async () => {
+    const rolls = { _key_scf_stokkart_birimleri_gercek: [[1, 'Metre', '1'], [2, 'Rulo', '20'], 1] };
+    const old = line('2', '24', '24', { _key: 9, _key_scf_stokkart: '7', ...rolls });
+    const edits = { _key_scf_stokkart: card, miktar_gercek: '3', _key_scf_stokkart_birimleri_gercek: 2 };
+    expect(await edit(old, edits)).toMatchObject({
+      _key_scf_stokkart_birimleri_gercek: [['5', 'Metre', '1'], ['6', 'Rulo', '50'], '6'],
+      anamiktar_gercek: '150',
+    });
+  });
+
   test('another quantity or unit moves the main one, and what is not shown stays', async () => {
     const old = line('2', '24', '24', { _key: 9, _key_scf_stokkart: '7', stokkodu: 'A', lotno: 'L1' });
     expect(await edit(old, { miktar_gercek: '2', _key_scf_stokkart_birimleri_gercek: 12 })).toMatchObject({

@@ -8,6 +8,7 @@ import { resultOf } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { unitOfNew } from '@/framework/form/offered';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, Patch, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -16,6 +17,7 @@ import { design } from '@/framework/rows/design';
 const LINES = 'm_kalemler';
 const PRODUCED = ['KK', 'MML', 'YMML'];
 
+const UNIT = '_key_scf_stokkart_birimleri';
 const choices = (units: Values[] | undefined): [any, string][] | undefined =>
   units?.map(unit => [unit._key, unit.birimkod]);
 
@@ -143,20 +145,16 @@ async function match(f: Form, io: Io): Promise<Patch | undefined> {
 }
 
 /** Another main material has other units, another usual place, and is made of other things. */
-async function material(
-  f: Form,
-  io: Io,
-  stock: unknown,
-  card?: Values,
-  unit?: unknown,
-): Promise<Patch | undefined> {
+async function material(f: Form, io: Io, stock: unknown, card?: Values, unit?: unknown): Promise<Patch> {
   const units = await readUnits(stock, io);
   const [first] = units ?? [];
   const read = units?.find(one => sameKey(one._key, unit));
   const set: Values = {
     ...(card && { _key_scf_stokkart: card }),
     $birimler: units,
-    _key_scf_stokkart_birimleri: (read ?? first)?._key,
+    [UNIT]: card
+      ? (read ?? first)?._key
+      : unitOfNew(f, ['_key_scf_stokkart', UNIT], [choices(f.v.$birimler), choices(units)], first?._key),
     ...(hasKey(first?._alt_key_sis_sube) && { _key_sis_sube: first!._alt_key_sis_sube }),
     ...(hasKey(first?._alt_key_sis_depo) && { _key_sis_depo: first!._alt_key_sis_depo }),
   };
@@ -191,7 +189,14 @@ export const Scf2751 = defineForm({
     },
     // Prices have changed since.
     { on: 'open', run: (f, io) => (f.copy ? compute(f, io) : undefined) },
-    { on: '_key_scf_stokkart', run: (f, io, { value }) => material(f, io, keyOf(value)) },
+    {
+      on: '_key_scf_stokkart',
+      async run(f, io, { value }) {
+        const patch = await material(f, io, keyOf(value));
+        // Whenever it was picked: a unit of other goods is none.
+        return { set: { [UNIT]: patch.set![UNIT] }, anew: true, later: Promise.resolve(patch) };
+      },
+    },
     {
       on: '_key_sis_sube',
       run(f, _, { value }) {

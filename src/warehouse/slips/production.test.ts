@@ -48,6 +48,7 @@ async function open(
       scf_uretim_fisi_guncelle: {},
       scf_uretim_fisi_ekle: {},
       ...(computed && { scf_uretim_fisi_fiyat_hesapla: computed }),
+      ...around.replies,
     },
   });
   const form = new OpenForm(Scf2751.def, { mod, data: { _key: 1 } }, io, () => {});
@@ -100,6 +101,24 @@ test('another main material never goes with the lines of the old one', async () 
   ).toBe(8);
   expect(sent(io).m_kalemler).toHaveLength(2);
   expect(sent(io).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
+});
+
+test('boxes that were chosen before the units of another material have come are boxes of that one', async () => {
+  const units = (of: number) => [
+    { _key: of, birimkod: 'AD', carpan: '1' },
+    { _key: of + 1, birimkod: 'KL', carpan: '12' },
+  ];
+  const replies = {
+    scf_stokkart_birimleri_listele: ({ filters: [{ value }] }: any) => units(Number(value) * 10),
+    scf_uretim_fisi_fiyat_hesapla: { m_kalemler: [{ tutari: '6' }] },
+  };
+  const { open: slip, form, io } = await open(undefined, { replies });
+  expect(form.v.$birimler[0]._key).toBe(70);
+  form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
+  form.choose('_key_scf_stokkart_birimleri', 71);
+  form.choose('miktar', '5');
+  await slip.save();
+  expect(sent(io)).toMatchObject({ _key_scf_stokkart: 8, _key_scf_stokkart_birimleri: 81, anamiktar: '60' });
 });
 
 test('the code on a box means boxes, and takes away the codes before it that were none', async () => {
