@@ -268,11 +268,12 @@ export class FormModel extends RecordForm implements LiveForm {
       if (!names(rule.on).includes('scan')) continue;
       const cause = this.newCause('scan');
       const before = this.allLines();
-      const patch = await rule.run(this, this.io, { field: 'scan', value, by: 'user' });
-      if (!patch) continue;
-      taken = true;
-      this.worked = true;
-      this.apply(patch, 'form', cause, new Set([rule]), before);
+      let patch = await rule.run(this, this.io, { field: 'scan', value, by: 'user' });
+      for (; patch; patch = await patch.later) {
+        taken = true;
+        this.worked = true;
+        this.apply(patch, 'form', cause, new Set([rule]), before);
+      }
     }
     // Where a code stands for the one thing that the form is about, a good one makes up for those that failed before.
     if (taken && this.def.scan?.quantity === false)

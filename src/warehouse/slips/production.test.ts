@@ -132,6 +132,13 @@ test('the code on a box means boxes, and takes away the codes before it that wer
   expect(form.scans.scans.get()).toEqual([]);
 });
 
+test('another product that is scanned brings its materials along, as one that is typed does', async () => {
+  const { open: slip, form, io } = await open({ m_kalemler: [{ tutari: '6' }] });
+  form.scans.add('multi_barcode', { no: 'box' });
+  await slip.save();
+  expect(sent(io)).toMatchObject({ _key_scf_stokkart: 8, m_kalemler: [{ tutari: '6' }] });
+});
+
 test('a new slip takes its materials along, also when nobody pressed "Hesapla"', async () => {
   const enter = async (computed?: object) => {
     const { open: slip, form, io } = await open(computed, { mod: 'New' });
