@@ -196,6 +196,14 @@ export const Ote1201 = defineForm({
       }),
     },
     {
+      // What comes into a box is its branch's.
+      on: 'kasa_key_scf_kasa',
+      run(_, __, { row }) {
+        const branch = keyText(keyOf(row?._key_sis_sube));
+        return branch ? { set: { kasa_key_sis_sube: branch } } : undefined;
+      },
+    },
+    {
       on: '_key_ote_poskarti',
       run(f, _, { value, row }) {
         const card = row ?? value;

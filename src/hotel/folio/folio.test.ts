@@ -53,6 +53,15 @@ test.each([
   },
 );
 
+test('what a guest pays at once is booked in the branch of the cash box', async () => {
+  const { find, send: server } = company();
+  const box = find('scf_kasakart', 'kasakartkodu', 'K02');
+  const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: '5', rezNo: '10005' };
+  const { form, does } = await openSlowly(Ote1201.def, { mod: 'New', parameters }, { server });
+  await does(['kasa_key_scf_kasa', box]);
+  expect(form.v.kasa_key_sis_sube).toBe(String(box._key_sis_sube));
+});
+
 test('a deposit that is copied from one that was given back is held, and can be given back, too', async () => {
   const { result, send: server } = company();
   const data = result('ote_depozito_fisi_listele', { limit: 99 }).find((row: Values) => row.durum === 'İ');
