@@ -65,6 +65,18 @@ test.each([
   expect(mockWarn).toHaveBeenCalledTimes(2 * told);
 });
 
+test('a slip that is closed while its last goods are being added waits for them', async () => {
+  mockWarn.mockClear();
+  const { isClosed, calls } = await closing(shelfSources.none, methods.rafYeriFisiGetir, open => {
+    const work = open.work.get()!;
+    work.movement.set({ code: '869', lines: [], line: { takip: 'B' }, name: 'Süt', amount: '2' });
+    work.place.set({ _key: 3n, kod: 'A-01' });
+    void work.add();
+  });
+  expect([isClosed, mockWarn.mock.calls]).toEqual([true, []]);
+  expect(calls.indexOf('fisikapat')).toBeGreaterThan(calls.indexOf(methods.rafYeriFisiGuncelle));
+});
+
 test('goods that are read in the very moment in which a slip is closed are told so', async () => {
   const { isClosed, scans } = await closing(shelfSources.none, 'fisikapat', reads);
   expect(isClosed).toBe(true);

@@ -55,7 +55,9 @@ async function made(open: OpenSlip): Promise<Row[] | null> {
 
 /** Whoever has left isn't followed, and goods that were read meanwhile are booked first. */
 async function mayClose(open: OpenSlip): Promise<boolean> {
-  const { isBusy } = open.work.get()!;
+  const work = open.work.get()!;
+  await work.booking;
+  const { isBusy } = work;
   if (isBusy && !open.isLeft) await warn('Okutulan ürünleri önce işleme ekleyin ya da kaldırın.');
   return !isBusy && !open.isLeft;
 }

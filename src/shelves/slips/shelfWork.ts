@@ -86,7 +86,8 @@ export class ShelfWork {
     return taken === true || { reason: taken, text: entry!.corrects ? undefined : entry!.no };
   }, true);
   private draft?: Draft<KeptWork>;
-  private booking?: Promise<void>;
+  /** What is on its way onto the slip. */
+  booking?: Promise<void>;
   isLeft = false;
   /** Goods that were to move weren't found: the shelves that are read after them are theirs, and not the next ones'. */
   private isLost = false;
