@@ -51,7 +51,8 @@ export const Ure3101 = defineForm({
     // Each stock has its own units; here are all their names, for questions about a line.
     for (const field of pages.find(page => page.tagname === LINES)?.alanlar ?? []) {
       const kind = KINDS.find(one => valueName(field.fieldname) === UNIT + one);
-      if (kind) field.widgetinit = record[LINES].flatMap((line: Values) => offeredBy(line[`$${kind}`]));
+      if (kind)
+        field.widgetinit = (record[LINES] ?? []).flatMap((line: Values) => offeredBy(line[`$${kind}`]));
     }
   },
   parts: { bar: MovementBar },
