@@ -14,13 +14,15 @@ const many = (fieldname: string, targetresultkey: string) => ({
   multiLookupParameter: { fieldname: `scf_teklif_kalemi.${fieldname}`, targetresultkey, increase: true },
 });
 
-async function pickStocks(document: OpenDocument): Promise<void> {
-  const { of, session } = document;
+export async function pickStocks(document: OpenDocument): Promise<void> {
+  const { of, form, session } = document;
+  const warehouse = depotField(of);
   const rows = await navigation.open<Row[]>('Scf2300', {
     ...many('_key_stoklar', 'stokkartkodu'),
     screenName: 'Scf2300',
     TSIFSifType: of.type,
-    key_sis_depo: keyOf(session.document?.[depotField(of)]),
+    // The one just chosen counts before the server has answered.
+    key_sis_depo: keyOf(form?.v[warehouse] ?? session.document?.[warehouse]),
     showStokAddButton: true,
   });
   if (rows?.length) await document.addRows(rows);

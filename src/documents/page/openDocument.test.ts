@@ -14,6 +14,7 @@ import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
 import { runAction } from './actions';
+import { pickStocks } from './EntryBar';
 import { type DocumentProps, OpenDocument } from './openDocument';
 
 // As in a browser: only there the network doubles anything.
@@ -510,6 +511,25 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   await document.scans.settled();
   const [line] = document.session.lines;
   expect(line!._key_scf_satiselemani).toMatchObject({ _key: account._key_scf_satiselemani });
+  await document.leave();
+});
+
+test('orders are offered for the customer whose code has just been typed, goods from the warehouse just chosen', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const form = document.form!;
+  const pick = jest.spyOn(document.io, 'open').mockResolvedValue(undefined);
+  const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+  form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
+  void track(new Promise(setImmediate).then(() => form.choose('_key_scf_carikart', account, account)));
+  await runAction(document, 'siparisfisi');
+  const { filterScreenParameter } = pick.mock.calls[0]![1] as Row;
+  expect(filterScreenParameter).toContainEqual({ field: '__carikodu', operator: '=', value: '120.003' });
+
+  const list = jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  const { _key: van } = there.find('sis_depo', 'depoadi', 'Mağaza');
+  form.choose('_key_sis_depo_source', van);
+  await pickStocks(document);
+  expect(list).toHaveBeenCalledWith('Scf2300', expect.objectContaining({ key_sis_depo: van }));
   await document.leave();
 });
 
