@@ -382,16 +382,35 @@ test('a note about a table leaves the account there that a colleague has written
   await expect(page.getByRole('combobox', { name: 'Kişi Sayısı' })).toHaveText('5');
 });
 
-test('a slow line: what was just said of a table holds at once, for the till and for the cover', async ({
-  app,
-}) => {
-  const { page, server } = app;
+/** The account 120.002 has 10 % from now on, and whose a new table is is asked first. Answers its key. */
+function discounted({ server }: App) {
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
   const session = { session_id, firma_kodu: 1, donem_kodu: 2 };
   const filters = [{ field: 'carikartkodu', operator: '=', value: '120.002' }];
   const [{ _key }] = server.answer('scf_carikart_listele', { ...session, filters }).result as any[];
   server.answer('scf_carikart_guncelle', { ...session, kart: { _key, indirimorani: '10' } });
-  server.set({ parameters: { 'rst.restoran.cariindirimiuygula': 'E' } });
+  const parameters = ['cariindirimiuygula', 'yenimasaacilisindamasabilgidialogugoster'];
+  server.set({ parameters: Object.fromEntries(parameters.map(name => [`rst.restoran.${name}`, 'E'])) });
+  return _key;
+}
+
+test('an account that comes with the first dishes pays less from the first moment on', async ({ app }) => {
+  const { page, server } = app;
+  discounted(app);
+  const { tap } = await atTables(app);
+  await tap(/^Masa 5, Boş/);
+  await page.getByLabel('Kart No', { exact: true }).fill('120.002');
+  await tap('Kaydet', 'Mutfak', 'Izgaralar', /^Adana Kebap/);
+  server.set({ fault: { kind: 'slow', ms: 5000, about: 'basitsiparisbilgisiekle' } });
+  await tap('Kaydet', 'Geri', 'Geri', /^Masa 5, .*385,00/, 'Tahsilat', /^NAKİT - TL/);
+  await expect(page.getByTestId('numarator')).toHaveText('346,50');
+});
+
+test('a slow line: what was just said of a table holds at once, for the till and for the cover', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const _key = discounted(app);
   const { tap, table } = await atTables(app);
   server.set({ fault: { kind: 'slow', ms: 800, times: 0 } });
   await tap(/^Masa 3,/, 'Masa Bilgi');

@@ -62,6 +62,11 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
   const isWide = useWindowDimensions().width > 700;
   useEffect(() => void open.load(), [open]);
   useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
+  // With the first dishes goes whom the table is charged to: a bill that waits for them needs that, too.
+  useEffect(() => {
+    const isHere = () => navigation.currentComponentId() === componentId;
+    return order.state.watch(() => void (order.state.get() === 'typing' && isHere() && open.load()));
+  }, [open, order, componentId]);
   useSettled(componentId, paying ?? '', () => open.load());
   useAppeared(componentId, () => void open.load());
   useRepeating(() => open.read(true), REFRESH_MS, stage === 'ready' && !isPicking && !isAsking);
@@ -99,7 +104,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
             <TableLines open={open} order={order} />
           </View>
           <View style={isWide && styles.side}>
-            <Added order={order} onSent={() => open.load()} onOpen={() => addDishes(open, componentId)} />
+            <Added order={order} onSent={() => open.isRead()} onOpen={() => addDishes(open, componentId)} />
             <Sum open={open} />
             <Actions open={open} order={order} componentId={componentId} />
           </View>
