@@ -108,13 +108,16 @@ test.each([
   ['Scf2700', '4', 'scf.scf2700.02.03'],
   ['Scf1300', 'NÖ', 'scf.scf1300.02.01'],
   ['Scf3100', 'ODM', 'scf.scf3100.02.00.01'],
+  ['Scf3100', '2', 'scf.scf3100.02.03.05'],
   ['Bcs1100', 'GOHVL', 'bcs.bcs1100.02.03'],
   ['Ote1200', 'F', 'ote.ote1200.02.01'],
   ['Muh1200', '3', 'muh.muh1200.02.02'],
 ])('%s: whoever may not enter slips of kind %s makes none by copying one', async (name, kind, right) => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const [list] = (await open(name)).map(withScreen) as [ListModel];
-  const row = list.state.rows.find(({ turu }) => turu === kind)!;
+  const { rows } = list.state;
+  // Nothing was sold out of the cash box yet.
+  const row = rows.find(({ turu }) => turu === kind) ?? { ...rows[0], turu: kind, _key_scf_fatura: 7n };
   const copy = async (...missing: string[]) => {
     push.mockClear();
     const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => !missing.includes(key));

@@ -2,6 +2,7 @@ import { documentKinds, subKind } from '@/core/documentKinds';
 import { amount, Big } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
+import { cashInvoices } from '@/framework/records/records';
 import { accountOf, MOVEMENTS } from '../account';
 
 /** Something to do at a customer: the screen that it opens, and the kind of visit record that follows. */
@@ -35,12 +36,11 @@ const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
     .filter(kind => kind.side === 'S')
     .map(({ turu, name, add }) => ({ turu, text: name, right: add! }));
 
-/** Invoices that are paid out of the cash box, or into it, in the order of their rights. */
-const fromCash = ['1', '4', '6', '7', '8', '2', '3', '5'].map(
-  (turu, at): Kind => ({
+const fromCash = [...cashInvoices].map(
+  ([turu, right]): Kind => ({
     turu,
     text: `${subKind('FAT', turu)!.name} Faturası (Kasadan)`,
-    right: `scf.scf3100.02.03.0${at}`,
+    right,
   }),
 );
 

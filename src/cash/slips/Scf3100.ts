@@ -4,7 +4,7 @@ import { add, five } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
 import type { Ctx, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
-import { behind, records } from '@/framework/records/records';
+import { behind, cashInvoices, records } from '@/framework/records/records';
 import { exchangeOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { NOTHING } from '@/framework/rows/fields';
@@ -30,6 +30,7 @@ interface SlipRow {
 const invoice = {
   ...behind(records.invoice, '_key_scf_fatura'),
   parameters: (row?: Row) => ({ sifTur: row?.turu, sifType: 'FAT', isKasaFisi: true }),
+  add: (row: Row) => cashInvoices.get(String(row.turu)),
 };
 
 const slip = { ...records.cashSlip, add: (row: Row) => slipKinds[row.turu]?.right };

@@ -82,6 +82,11 @@ export const payrolls: readonly { turu: string; title: string; kalemturu: string
 ];
 const payrollOf = (turu: unknown) => payrolls.find(one => one.turu === turu);
 
+/** Invoices that are paid out of the cash box, or into it: their kinds, each with its own right to add one. */
+export const cashInvoices = new Map(
+  ['1', '4', '6', '7', '8', '2', '3', '5'].map((turu, at) => [turu, `scf.scf3100.02.03.0${at}`]),
+);
+
 /**
  * The kinds of records that lists of several areas open: each with its form, its rights, and why it may be closed to
  * changes. The own list of a kind names it as its `record`, so every road to it obeys the same rules.
