@@ -43,3 +43,33 @@ test('a step wants one note, also when the save has to be tried again', async ()
   expect(io.calls.filter(call => call.method === 'gts_gorev_guncelle')).toHaveLength(2);
   expect(note).toHaveBeenCalledTimes(1);
 });
+
+test("a step that was picked before those of another type have come is that type's, and so is its department", async () => {
+  const steps = (key: number) => [
+    { _key: key, aciklama: 'Bekliyor', _key_sis_departman: key * 10 },
+    { _key: key + 1, aciklama: 'Başlandı', _key_sis_departman: (key + 1) * 10 },
+  ];
+  const names = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec', '_key_sis_departman', 'planlamadurumu'];
+  const io = testIo({
+    replies: {
+      sis_dinamik_ekran_getir: [
+        page(
+          'Genel',
+          names.map(name => field(`gts_gorev.${name}`, name, 'combo')),
+        ),
+      ],
+      gts_gorev_tipi_getir: ({ key }: any) => ({ planlamadurumu: 'H', m_surecler: steps(Number(key)) }),
+    },
+  });
+  const open = new OpenForm(Gts1001.def, { mod: 'New' }, io, () => {});
+  await open.load();
+  const form = open.form!;
+  form.choose('_key_gts_gorev_tipi', '10');
+  await form.settle();
+  expect(form.v).toMatchObject({ _key_gts_gorev_surec: 10, _key_sis_departman: 100, planlamadurumu: 'H' });
+  form.choose('_key_gts_gorev_tipi', '20');
+  form.choose('_key_gts_gorev_surec', 11);
+  form.choose('planlamadurumu', 'E');
+  await form.settle();
+  expect(form.v).toMatchObject({ _key_gts_gorev_surec: 21, _key_sis_departman: 210, planlamadurumu: 'E' });
+});

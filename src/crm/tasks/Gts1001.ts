@@ -1,9 +1,10 @@
 import { data } from '@/core/data';
 import { clock, timeOf } from '@/core/days';
 import { isSet } from '@/core/flags';
-import { hasKey, keyOf, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { type Entry, pickedAnew } from '@/framework/form/offered';
 import { choicesOf, valueName } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
@@ -12,10 +13,13 @@ import { design } from '@/framework/rows/design';
 import { notLinked, openDocument, pickedFrom } from './linked';
 import { hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
 
+const [TYPE, STEP] = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec'] as const;
 const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
 
 const stepIn = (f: Form, key: unknown): Step | undefined =>
   f.v.$steps?.find((one: Step) => keyText(one._key) === keyText(keyOf(key)));
+
+const named = (steps?: Step[]) => steps?.map((step): Entry => [step._key, step.aciklama]);
 
 /** Who has to know of the step, and where it belongs. */
 const belongsTo = (step: Step | undefined): Values =>
@@ -74,7 +78,7 @@ const process: Rule[] = [
   {
     on: '_key_gts_gorev_tipi',
     by: 'form',
-    async run(_, io, { value }) {
+    async run(f, io, { value }) {
       if (!hasKey(keyOf(value)))
         return {
           set: {
@@ -89,15 +93,22 @@ const process: Rule[] = [
       const steps: Step[] = type?.m_surecler ?? [];
       const [first] = steps;
       if (!type || !first) return;
+      const key = pickedAnew(f, [TYPE, STEP], [named(f.v.$steps), named(steps)], first._key);
+      const step = steps.find(one => sameKey(one._key, key));
+      const follows = {
+        planlamadurumu: type.planlamadurumu,
+        takipcikullanicikeys: usualFollowers(type),
+        ...belongsTo(step),
+        ...asked(step),
+      };
       return {
+        // A step of another type is none, nor is its department. What the user has set himself stays.
+        anew: true,
         set: {
           $steps: steps,
           $from: first._key,
-          _key_gts_gorev_surec: first._key,
-          planlamadurumu: type.planlamadurumu,
-          takipcikullanicikeys: usualFollowers(type),
-          ...belongsTo(first),
-          ...asked(first),
+          [STEP]: key,
+          ...Object.fromEntries(Object.entries(follows).filter(([name]) => f.typed(TYPE, name) !== name)),
         },
       };
     },

@@ -24,16 +24,16 @@ export function entryOf(value: unknown): Entry | undefined {
 }
 
 /**
- * The unit of goods that were just chosen: their usual one. What the user has picked since then was still offered by the goods
- * before, so it stands for the unit of the same name.
+ * What counts in a field whose entries belong to another one, such as the unit of goods, once that has changed: the usual entry.
+ * One that the user has picked since was still offered by the goods before, so it stands for the one of the same name.
  */
-export function unitOfNew(
+export function pickedAnew(
   f: Form,
-  [goods, unit]: [goods: string, unit: string],
+  [owner, field]: [owner: string, field: string],
   [before = [], now = []]: [before?: readonly Entry[], now?: readonly Entry[]],
   usual: unknown,
 ): unknown {
   const picked =
-    f.typed(goods, unit) === unit ? before.find(([key]) => sameKey(key, keyOf(f.v[unit]))) : undefined;
+    f.typed(owner, field) === field ? before.find(([key]) => sameKey(key, keyOf(f.v[field]))) : undefined;
   return now.find(([, name]) => name === picked?.[1])?.[0] ?? usual;
 }
