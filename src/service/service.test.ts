@@ -266,6 +266,17 @@ test('the question before a save names the total, also where that has to be aske
   expect(ask.mock.calls.find(([title]) => title === 'Kaydet')![1]).toMatch(/Toplam.*\d/);
 });
 
+test('goods that were read for one customer are in before the next one is: they would get his prices', async () => {
+  const { service, form, shop } = await handedBack({});
+  shop.calls.length = 0;
+  for (const no of ['2000042000011', '2000042000028'])
+    service.scans.add('multi_barcode', { no, miktar: '1' });
+  form.choose('_key_scf_carikart', shop.rows('scf_carikart').at(-1));
+  await form.settle();
+  const sent = shop.calls.filter(name => ['barkod', 'shy_degistir'].includes(name));
+  expect(sent).toEqual(['barkod', 'barkod', 'shy_degistir']);
+});
+
 test('goods that are read while a form is being saved are named: they aren’t in it', async () => {
   const { service, shop, sign, world } = await handedBack({});
   const ask = jest.spyOn(world, 'ask');

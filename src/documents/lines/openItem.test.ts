@@ -1,6 +1,8 @@
 import { navigation } from '@/core/navigation';
+import { ScanQueue } from '@/framework/barcode/queue';
 import { field, page } from '@/framework/form/template';
 import { OpenItem } from '@/framework/session/openItem';
+import { Order } from '@/framework/session/order';
 import { track } from '@/ui/lookup/lookup';
 import { testRoad } from '../testing';
 
@@ -11,7 +13,12 @@ async function openItem() {
   const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
   const { road, sent } = await testRoad(opened, { m_kalemler: lines });
   const item = new OpenItem('item', {
-    document: { road, session: road.session, showHeader: () => {} },
+    document: {
+      road,
+      session: road.session,
+      order: new Order(new ScanQueue(async () => true)),
+      showHeader: () => {},
+    },
     edit: road.session.editLine(road.session.state.ids[0]!),
     pages: [page('Kalem', [field('scf_fatura_kalemi._key_prj_proje', 'Proje', 'lookup')])],
     locked: false,
@@ -59,7 +66,12 @@ test('of two serials that are deleted one right after the other those two are go
   const answers = { tsifm_kalem_islem: () => ({ result: line() }), tsifm_kalem_detay_islem: delete_line };
   const { road } = await testRoad(opened, { m_kalemler: [line()] }, { answers });
   const item = new OpenItem('item', {
-    document: { road, session: road.session, showHeader: () => {} },
+    document: {
+      road,
+      session: road.session,
+      order: new Order(new ScanQueue(async () => true)),
+      showHeader: () => {},
+    },
     edit: road.session.editLine(road.session.state.ids[0]!),
     pages: [],
     locked: false,

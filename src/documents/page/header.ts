@@ -39,13 +39,15 @@ export async function changeHeader(
   field: string,
   value: unknown,
   params: Row = {},
+  isOvertaken = () => false,
 ): Promise<Outcome<any>> {
   const { session, io } = road;
   let outcome = await insist(road, () => session.change(field, value, params));
   const answered = new Set<string>();
   for (;;) {
     sayRefusal(io, outcome);
-    if (outcome.state !== 'done') return outcome;
+    // The newer value brings questions of its own.
+    if (outcome.state !== 'done' || isOvertaken()) return outcome;
     const questions = questionsOf(outcome.reply).filter(({ name }) => !answered.has(name));
     const answers: Row = {};
     let plan: unknown;
@@ -129,20 +131,22 @@ const FOLLOWERS: Record<string, string[]> = {
  * What the user did to a header field, with all that hangs on it. The screen shows the session's document
  * afterwards, so a change that was refused or left puts the old value back.
  */
-export async function headerChanged(road: Road, field: string, value: unknown, row?: Row): Promise<void> {
+export async function headerChanged(
+  road: Road,
+  field: string,
+  value: unknown,
+  row?: Row,
+  isOvertaken = () => false,
+): Promise<void> {
   const { session } = road;
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
   // As they are once all that was entered before has arrived.
   const agreed = session.settled().then(() => ratesIn(road));
-  if (field === PERSON) {
-    await changeSalesPerson(road, key);
+  if (field === PERSON || field === PLAN) {
+    if (!isOvertaken()) await (field === PERSON ? changeSalesPerson : changePaymentPlan)(road, key);
     return;
   }
-  if (field === PLAN) {
-    await changePaymentPlan(road, key);
-    return;
-  }
-  const outcome = await changeHeader(road, field, key ?? '');
+  const outcome = await changeHeader(road, field, key ?? '', {}, isOvertaken);
   if (outcome.state !== 'done') return;
   const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
   // Also where there is none: the invoice would be mailed to the customer who was chosen before.

@@ -504,7 +504,11 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   let found = () => {};
   form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
   const search = new Promise<void>(go => (found = go));
-  void track(search.then(() => form.choose('_key_scf_carikart', account, account)));
+  const choose = () => {
+    form.type('_key_scf_carikart', account);
+    form.leave('_key_scf_carikart', account);
+  };
+  void track(search.then(choose));
   document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await new Promise(setImmediate);
   found();
@@ -741,4 +745,80 @@ test.each([
   expect(document.problem.get()).toMatch(/./);
   expect(now().aciklama).not.toBe('Sonradan');
   await document.leave();
+});
+
+describe('who goes on before answers come: what was done first is applied first, and what was typed last stands', () => {
+  const CODES = ['2000042000011', '2000042000028'];
+  const customer = (code: string) => there.find('scf_carikart', 'carikartkodu', code);
+  async function slowly(account = {}, other = {}) {
+    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    there.reset();
+    for (const [code, own] of Object.entries({ '120.003': account, '120.004': other }))
+      there.colleague('scf_carikart_guncelle', { kart: { _key: customer(code)._key, ...own } });
+    const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
+    let ms = 30;
+    jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
+      if (ms) await new Promise(resolve => setTimeout(resolve, ms));
+      return there.send(method, args);
+    });
+    const choose = (code: string) => {
+      const row = customer(code);
+      document.form!.choose('_key_scf_carikart', row, row);
+    };
+    const scan = (no: string) => document.scans.add('multi_barcode', { no, miktar: '1' });
+    const done = async () => {
+      await document.form!.settle();
+      await document.scans.settled();
+      await document.session.settled();
+    };
+    const leave = async () => {
+      ms = 0;
+      await document.leave();
+    };
+    return { document, ask, choose, scan, done, leave };
+  }
+
+  test('goods get the discount of the customer who was chosen when they were scanned', async () => {
+    const { document, choose, scan, done, leave } = await slowly({ indirimorani: '10' });
+    choose('120.003');
+    for (const code of CODES) scan(code);
+    choose('120.004');
+    scan('2000042000035');
+    await done();
+    expect(document.session.lines.map(line => Number(line.indirim2))).toEqual([10, 10, 0]);
+    await leave();
+  });
+
+  const plan = (kodu: string) => ({ _key_scf_odeme_plani: there.find('scf_odeme_plani', 'kodu', kodu)._key });
+  const PRICES = 'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?';
+
+  test('a price stands that was typed while the question about the prices of the customer’s plan was still coming', async () => {
+    const { document, ask, choose, scan, done, leave } = await slowly(plan('05'));
+    for (const code of CODES) scan(code);
+    await done();
+    const before = document.session.lines.map(line => Number(line.birimfiyati));
+    choose('120.003');
+    const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
+    form.type('birimfiyati', '25');
+    form.leave('birimfiyati');
+    await form.settle();
+    await done();
+    expect(ask).toHaveBeenCalledWith(expect.anything(), PRICES, expect.anything(), expect.anything());
+    const [typed, other] = document.session.lines.map(line => Number(line.birimfiyati));
+    expect(typed).toBe(25);
+    expect(other).not.toBe(before[1]);
+    await leave();
+  });
+
+  test('nobody is asked about the plan of a customer whom he has corrected since', async () => {
+    const { document, ask, choose, scan, done, leave } = await slowly(plan('05'), plan('01'));
+    scan(CODES[0]!);
+    await done();
+    choose('120.003');
+    choose('120.004');
+    await done();
+    expect(ask).not.toHaveBeenCalled();
+    expect(document.session.document!._key_scf_carikart.carikartkodu).toBe('120.004');
+    await leave();
+  });
 });

@@ -3,6 +3,7 @@ import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
+import { moment } from '@/core/moment';
 import { showNumber } from '@/core/numbers';
 import { isInBooks } from '@/core/period';
 import { translate } from '@/core/translate';
@@ -307,7 +308,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         ...(!session.isSummed && Object.fromEntries(totals.map(name => [name, null]))),
       };
     };
-    const live = new LiveFields(() => this.form, values);
+    const live = new LiveFields(
+      () => this.form,
+      values,
+      (at, work) => this.order.change(at, work, true),
+    );
     this.live = live;
     const sheet: Sheet = {
       code: 'Scf2201',
@@ -322,9 +327,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         {
           on: names,
           run: (_form, _io, { field, value, row }) =>
-            live.send(field, async () => {
-              await headerChanged(this.road, field, value, row);
-              if (field === '_key_scf_carikart' && hasKey(refText(value))) await this.offerReturns();
+            live.send(field, async isOvertaken => {
+              await headerChanged(this.road, field, value, row, isOvertaken);
+              const isChosen = field === '_key_scf_carikart' && hasKey(refText(value));
+              if (isChosen && !isOvertaken()) await this.offerReturns();
             }),
         },
         {
@@ -350,7 +356,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
           on: 'tab:Stopaj',
           run: async () => {
             if (this.isViewed || this.isProposed) return;
-            this.isProposed = await offerWithholding(road, send => live.send('stopajyuzde', send));
+            this.isProposed = await offerWithholding(road, send => live.send('stopajyuzde', send, moment()));
             live.show();
           },
         },
@@ -438,7 +444,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   async addRows(rows: Row[]): Promise<void> {
     this.overview.byCode = false;
-    this.marked.set(await addPicked(this.road, rows, this.showStock));
+    const add = () => addPicked(this.road, rows, this.showStock);
+    this.marked.set(await this.order.change(moment(), add));
   }
 
   // ---- while it is open ---------------------------------------------------------------------------

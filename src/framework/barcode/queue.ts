@@ -2,6 +2,7 @@ import { Cell } from '@/core/cell';
 import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
+import { moment } from '@/core/moment';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
@@ -18,6 +19,7 @@ export interface ScanEntry {
 }
 
 export interface Scan<Kind extends string = string> {
+  /** When it was read: also names it. A correction that an earlier visit has left names its line by this. */
   readonly id: number;
   /** What kind of code it is, as its mode calls it. */
   readonly kind: Kind;
@@ -55,6 +57,8 @@ export const unread = (outcome: Outcome): NotTaken =>
 type SendScan<Kind extends string = string> = (
   kind: Kind,
   entries: ScanEntry[],
+  /** When it was read. */
+  at: number,
 ) => Promise<boolean | string | NotTaken>;
 
 /** What a code has brought, to be read from an arm's length. */
@@ -118,11 +122,6 @@ export class ScanQueue<Kind extends string = string> {
   private resting?: ReturnType<typeof setTimeout>;
   private lastCode = 0;
   private current?: number;
-  /**
-   * Ids start at the present time, so they differ from those of earlier visits: a correction that was left there
-   * names its line by id.
-   */
-  private lastId = Date.now();
   private running?: Promise<void>;
   private waiting?: Promise<void>;
   private isStopped = false;
@@ -135,15 +134,15 @@ export class ScanQueue<Kind extends string = string> {
 
   add(kind: Kind, entry: ScanEntry): void {
     this.finish();
-    this.lastCode = ++this.lastId;
-    this.scans.set([...this.scans.get(), this.ready({ id: this.lastId, kind, entry, state: 'waiting' })]);
+    this.lastCode = moment();
+    this.scans.set([...this.scans.get(), this.ready({ id: this.lastCode, kind, entry, state: 'waiting' })]);
     this.run();
   }
 
   /** Codes that an earlier visit has left, as they were. */
   bring(left: readonly Omit<Scan<Kind>, 'id'>[]): void {
     const scans = left.map(one => {
-      const scan = { ...one, id: ++this.lastId };
+      const scan = { ...one, id: moment() };
       return scan.state === 'failed' ? scan : this.ready(scan);
     });
     this.scans.set([...scans, ...this.scans.get()]);
@@ -271,7 +270,7 @@ export class ScanQueue<Kind extends string = string> {
       return;
     }
     const entry = { no: read.name, miktar, corrects: read };
-    const scan: Scan<Kind> = { id: ++this.lastId, kind: BARCODE.kind as Kind, entry, state: 'typed' };
+    const scan: Scan<Kind> = { id: moment(), kind: BARCODE.kind as Kind, entry, state: 'typed' };
     const isTyped = this.resting !== undefined && this.typed.get()?.of === read.id;
     this.scans.set([...this.without(read), isTyped ? scan : this.ready(scan)]);
     this.run();
@@ -299,7 +298,7 @@ export class ScanQueue<Kind extends string = string> {
   }
 
   /** Says what has come in; `id`: more is known now of what was said before. */
-  tell(read: Partial<Read>, id = ++this.lastId): number {
+  tell(read: Partial<Read>, id = moment()): number {
     const reads = this.reads.get();
     const before = reads.find(one => one.id === id);
     const now = { name: '', scan: this.current, ...before, ...read, id };
@@ -314,7 +313,7 @@ export class ScanQueue<Kind extends string = string> {
   /** Something to look at, once for each of the goods. What was read last stays on top. */
   remark(name: string, detail: string): void {
     const reads = this.reads.get().filter(one => !one.isRemark || one.name !== name);
-    this.reads.set(reads.toSpliced(1, 0, { id: ++this.lastId, name, detail, isRemark: true }));
+    this.reads.set(reads.toSpliced(1, 0, { id: moment(), name, detail, isRemark: true }));
   }
 
   /** Until every code has been sent or has failed: what a save must wait for. What never got there is tried once more. */
@@ -337,12 +336,21 @@ export class ScanQueue<Kind extends string = string> {
     });
   }
 
-  private get next(): Scan<Kind> | undefined {
-    const scans = this.scans.get();
+  private isReady = ({ state, entry: { corrects } }: Scan): boolean => {
     // How much is missing is only known once an earlier correction is either in or not.
-    const isUnclear = ({ entry: { corrects } }: Scan) =>
-      corrects && scans.some(one => one.unsure && isOf(corrects, one));
-    return this.isStopped ? undefined : scans.find(scan => scan.state === 'waiting' && !isUnclear(scan));
+    const isUnclear = corrects && this.scans.get().some(one => one.unsure && isOf(corrects, one));
+    return !this.isStopped && state === 'waiting' && !isUnclear;
+  };
+
+  private get next(): Scan<Kind> | undefined {
+    return this.scans.get().find(this.isReady);
+  }
+
+  /** Until each code that was read before that moment is in or has failed; nothing if that is so. */
+  through(at: number): Promise<void> | undefined {
+    const isThrough = (scans: readonly Scan[]) =>
+      !scans.some(scan => scan.id < at && (scan.state === 'sending' || this.isReady(scan)));
+    return isThrough(this.scans.get()) ? undefined : this.scans.until(isThrough);
   }
 
   private async sendAll(): Promise<void> {
@@ -352,7 +360,7 @@ export class ScanQueue<Kind extends string = string> {
       this.change(next.id, { state: 'sending' });
       const { sessionSerial } = data;
       this.current = next.id;
-      const taken = await this.send(next.kind, [next.entry]).catch(() => false);
+      const taken = await this.send(next.kind, [next.entry], next.id).catch(() => false);
       if (taken === true) {
         if (this.heard) void beep();
         this.cameIn(this.scanOf(next.id)!);

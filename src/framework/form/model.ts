@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { moment } from '@/core/moment';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
@@ -83,8 +84,6 @@ export class FormModel extends RecordForm implements LiveForm {
   private readonly running = new Map<Promise<unknown>, () => boolean>();
   /** How often each rule has run: an answer to an older run is ignored. */
   private readonly runs = new Map<Rule, number>();
-  /** Counts what the user does. */
-  private clock = 0;
   private readonly io: Io;
   /** Typed codes that are no records yet, and when they were typed. */
   private readonly sought = new Map<string, Coded>();
@@ -151,7 +150,7 @@ export class FormModel extends RecordForm implements LiveForm {
     if (!this.before.has(name)) this.before.set(name, this.v[name]);
     this.v[name] = value;
     this.going.add(name);
-    this.origins.set(name, { by: 'user', at: this.sought.get(name)?.since ?? ++this.clock, from: name });
+    this.origins.set(name, { by: 'user', at: this.sought.get(name)?.since ?? moment(), from: name });
     this.show(name);
     this.edited.set(this.edited.get() + 1);
   }
@@ -165,19 +164,15 @@ export class FormModel extends RecordForm implements LiveForm {
     const before = this.sought.get(name);
     if (!sought) this.sought.delete(name);
     else {
-      const since = before?.text === sought.text ? before.since : ++this.clock;
+      const since = before?.text === sought.text ? before.since : moment();
       this.sought.set(name, { ...sought, since });
     }
     this.edited.set(this.edited.get() + 1);
   }
 
-  /** Fields with codes that were typed before a time and are still looked up. */
-  soughtBefore = (time: number): string[] =>
-    [...this.sought].flatMap(([name, { since, problem }]) => (!problem && since < time ? name : []));
-
   soughtIn = (fieldname: string): Sought | undefined => this.sought.get(valueName(fieldname));
 
-  private newCause = (from?: string): Cause => ({ at: ++this.clock, from });
+  private newCause = (from?: string): Cause => ({ at: moment(), from });
 
   /** What is still on its way to the server, and what stands in fields that the user hasn't left yet. */
   get halfTyped(): Values {
@@ -512,7 +507,7 @@ export class FormModel extends RecordForm implements LiveForm {
     for (const [name, origin] of keptOrigins(left)) this.origins.set(name, origin);
     for (const [field, code] of Object.entries(sought ?? {})) this.sought.set(field, code);
     const codes = [...this.sought.values()].map(({ since }) => since);
-    this.clock = Math.max(this.clock, ...[...this.origins.values()].map(({ at }) => at), ...codes);
+    moment(Math.max(0, ...[...this.origins.values()].map(({ at }) => at), ...codes));
     for (const [tag, kept] of Object.entries(lines)) this.bringLines(tag, kept);
     this.worked = true;
     // A rate that was missing may have come with the form by now: compute what follows from it.

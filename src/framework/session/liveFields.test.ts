@@ -1,18 +1,22 @@
 import { track } from '@/ui/lookup/lookup';
+import { ScanQueue } from '../barcode/queue';
 import { FormModel } from '../form/model';
 import { field, page } from '../form/template';
 import { testIo } from '../form/testing';
 import type { Values } from '../form/types';
 import { LiveFields } from './liveFields';
+import { Order } from './order';
 
 /** A header whose server answers when the test says so. */
 function header(widget = 'text') {
   const stored: Values = { tarih: '1', _key_sis_doviz: 1, dovizkuru: '40', not: '', cari: '' };
   const open: Record<string, () => void> = {};
   const sent: string[] = [];
+  const order = new Order(new ScanQueue(async () => true));
   const live: LiveFields = new LiveFields(
     () => form,
     () => stored,
+    (...change) => order.change(...change),
   );
   const form: FormModel = new FormModel(
     {
@@ -75,12 +79,17 @@ test('an answer leaves alone a field whose code is looked up', async () => {
   expect(form.soughtIn('dovizkuru')).toBeDefined();
 });
 
-test('a change that is held up by a question is shown once it is through, whatever came after it', async () => {
-  const { form, answers } = header();
+test('nothing newer goes out before a change is through: sent again, or answered late, that one would replace it', async () => {
+  const { form, answers, sent } = header();
   form.choose('tarih', '2');
-  form.choose('not', 'Acil');
-  expect(await answers('not')).toMatchObject({ tarih: '2', dovizkuru: '40', not: 'Acil' });
-  expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '41', not: 'Acil' });
+  form.choose('not', 'Pazartesi');
+  form.choose('not', 'Salı');
+  expect(sent).toEqual(['tarih']);
+  expect(form.v).toMatchObject({ tarih: '2', dovizkuru: '40', not: 'Salı' });
+  expect(await answers('tarih')).toMatchObject({ tarih: '2', dovizkuru: '41', not: 'Salı' });
+  expect(sent).toEqual(['tarih', 'not']);
+  expect(await answers('not')).toMatchObject({ not: 'Salı' });
+  expect(sent).toEqual(['tarih', 'not', 'not']);
 });
 
 test('the rate of another currency is gone at once, and one can be typed before the server’s comes', async () => {
@@ -122,22 +131,4 @@ test.each([
     expect(sent).toEqual(order);
     expect(form.v).toMatchObject({ _key_sis_doviz: 2, not: 'Acil', ...(cari && { cari }) });
   }
-});
-
-test('nothing newer goes out before a change is through: sent again, that one would replace it', async () => {
-  const { form, answers, sent } = header();
-  form.choose('not', 'Pazartesi');
-  form.choose('not', 'Salı');
-  form.choose('tarih', '2');
-  expect(sent).toEqual(['not', 'tarih']);
-  await answers('not');
-  expect(sent).toEqual(['not', 'tarih', 'not']);
-
-  // What is no text can make something of the others.
-  const tied = header('combo');
-  tied.form.choose('tarih', '2');
-  tied.form.choose('dovizkuru', '42');
-  expect(tied.sent).toEqual(['tarih']);
-  await tied.answers('tarih');
-  expect(tied.sent).toEqual(['tarih', 'dovizkuru']);
 });

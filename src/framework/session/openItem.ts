@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { keyOf } from '@/core/keys';
+import { moment } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
 import { outside } from '@/framework/io';
@@ -65,6 +66,7 @@ export class OpenItem {
     this.live = new LiveFields(
       () => this.form,
       () => this.values(names),
+      (...change) => document.order.change(...change),
     );
     const sheet: Sheet = {
       code: 'Kalem',
@@ -127,7 +129,8 @@ export class OpenItem {
 
   async changeDetail(detail: Detail): Promise<void> {
     const { edit, document } = this.of;
-    sayRefusal(document.road.io, await steady(document.road, () => edit.detail(detail)));
+    const change = () => steady(document.road, () => edit.detail(detail));
+    sayRefusal(document.road.io, await document.order.change(moment(), change));
     this.show();
   }
 

@@ -3,6 +3,7 @@ import { hasKey } from '@/core/keys';
 import { connectionIsBack, type Outcome, textsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import type { EditingSession, LineId, Row } from './editingSession';
+import type { Order } from './order';
 
 export interface SessionRoad {
   session: EditingSession;
@@ -18,6 +19,7 @@ export interface SessionRoad {
 export interface OpenRecord {
   session: EditingSession;
   road: SessionRoad;
+  order: Order;
   /** Its header follows what the lines have changed. */
   showHeader(): void;
 }

@@ -4,12 +4,12 @@ import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { moment } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import { followDay, isDayOver } from '@/core/newDay';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
-import { searched } from '@/ui/lookup/lookup';
 import { BARCODE, entryOf } from '../barcode/modes';
 import { type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
@@ -35,6 +35,7 @@ import {
 } from './editingSession';
 import { entriesOf, type Journal, journalOf } from './journal';
 import { cardOf } from './lineCard';
+import { Order } from './order';
 import { correctRead } from './reads';
 import { confirm, insist, type OpenRecord, type SessionRoad, sayRefusal } from './road';
 import type { SessionNames } from './sessionNames';
@@ -123,12 +124,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly session: EditingSession;
   abstract readonly road: SessionRoad;
   /** Codes on their way into the record. */
-  readonly scans: ScanQueue<Kind> = new ScanQueue<Kind>(async (kind, rows) => {
+  readonly scans: ScanQueue<Kind> = new ScanQueue<Kind>(async (kind, rows, at) => {
     const [{ corrects, miktar }] = rows as [ScanEntry];
     if (corrects) return correctRead(this, corrects, miktar!);
-    await this.named();
+    await this.order.before(at);
     return this.enter(kind, rows);
   });
+  readonly order = new Order(this.scans);
   /** Goods that are read while another page still stands before the lines. */
   readonly addNext = (code: string): void => {
     const entry = entryOf(BARCODE, code, '1');
@@ -313,8 +315,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.follows(this.form);
     this.isReady = !this.isViewed;
     this.begun = left || since ? -1 : this.steps;
-    this.scans.bring(left?.head.waiting ?? []);
     for (const [name, value] of Object.entries(left?.head.halfTyped ?? {})) this.form?.choose(name, value);
+    this.scans.bring(left?.head.waiting ?? []);
     const { line, values = {} } = left?.head.halfLine ?? {};
     for (const [name, value] of Object.entries(values))
       void this.session.changeLine(line!, name, keyOf(value));
@@ -419,22 +421,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         rows,
       });
       if (!answer?.rows.length) break;
-      if ((await this.enter(answer.kind, answer.rows, line)) === true) break;
+      const enter = () => this.enter(answer.kind, answer.rows, line);
+      if ((await this.order.change(moment(), enter)) === true) break;
     }
     // All screens are closed at once when the login is lost: then the codes are offered again with their record.
     if (!navigation.isOpen(this.props.componentId)) return;
     this.collection = undefined;
     this.keep();
-  }
-
-  /**
-   * Before a scanned code is sent: waits for a customer whose code was typed earlier, so that the goods get his
-   * prices.
-   */
-  private async named(): Promise<void> {
-    if (!this.form?.soughtBefore(Number.POSITIVE_INFINITY).length) return;
-    await searched();
-    await this.form.settle();
   }
 
   /** The server has taken in twice what was sent once. */
@@ -563,6 +556,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
   private async allScanned(): Promise<boolean> {
     // So does what was chosen in a list: the user agrees to the total with it.
+    await this.order.before(moment());
     await this.session.settled();
     await this.scans.settled();
     // With the connection they would go by themselves, into a record of which the user has read another total.

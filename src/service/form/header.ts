@@ -3,6 +3,7 @@ import { clock, timeOf, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { serviceProcess } from '@/core/methods';
+import { moment } from '@/core/moment';
 import { newest } from '@/core/newest';
 import { amount, Big } from '@/core/numbers';
 import { field, isEmpty, outgoing, type Page, valueName } from '@/framework/form/template';
@@ -198,12 +199,13 @@ function sent({ _key, ...body }: Values, f: Form): Values {
 }
 
 export function serviceSheet(service: OpenService, pages: readonly Page[]): Sheet {
-  const { session, road } = service;
+  const { session, road, order } = service;
   const document = (): Row => session.document ?? {};
   const names = pages
     .filter(page => !page.tagname && page.pagename !== TOTALS)
     .flatMap(page => page.alanlar.map(one => valueName(one.fieldname)));
-  const change = (name: string, value: unknown) => session.change(name, value, {}, undefined, true);
+  const change = (name: string, value: unknown) =>
+    order.change(moment(), () => session.change(name, value, {}, undefined, true), true);
   /**
    * What follows from a choice stands there at once; the session hears of it as well, unless the user has gone on by
    * himself.
@@ -225,7 +227,12 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
         await change(name, outgoing(widget?.widgettype, f.v[name] ?? value));
       },
     },
-    { on: ACCOUNT, run: async (_f, _io, { value }) => ({ set: await waits(service.takeAccount(value)) }) },
+    {
+      on: ACCOUNT,
+      run: async (_f, _io, { value }) => ({
+        set: await waits(service.takeAccount(value, service.form?.timeOf(ACCOUNT))),
+      }),
+    },
     {
       on: 'adres1',
       run: async (_f, _io, { value }) => {

@@ -6,6 +6,7 @@ import { inTime } from '@/core/inTime';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { moment } from '@/core/moment';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';
@@ -244,7 +245,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   // ---- customer -----------------------------------------------------------------------------------
 
   /** Takes a customer over with all that the server wants to know about it; answers what came along. */
-  async takeAccount(account: unknown): Promise<Values> {
+  takeAccount = (account: unknown, at = moment()): Promise<Values> =>
+    this.order.change(at, () => this.changeAccount(account), true);
+
+  private async changeAccount(account: unknown): Promise<Values> {
     const { session, road } = this;
     const turn = ++this.taken;
     // Another customer signs for himself.
@@ -328,7 +332,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       };
     });
     const before = session.linesById();
-    const adding = insist(road, () => session.addLines(list, before), session.wasDone);
+    const add = () => insist(road, () => session.addLines(list, before), session.wasDone);
+    const adding = this.order.change(moment(), add);
     const outcome = await whileSending(adding, 'Satırlar ekleniyor ...');
     sayRefusal(road.io, outcome);
     const touched = session.touchedSince(before);
