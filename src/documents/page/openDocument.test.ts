@@ -821,4 +821,22 @@ describe('who goes on before answers come: what was done first is applied first,
     expect(document.session.document!._key_scf_carikart.carikartkodu).toBe('120.004');
     await leave();
   });
+
+  test('while sizes are entered in place of the code that was read, no total has the goods twice', async () => {
+    const { document, ask, scan, done, leave } = await slowly();
+    ask.mockResolvedValue('Tamam');
+    const shirt = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+    const { m_varyantlar, m_birimler } = there.result('scf_stokkart_getir', { key: shirt._key });
+    jest.spyOn(outside, 'open').mockResolvedValue([{ _key: m_varyantlar[0]._key, miktar: '2' }]);
+    scan(CODES[0]!);
+    await done();
+    const { total } = document.overview;
+    const seen = new Set([total.get()?.net]);
+    total.watch(() => setImmediate(() => seen.add(total.get()?.net)));
+    scan(m_birimler[0].m_barkodlar[0].barkod);
+    await done();
+    expect(seen.size).toBe(2);
+    expect(Number(total.get()!.net)).toBe(Number(document.session.document!.net));
+    await leave();
+  });
 });

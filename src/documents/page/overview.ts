@@ -13,8 +13,7 @@ import { listPromotions, mayApply } from '../lines/promotions';
 const PAUSE_MS = 1000;
 
 /** What the lines come to with their VAT, where nothing else counts and each of them tells it. */
-function sumOf(doc: Row): string | undefined {
-  const lines: Row[] = doc.m_kalemler ?? [];
+function sumOf(doc: Row, lines: Row[]): string | undefined {
   const isPlain = !doc.m_altlar?.length && amount(doc.stopajyuzde).eq(0);
   if (!isPlain || lines.some(line => line.sontutaryerel === undefined)) return undefined;
   const sum = lines.reduce<Big>((all, line) => all.plus(amount(line.sontutaryerel)), new Big(0));
@@ -29,14 +28,16 @@ export interface Total {
 
 /** The document's total in its own currency; undefined without lines, and while only the server could tell it. */
 export function totalOf({ session, of }: Road): Total | undefined {
-  const doc = session.lines.length ? session.document : undefined;
-  const net = doc && maySeeAmounts(of) ? (session.isSummed ? doc.net : sumOf(doc)) : undefined;
+  const { lines, staying } = session;
+  const doc = staying.length ? session.document : undefined;
+  const isTold = session.isSummed && staying === lines;
+  const net = doc && maySeeAmounts(of) ? (isTold ? doc.net : sumOf(doc, staying)) : undefined;
   return net === undefined ? undefined : { net: String(net), currency: doc!._key_sis_doviz?.adi ?? '' };
 }
 
 /** Only the server can tell what the document comes to: its whole record has to be read for that. */
 const isUntold = (road: Road): boolean =>
-  road.session.lines.length > 0 && maySeeAmounts(road.of) && !totalOf(road);
+  road.session.staying.length > 0 && maySeeAmounts(road.of) && !totalOf(road);
 
 /** The question before a save doesn't wait longer for the document's total. */
 const PATIENCE_MS = 3000;

@@ -154,6 +154,11 @@ export class EditingSession {
   get lines(): Row[] {
     return this.state.document?.[this.names.lines] || [];
   }
+  /** Without those that give way to what is being entered in their place. */
+  get staying(): Row[] {
+    const { ids, leaving } = this.state;
+    return leaving?.length ? this.lines.filter((_, at) => !leaving.includes(ids[at]!)) : this.lines;
+  }
   get footers(): Row[] {
     return (this.names.footers && this.state.document?.[this.names.footers]) || [];
   }
