@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import type { Outcome } from '@/core/webservice';
+import { type Outcome, resultOf } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
 import type { Io } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
@@ -13,7 +13,7 @@ import {
   sayRefusal,
 } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { hasRef } from '../entry';
+import { hasRef, isUnsaved, sameRef } from '../entry';
 import { askForRates, ratesIn } from './rates';
 
 /** Which lines follow a change of the header. */
@@ -21,6 +21,8 @@ type Scope = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
 
 const PLAN = '_key_scf_odeme_plani';
 const PERSON = '_key_scf_satiselemani';
+const BRANCH = '_key_sis_sube_source';
+const BOX = '_key_scf_kasa';
 
 function headerAnswer(io: Io, field: string, question: ServerQuestion): Promise<boolean> {
   if (question.name === 'indirim_odeme_plani')
@@ -127,6 +129,15 @@ const FOLLOWERS: Record<string, string[]> = {
   _key_scf_carikart_adresleri: ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],
 };
 
+/** The money would be booked into the box of another branch. Whoever can't tell whose box it is has it chosen anew. */
+async function leaveBox({ session, io }: Road): Promise<void> {
+  const { [BOX]: box, [BRANCH]: branch } = session.document!;
+  if (!hasRef(box)) return;
+  const card = resultOf<Row>(await io.call('scf_kasakart_getir', { key: keyOf(box) }, { silent: true }));
+  const isOwn = card && (!hasRef(card._key_sis_sube) || sameRef(card._key_sis_sube, branch));
+  if (!isOwn) await session.change(BOX, 0);
+}
+
 /**
  * What the user did to a header field, with all that hangs on it. The screen shows the session's document
  * afterwards, so a change that was refused or left puts the old value back.
@@ -138,7 +149,7 @@ export async function headerChanged(
   row?: Row,
   isOvertaken = () => false,
 ): Promise<void> {
-  const { session } = road;
+  const { session, of } = road;
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
   // As they are once all that was entered before has arrived.
   const agreed = session.settled().then(() => ratesIn(road));
@@ -146,8 +157,10 @@ export async function headerChanged(
     if (!isOvertaken()) await (field === PERSON ? changeSalesPerson : changePaymentPlan)(road, key);
     return;
   }
+  const branch = session.document?.[BRANCH];
   const outcome = await changeHeader(road, field, key ?? '', {}, isOvertaken);
   if (outcome.state !== 'done') return;
+  if (of.cash && isUnsaved(of) && !sameRef(branch, session.document![BRANCH])) await leaveBox(road);
   const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
   // Also where there is none: the invoice would be mailed to the customer who was chosen before.
   if (field === '_key_scf_carikart' && hasKey(key) && row && 'eposta' in row && !same(mail, row.eposta))

@@ -840,3 +840,26 @@ describe('who goes on before answers come: what was done first is applied first,
     await leave();
   });
 });
+
+test('an invoice that is paid from a cash box doesn’t keep the box of another branch', async () => {
+  const parameters = { sifType: 'FAT', sifTur: '3', isKasaFisi: true };
+  const usual = data.ontanimli__key_scf_kasakart;
+  const [main, coast] = ['K01', 'K02'].map(code => there.find('scf_kasakart', 'kasakartkodu', code));
+  data.ontanimli__key_scf_kasakart = main!._key;
+  const { document } = await open({ mod: 'New', parameters });
+  data.ontanimli__key_scf_kasakart = usual;
+  const form = document.form!;
+  const box = () => document.session.document!._key_scf_kasa?.kasakartkodu;
+  const choose = async (name: string, value: unknown) => {
+    form.choose(name, value);
+    await form.settle();
+  };
+  await choose('_key_sis_sube_source', main!._key_sis_sube);
+  expect(box()).toBe('K01');
+  await choose('_key_sis_sube_source', coast!._key_sis_sube);
+  expect(box()).toBeUndefined();
+  await choose('_key_scf_kasa', coast);
+  await choose('_key_sis_sube_source', coast!._key_sis_sube);
+  expect(box()).toBe('K02');
+  await document.leave();
+});
