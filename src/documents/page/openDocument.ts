@@ -190,10 +190,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         screen_type: '',
         params: { __belgeturufilter: of.turu },
       }),
-      this.session.open(openingFields(of)),
+      this.begin(openingFields(of)),
     ]);
-    // Somebody may have deleted it: the list below reads its rows again.
-    if (opened.state === 'refused') changes.note();
     const failed = [template, opened].find(outcome => outcome.state !== 'done');
     if (failed || template.state !== 'done') {
       const reasons = failed?.state === 'refused' ? failed.reasons : [];

@@ -271,6 +271,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return shown(this.stage, this.read(since), () => this.draft?.release());
   }
 
+  protected async begin(fields: Row): Promise<Outcome<any>> {
+    const opened = await this.session.open(fields);
+    // Somebody may have deleted it: the list below reads its rows again.
+    if (opened.state === 'refused') changes.note();
+    return opened;
+  }
+
   private async read(since?: (record: Row) => H): Promise<void> {
     this.stage.set({ at: 'loading' });
     // When the record is opened anew, the old session ends. Don't build that one up again.

@@ -171,12 +171,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const key = this.isNew ? '0' : this.props.data?._key;
     const [pages, opened, processes, departments] = await Promise.all([
       io.call('sis_dinamik_ekran_getir', template),
-      this.session.open({ shy_key: key, ...(this.isCopy && { copy_mode: true }) }),
+      this.begin({ shy_key: key, ...(this.isCopy && { copy_mode: true }) }),
       processesOf(io),
       io.call('sis_departman_listele', { filters: '', sorts: '', params: '' }),
     ]);
-    // Somebody may have deleted it: the list below reads its rows again.
-    if (opened.state === 'refused') changes.note();
     const failed = [pages, opened].find(outcome => outcome.state !== 'done');
     if (failed || pages.state !== 'done' || !this.session.document || !processes)
       return [reasonOf(failed ?? { state: 'unknown' }, 'Servis formu açılamadı. Tekrar deneyin.')];
