@@ -750,12 +750,13 @@ test.each([
 describe('who goes on before answers come: what was done first is applied first, and what was typed last stands', () => {
   const CODES = ['2000042000011', '2000042000028'];
   const customer = (code: string) => there.find('scf_carikart', 'carikartkodu', code);
-  async function slowly(account = {}, other = {}) {
+  async function slowly(account = {}, other = {}, returned?: string) {
     jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
     there.reset();
     for (const [code, own] of Object.entries({ '120.003': account, '120.004': other }))
       there.colleague('scf_carikart_guncelle', { kart: { _key: customer(code)._key, ...own } });
-    const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
+    const parameters = returned ? { sifType: 'FAT', sifTur: returned } : { sifType: 'SIP', sifTur: '2' };
+    const { document, ask } = await open({ mod: 'New', parameters });
     let ms = 30;
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
       if (ms) await new Promise(resolve => setTimeout(resolve, ms));
@@ -819,6 +820,33 @@ describe('who goes on before answers come: what was done first is applied first,
     await done();
     expect(ask).not.toHaveBeenCalled();
     expect(document.session.document!._key_scf_carikart.carikartkodu).toBe('120.004');
+    await leave();
+  });
+
+  test('a price stands that is typed into goods which go back while their sold price is still on its way', async () => {
+    const { document, done, leave } = await slowly({}, {}, '8');
+    const quick = jest.mocked(webservice.call).getMockImplementation()!;
+    // Not every server takes the price over with the line.
+    jest.mocked(webservice.call).mockImplementation((method, args) => {
+      const lines: Row[] = (args as Row)?.mlzm_hizmet_list;
+      return quick(
+        method,
+        lines ? { ...args, mlzm_hizmet_list: lines.map(({ birimfiyati, ...line }) => line) } : args,
+      );
+    });
+    const sold = there
+      .result('scf_fatura_listele_ayrintili')
+      .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 0);
+    jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
+    await document.session.change('_key_scf_carikart', sold._key_scf_carikart);
+    const taken = document.takeReturns();
+    await document.session.shown.until(({ ids }) => ids.length > 0);
+    const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
+    form.choose('birimfiyati', '25');
+    await taken;
+    await form.settle();
+    await done();
+    expect(Number(document.session.lines[0]!.birimfiyati)).toBe(25);
     await leave();
   });
 

@@ -324,12 +324,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         ...live.rules,
         {
           on: names,
-          run: (_form, _io, { field, value, row }) =>
-            live.send(field, async isOvertaken => {
+          run: async (_form, _io, { field, value, row }) => {
+            const stands = await live.send(field, async isOvertaken => {
               await headerChanged(this.road, field, value, row, isOvertaken);
-              const isChosen = field === '_key_scf_carikart' && hasKey(refText(value));
-              if (isChosen && !isOvertaken()) await this.offerReturns();
-            }),
+              return !isOvertaken();
+            });
+            if (stands && field === '_key_scf_carikart' && hasKey(refText(value))) await this.offerReturns();
+          },
         },
         {
           // A number that a field has drawn for itself.
@@ -394,8 +395,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** Which serials, lots or variants of a line go back, where not all do. */
   chooseDetails: ChooseDetails = async () => undefined;
 
-  /** Lines that are still being made out belong to the document. */
-  private returning?: Promise<LineId[]>;
   /** What the lines were made from that go back. */
   private returned: Row[] = [];
   /** Lines of what was bought or sold go back. */
@@ -403,8 +402,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const rows = await pickReturned(this.road);
     if (!rows?.length) return;
     this.returned.push(...rows);
-    this.returning = returnLines(this.road, rows, this.chooseDetails);
-    const added = await this.returning;
+    const add = () => returnLines(this.road, rows, this.chooseDetails);
+    const added = await this.order.change(moment(), add);
     this.marked.set(added.at(-1));
     if (added.length)
       outside.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
@@ -531,10 +530,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     ];
   }
 
-  protected prepare = async (): Promise<Row | undefined> => {
-    await this.returning;
-    return prepareSave(this.road, this);
-  };
+  protected prepare = (): Promise<Row | undefined> => prepareSave(this.road, this);
   protected send = (prepared: Row): Promise<Outcome<any>> => sendSave(this.road, prepared);
 
   protected get listed(): string {
