@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import type { SifType } from '@/core/documentKinds';
 import { fonts } from '@/core/fonts';
 import { whileSending } from '@/core/info';
+import { moment } from '@/core/moment';
 import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
@@ -13,7 +14,6 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askText, DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
-import { searched } from '@/ui/lookup/lookup';
 import { askInput } from '@/ui/scanner/askInput';
 import { unitTotals } from '../entry';
 import {
@@ -57,13 +57,8 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
     const number = await askInput({ header: orderNumberTitle(of), camera: true });
     if (number) document.madeFrom('SIP', await transferByNumber(road, number, document.taken));
   } else {
-    const { form } = document;
     // What is offered is the customer's, and his code may just have been typed.
-    if (form?.unheard.get().length || form?.soughtBefore(Number.POSITIVE_INFINITY).length)
-      await whileSending(
-        searched().then(() => form.settle()),
-        `${translate._('Yanıt bekleniyor')} ...`,
-      );
+    await whileSending(document.order.before(moment()), `${translate._('Yanıt bekleniyor')} ...`);
     const taken = await transferFrom(road, key);
     const [type, are] = SOURCES[key] ?? [];
     document.madeFrom(type, taken, are);

@@ -5,6 +5,7 @@ import type { Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import type { FormModel } from '@/framework/form/model';
 import { outside } from '@/framework/io';
 import { detailName } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
@@ -497,6 +498,12 @@ test('while the server adds up, no older total stands where it is read out', asy
   await document.leave();
 });
 
+/** As its field does it with the record of a typed code. */
+function isFound(form: FormModel, account: Row): void {
+  form.type('_key_scf_carikart', account);
+  form.leave('_key_scf_carikart', account);
+}
+
 test('goods that are scanned while their buyer is looked up come behind him, with his sales person', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const form = document.form!;
@@ -504,11 +511,7 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   let found = () => {};
   form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
   const search = new Promise<void>(go => (found = go));
-  const choose = () => {
-    form.type('_key_scf_carikart', account);
-    form.leave('_key_scf_carikart', account);
-  };
-  void track(search.then(choose));
+  void track(search.then(() => isFound(form, account)));
   document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await new Promise(setImmediate);
   found();
@@ -524,7 +527,7 @@ test('orders are offered for the customer whose code has just been typed, goods 
   const pick = jest.spyOn(document.io, 'open').mockResolvedValue(undefined);
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
   form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
-  void track(new Promise(setImmediate).then(() => form.choose('_key_scf_carikart', account, account)));
+  void track(new Promise(setImmediate).then(() => isFound(form, account)));
   await runAction(document, 'siparisfisi');
   const { filterScreenParameter } = pick.mock.calls[0]![1] as Row;
   expect(filterScreenParameter).toContainEqual({ field: '__carikodu', operator: '=', value: '120.003' });
