@@ -101,6 +101,14 @@ test('a rate that was asked for without a network is asked for again at the save
   expect(body).toMatchObject({ borc: '100', dovizkuru: '40.5', borc_cari: '4050.000' });
 });
 
+test.each([
+  ['scf.scf3100.02.00.00', undefined],
+  ['scf.scf3100.02.00.01', '-100'],
+])('who holds %s collects less than nothing: %s', async (right, borc) => {
+  const { body } = await add({ fisTuru: 'TAH', cariData: visited }, { borc: '-100' }, { rights: [right] });
+  expect(body?.borc).toBe(borc);
+});
+
 test('a movement names the kind of a slip in its own words: the slip knows better', async () => {
   const slip = { _key: 7, turu: 'YAT', alacak: '10' };
   const { open } = await saveInTest(

@@ -19,6 +19,7 @@ import {
 } from '@/framework/form/rates';
 import type { Form, Looks, Rule, Tie, Values } from '@/framework/form/types';
 import {
+  comesIn,
   DATE_RIGHT,
   each,
   firsts,
@@ -254,7 +255,7 @@ export const Scf3101 = defineForm({
     stay,
     { ...hotelDay, run: (f, io, change) => (isStay(f) ? hotelDay.run(f, io, change) : undefined) },
   ],
-  checks: [ON_DAY, 'must'],
+  checks: [ON_DAY, 'must', comesIn('borc', slipKinds.ODM!.right)],
   stands: stillOwed,
   after: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     wanted: 'mob.yazdirma.kasafisi',

@@ -12,7 +12,7 @@ import { currencyOf } from '../records/currencies';
 import { isGiven } from './lineList';
 import { printQuickly } from './quickPrint';
 import { atRates, dayRate, twoSides } from './rates';
-import type { Form, FormDef, Look, Looks, Patch, Rule, Tie, Values } from './types';
+import type { Check, Form, FormDef, Look, Looks, Patch, Rule, Tie, Values } from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
 
@@ -26,6 +26,12 @@ export const secretAmounts = (f: Form, right: string, names: string[]): Looks =>
 
 /** A voucher's day and hour are facts for the books. */
 export const DATE_RIGHT = 'gen.scf.scf22010';
+
+/** What comes in below 0 goes out: that takes the right to the kind of slip by which money goes out. */
+export const comesIn =
+  (name: string, outgoing: string | undefined): Check =>
+  f =>
+    amount(f.v[name]).lt(0) && !f.may(outgoing!) ? 'Tutar sıfırdan büyük olmalıdır.' : undefined;
 
 /** A line's debit or credit in the main currency, with all its places. */
 export const worth = (line: Values, name: string): Big => amount(line[name]).times(amount(line.dovizkuru));

@@ -16,7 +16,7 @@ export const folioNames = {
   [folioKinds.credit]: 'Kredi Kapatma',
 };
 /** Right to add one. */
-const addRights: Record<string, string> = {
+export const addRights: Record<string, string> = {
   [folioKinds.charge]: 'ote.ote1200.02.01',
   [folioKinds.refund]: 'ote.ote1200.02.02',
   [folioKinds.credit]: 'ote.ote1200.02.03',

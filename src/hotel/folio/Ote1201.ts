@@ -9,10 +9,11 @@ import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { choicesOf, field, valueName } from '@/framework/form/template';
 import type { By, Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { comesIn, each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { mayCharge } from '@/framework/records/stay';
 import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
+import { addRights } from './Ote1200';
 
 const PAGE = 'Folyo İşlemi';
 const PAYER = 2;
@@ -216,7 +217,7 @@ export const Ote1201 = defineForm({
       },
     },
   ],
-  checks: [ON_DAY, 'must', notAhead],
+  checks: [ON_DAY, 'must', comesIn('borc', addRights[folioKinds.refund]), notAhead],
   stands: (f, io) => mayCharge(f.v._key_ote_rezervasyonkarti, io),
   async question(f, io) {
     const program = await workingDay(f, io);

@@ -125,6 +125,23 @@ test.each([
   expect(body?.borc).toBe(borc);
 });
 
+test.each([
+  ['may give money back', 'ote.ote1200.02.02', '-880'],
+  ['may only charge', 'ote.ote1200.02.01', undefined],
+])('a desk that %s takes 880 off a bill by a charge below 0: %s', async (_, right, borc) => {
+  const { find, send: server } = company();
+  const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
+  const parameters = { keyNo: stay._key, rezNo: stay.rezno };
+  const edits = { fisno: 'FLY-1', borc: '-880', odemeturu: 'E' };
+  const { body } = await saveInTest(
+    Ote1201.def,
+    { mod: 'New', parameters },
+    { server, rights: [right] },
+    edits,
+  );
+  expect(body?.borc).toBe(borc);
+});
+
 test('whoever deletes a charge of a guest who has left by now reads that', async () => {
   const { result, send, colleague } = company();
   jest
