@@ -41,6 +41,11 @@ export const vatRates = (f: Form): Looks =>
 
 export const unitLine: Omit<LineDef, 'code'> = {
   first: prices,
+  // A price in lira isn't one in dollars, nor "times 12" "one twelfth".
+  whole: [
+    'oranlama miktar',
+    ...Array.from({ length: 10 }, (_, i) => `fiyat${i + 1} _key_sis_doviz${i + 1} kdvdurumu${i + 1}`),
+  ],
   look: f => ({
     _key_sis_stok_birim_listesi: { must: true },
     // All others are told in the main unit.
