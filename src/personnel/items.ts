@@ -9,6 +9,9 @@ const ITEMS: Record<string, string> = {
 };
 export const ITEM_FIELDS = Object.values(ITEMS);
 
+/** What is paid is one: 2.000 gross a month aren't 2.000 net a day. */
+export const PAID = ['turu', ...ITEM_FIELDS, 'tutar', 'netbrut', 'birim'].join(' ');
+
 /** For a card's cell: the one item that is there. */
 export const ITEM_NAMES = ITEM_FIELDS.map(name => `${name}.aciklama`).join('+');
 

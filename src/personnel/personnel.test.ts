@@ -246,6 +246,36 @@ test('pay that is wanted after all is computed', async () => {
   expect(listed().netihbarkidem).toBe(before.netihbarkidem);
 });
 
+test.each([
+  ['Benimki Kalsın', { maas: '60000', ucretturu: 'B' }],
+  ['Sunucudaki Kalsın', undefined],
+])(
+  'a gross wage that somebody else has made a net one meanwhile is asked about, and stays whole: %s',
+  async (...row) => {
+    const [answer, expected] = row;
+    const stored = { _key: 1, maas: '50000', ucretturu: 'B', odemeturu: 'A' };
+    let now: Values = stored;
+    const { does, save, io } = await openSlowly(
+      Per1001.def,
+      { mod: 'Modify', data: { _key: 1 } },
+      {
+        replies: {
+          sis_dinamik_ekran_getir: form('maas ucretturu odemeturu'),
+          per_personel_getir: () => now,
+          per_personel_guncelle: 'Güncellendi',
+        },
+        answers: { 'Bu Arada Değişmiş': answer },
+      },
+    );
+    await does(['maas', '60000']);
+    now = { ...stored, ucretturu: 'N', maas: '42000' };
+    const sent = await save();
+    expect(io.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
+    if (expected) expect(sent).toMatchObject(expected);
+    else expect(sent).toBeUndefined();
+  },
+);
+
 test('what a colleague has changed in a severance record meanwhile stays', async () => {
   const { send: server, result } = company();
   const [data] = result('per_kidem_ihbar_listele', { limit: 1 });

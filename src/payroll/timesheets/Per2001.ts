@@ -126,7 +126,7 @@ export const Per2001 = defineForm({
   }),
   look,
   ties: [insured],
-  whole: [SLIP_RATE],
+  whole: [SLIP_RATE, 'maas ucretturu odemeturu'],
   rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today })],
   controls: totalControls,
   tabs: [
@@ -156,7 +156,7 @@ export const Per2001 = defineForm({
 const secret = (f: Form): Looks => secretAmounts(f, CARDS, ['tutar']);
 /** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
 const line = (code: string, more?: Partial<LineDef>) =>
-  defineLineForm({ code, checks: [], look: secret, ...more });
+  defineLineForm({ code, checks: [], look: secret, whole: ['tutar netbrut'], ...more });
 
 /** Whoever changes the time and doesn't see what was paid for it leaves the pay to those who do, as in a new line. */
 const paidByTime: Rule = {
@@ -168,7 +168,7 @@ const paidByTime: Rule = {
 };
 
 export const Per2001EkKazancKalemleri = line('Per2001EkKazancKalemleri', {
-  whole: ['gun saat tutar'],
+  whole: ['gun saat tutar netbrut'],
   rules: [paidByTime],
 });
 export const Per2001KesintiKalemleri = line('Per2001KesintiKalemleri', {

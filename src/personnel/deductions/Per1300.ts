@@ -5,7 +5,7 @@ import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entr
 import { branches } from '@/framework/list/options';
 import { hasPerson, numberFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
-import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem } from '../items';
+import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELPURPLE: PURPLE } = colors;
@@ -57,6 +57,7 @@ export const Per1301 = defineForm({
   }),
   first: () => ({ _key_sis_sube: 0 }),
   look: itemLooks,
+  whole: [PAID],
   rules: [numberFollows],
   checks: [hasPerson, hasItem, 'must'],
   send: onlyItsItem,

@@ -5,7 +5,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Form, Looks } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
-import { ITEM_NAMES, itemLooks, onlyItsItem } from '../items';
+import { ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
 
 /** What has no end yet. */
@@ -51,6 +51,8 @@ export const Per1001 = defineForm({
     verilistarihi: null,
   }),
   look,
+  // A gross wage isn't a net one, nor a month's a day's.
+  whole: ['maas ucretturu odemeturu asgariucretli'],
   rules: [
     {
       // Who has just come hasn't left; a stored day stays, whatever is tried out on the card.
@@ -87,5 +89,6 @@ export const Per1001SabitOdemeKesintiler = defineLineForm({
     'Sosyal yardım': 'Sosyal Yardım',
   }),
   look: f => ({ ...itemLooks(f), tutar: { must: 'amount' } }),
+  whole: [PAID],
   send: onlyItsItem,
 });

@@ -137,21 +137,24 @@ test('a price that was emptied is asked for, and 0 is one', async () => {
 test.each([
   ['Benimki Kalsın', 'KRT-002', 120, 'TL'],
   ['Sunucudaki Kalsın', 'KRT-003', 5, 'USD'],
-])('of a price in lira and one in dollars, entered by two people, one counts: %s', async (whose, code, ...price) => {
-  const { line, save, world } = await openCard(
-    { mod: 'Modify', data: stock(code) },
-    { 'Bu Arada Değişmiş': whose },
-  );
-  const { _key, m_birimler } = stored(code);
-  await line('m_birimler', 0, fill({ fiyat1: '120' }));
-  const dollar = call('sis_doviz_listele', {}).result.find((one: Values) => one.adi === 'USD');
-  const theirs = { _key: m_birimler[0]._key, fiyat1: '5', _key_sis_doviz1: dollar._key };
-  call('scf_stokkart_guncelle', { kart: { _key, m_birimler: [theirs] } });
-  await save();
-  expect(world.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
-  const [{ fiyat1, _key_sis_doviz1: currency }] = stored(code).m_birimler;
-  expect([Number(fiyat1), currency.adi]).toEqual(price);
-});
+])(
+  'of a price in lira and one in dollars, entered by two people, one counts: %s',
+  async (whose, code, ...price) => {
+    const { line, save, world } = await openCard(
+      { mod: 'Modify', data: stock(code) },
+      { 'Bu Arada Değişmiş': whose },
+    );
+    const { _key, m_birimler } = stored(code);
+    await line('m_birimler', 0, fill({ fiyat1: '120' }));
+    const dollar = call('sis_doviz_listele', {}).result.find((one: Values) => one.adi === 'USD');
+    const theirs = { _key: m_birimler[0]._key, fiyat1: '5', _key_sis_doviz1: dollar._key };
+    call('scf_stokkart_guncelle', { kart: { _key, m_birimler: [theirs] } });
+    await save();
+    expect(world.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
+    const [{ fiyat1, _key_sis_doviz1: currency }] = stored(code).m_birimler;
+    expect([Number(fiyat1), currency.adi]).toEqual(price);
+  },
+);
 
 test('a copied card has its main unit, although nobody has opened its units', async () => {
   const { save, form } = await openCard({ mod: 'Copy', data: stock('KRT-001') });
