@@ -67,7 +67,7 @@ export const Prj3001 = defineForm({
       raporlamadovizkuru: { lock: atPar(f, '_key_sis_doviz_raporlama', 'raporlamadovizkuru') },
     };
   },
-  whole: [SLIP_RATE, REPORTING_RATE],
+  whole: [`tutar ${SLIP_RATE}`, REPORTING_RATE],
   rules: [
     moved,
     unlinked,

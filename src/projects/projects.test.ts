@@ -130,6 +130,33 @@ describe('a project slip', () => {
   });
 });
 
+test('what a project has cost stays in its currency when somebody else enters it in another one meanwhile', async () => {
+  const stored = { _key: 900, _key_prj_proje: { _key: 3 }, tutar: '1000', _key_sis_doviz: 2, dovizkuru: '40' };
+  let now: Values = stored;
+  const { does, save, io } = await openSlowly(
+    Prj3001.def,
+    { mod: 'Modify', data: { _key: 900 } },
+    {
+      replies: {
+        prj_proje_fisi_getir: () => now,
+        prj_proje_fisi_guncelle: 'ok',
+        sis_dinamik_ekran_getir: [
+          page('Genel', [
+            ...named('prj_proje_fisi', 'lookup', '_key_prj_proje'),
+            ...named('prj_proje_fisi', 'combo', '_key_sis_doviz'),
+            ...named('prj_proje_fisi', 'numeric', 'tutar', 'dovizkuru'),
+          ]),
+        ],
+      },
+      answers: { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
+    },
+  );
+  await does(['tutar', '1200']);
+  now = { ...stored, tutar: '40000', _key_sis_doviz: 1, dovizkuru: '1' };
+  expect(await save()).toMatchObject({ tutar: '1200', _key_sis_doviz: 2, dovizkuru: '40' });
+  expect(io.asked.filter(title => title === 'Bu Arada Değişmiş')).toHaveLength(1);
+});
+
 describe('a distribution template', () => {
   const line = (_key: number, oran: string) => ({ _key, oran, _key_prj_proje: { _key: 3, kodu: 'P3' } });
   const around = (more: Surroundings = {}): Surroundings => ({

@@ -49,6 +49,7 @@ export const Miy1101 = defineForm({
   api: 'miy_firsat',
   clears: ['kodu'],
   lead: ['_key_scf_carikart', 'tutar'],
+  whole: ['tutar _key_sis_doviz'],
   first: f => ({ _key_sis_doviz: f.my.currency, ...f.opener }),
   look: () => ({
     ...each('_key_miy_firsat_tipi kodu', { must: true }),

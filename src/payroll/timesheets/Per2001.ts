@@ -126,7 +126,7 @@ export const Per2001 = defineForm({
   }),
   look,
   ties: [insured],
-  whole: [SLIP_RATE, 'maas ucretturu odemeturu'],
+  whole: [`maas ucretturu odemeturu ${SLIP_RATE}`],
   rules: [personStep, rateOf('_key_sis_doviz', 'dovizkuru', { day: f => f.my.today })],
   controls: totalControls,
   tabs: [
