@@ -131,7 +131,13 @@ describe('a project slip', () => {
 });
 
 test('what a project has cost stays in its currency when somebody else enters it in another one meanwhile', async () => {
-  const stored = { _key: 900, _key_prj_proje: { _key: 3 }, tutar: '1000', _key_sis_doviz: 2, dovizkuru: '40' };
+  const stored = {
+    _key: 900,
+    _key_prj_proje: { _key: 3 },
+    tutar: '1000',
+    _key_sis_doviz: 2,
+    dovizkuru: '40',
+  };
   let now: Values = stored;
   const { does, save, io } = await openSlowly(
     Prj3001.def,

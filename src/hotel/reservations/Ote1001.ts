@@ -191,7 +191,7 @@ export const Ote1001 = defineForm({
     };
   },
   ties,
-  whole: [SLIP_RATE],
+  whole: [`odafiyati ${SLIP_RATE}`],
   parts: { bar: PriceBar },
   buttons: [{ key: 'fiyat', text: 'Fiyat Hesapla', icon: 'calculator' }],
   rules: [

@@ -142,6 +142,19 @@ test('another desk agrees on a price for one more child: it stays when only a no
   expect([now.cinnotu, Number(now.toplamodafiyatiyerel)]).toEqual(['Geç gelir', 400]);
 });
 
+test("a room's price in dollars doesn't become one in euros because another desk has entered it in euros", async () => {
+  const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
+  const stay = () => there.result('ote_rezervasyonkarti_getir', { key: data._key });
+  const open = new OpenForm(Ote1001.def, { mod: 'Modify', data }, testIo({ server: there.send }), () => {});
+  await open.load();
+  open.form!.choose('odafiyati', '120');
+  const euro = there.find('sis_doviz', 'adi', 'EUR');
+  const kart = { _key: { rezno: '10028' }, _key_sis_doviz: euro._key, dovizkuru: '48', odafiyati: '3' };
+  expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
+  await open.save();
+  expect([Number(stay().odafiyati), stay()._key_sis_doviz.adi]).toEqual([120, 'USD']);
+});
+
 const TL = [{ dovizadi: 'TL', alt_borc: '150', alt_alacak: '0' }];
 const TOTAL = [{ ekstrabakiyesi: '150', acentabakiyesi: '50' }];
 const EUR = [{ dovizadi: 'EUR', alt_borc: '0', alt_alacak: '10' }];
