@@ -102,6 +102,16 @@ test('an order goes out once, in the order in which it was said, with exact keys
   expect(kept.at(-1)).toBeUndefined();
 });
 
+test('who has typed his code sells what he adds to a colleague’s order', async () => {
+  const { order, sent } = take({ par: { waiterGate: true } });
+  await order.add(soup);
+  order.opening.house.waiter.set(4);
+  order.begin();
+  await order.add(dish('Künefe', 220));
+  await order.send();
+  expect(sent[0]!.map(line => line._key_rst_garson)).toEqual([3n, 4n]);
+});
+
 test('what the server refuses stays, says why, and can be sent again', async () => {
   const { order, sent } = take({ saves: [refused, done()] });
   await order.add(soup);

@@ -148,10 +148,13 @@ export class Order extends Dishes {
 
   /** Its screen is there. Where nothing waits, an order begins anew. */
   begin = (): void => {
+    const first = firstChoices(this.opening);
+    // Whoever has typed his code may add to what a colleague has left here.
+    if (this.opening.house.par.waiterGate) this.choices.change({ waiter: first.waiter });
     if (this.lines.get().length) return;
     this.problem.set('');
     this.count.set('1');
-    this.choices.set(firstChoices(this.opening));
+    this.choices.set(first);
   };
 
   /** The table was read again. */
