@@ -112,6 +112,16 @@ test('who has typed his code sells what he adds to a colleague’s order', async
   expect(sent[0]!.map(line => line._key_rst_garson)).toEqual([3n, 4n]);
 });
 
+test('whom the last slip was for isn’t charged with what is typed for the next one', async () => {
+  const { order, io } = take({ opening: { kind: 'unpayable', table: undefined } });
+  await order.add(soup);
+  order.choose({ unpayable: '8' });
+  await order.send();
+  // Its screen was opened again before the answer came, so the order didn't begin anew.
+  await order.add(dish('Künefe', 220));
+  expect([await order.send(), io.said.at(-1)]).toEqual([false, 'Ödenmez Seçilmeli!']);
+});
+
 test('what the server refuses stays, says why, and can be sent again', async () => {
   const { order, sent } = take({ saves: [refused, done()] });
   await order.add(soup);

@@ -488,6 +488,8 @@ export class Order extends Dishes {
     const before = this.sent?.order;
     const isNew = !hasKey(before);
     this.strike();
+    // The next slip that nobody pays for can be somebody else's.
+    this.choices.change({ unpayable: '' });
     const order: Key = reply.key ?? reply.result?._key ?? '';
     const failed = isNew && (await this.kitchen.complete(order, this.stored, this.choices.get()));
     if (hasKey(order)) {
