@@ -188,5 +188,9 @@ export const warehousesOf = (branch: unknown): [key: Key, name: string][] | unde
     .find(one => sameKey(one._key, keyOf(branch)))
     ?.depolar.map(depot => [depot._key, depot.depoadi]);
 
+/** The branch of a warehouse. Undefined where it isn't one of the user's. */
+export const branchOf = (warehouse: unknown): Key | undefined =>
+  data.subeler.find(one => one.depolar.some(depot => sameKey(depot._key, keyOf(warehouse))))?._key;
+
 /** Company and period, where the server wants them among a call's own parameters as well. */
 export const thisPeriod = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });

@@ -1,4 +1,4 @@
-import { warehousesOf } from '@/core/data';
+import { branchOf } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -59,10 +59,11 @@ async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Prom
   if (of.type === 'IRS' && isSame && sameRef(doc._key_sis_sube_dest, doc[branchField(of)]))
     return notice(io, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
   if (of.type === 'MAL' && of.turu === '1') {
-    const offered = warehousesOf(doc._key_sis_sube_dest);
-    const isThere = offered?.some(([key]) => sameRef(key, target)) ?? hasRef(target);
-    // Goods that leave for nowhere would be gone, and one chosen before its branch may be another branch's.
-    if (!isThere) return notice(io, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
+    // Goods that leave for nowhere would be gone.
+    if (!hasRef(target)) return notice(io, 'Uyarı!', 'Karşı Depo seçilmelidir.', 'Warning');
+    const [branch, its] = [doc._key_sis_sube_dest, branchOf(target)];
+    if (hasRef(branch) && its && !sameRef(branch, its))
+      return notice(io, 'Uyarı!', 'Karşı Depo, seçilen Karşı Şubede değil.', 'Warning');
     if (isSame) return notice(io, 'Depolar Aynı!', 'Ürünler bulundukları depoya aktarılamaz.');
   }
   return isFilled();

@@ -120,7 +120,14 @@ const MultiLookupControl = ({ field, ...p }: ControlProps) => (
 );
 
 const ComboControl = ({ field, ...p }: ControlProps) => (
-  <NuvCombo {...p} confirms value={keyOf(p.value)} options={readOptions(field.widgetinit)} />
+  <NuvCombo
+    {...p}
+    confirms
+    value={keyOf(p.value)}
+    options={readOptions(field.widgetinit)}
+    // Who works in one branch isn't offered the others, but sees where the goods of a slip go.
+    unlisted={p.value?.depoadi ?? p.value?.subeadi}
+  />
 );
 
 const MultiComboControl = ({ field, ...p }: ControlProps) => (

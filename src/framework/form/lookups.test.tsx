@@ -127,3 +127,15 @@ test('a code without an answer is there again after the app was closed', async (
   expect(it.form.v).toMatchObject({ _key_cari: { _key: 7 } });
   expect(it.form.refusal()).toBeUndefined();
 });
+
+test('a warehouse that its user isn’t offered stands there by its name', async () => {
+  const warehouse = field('fis._key_sis_depo', 'Depo', 'combo', { widgetinit: '[[1, "Merkez Depo"]]' });
+  const own: FormDef = { code: 'Fis2', title: 'Fiş', template: [page('Genel', [warehouse])], api: 'fis' };
+  const io = testIo({
+    replies: { fis_getir: { _key: 5, _key_sis_depo: { _key: 9, depoadi: 'Sahil Depo' } } },
+  });
+  const open = new OpenForm(own, { mod: 'Modify', data: { _key: 5 } }, io, () => {});
+  await open.load();
+  await render(<Fields form={open.form!} names={['fis._key_sis_depo']} />);
+  expect(screen.getByText('Sahil Depo')).toBeTruthy();
+});

@@ -1,15 +1,11 @@
-import { keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
+import { type Page, valueName } from '@/framework/form/template';
 import { readTracked } from '../tracked';
 
 const SIZES = ['en', 'boy', 'maxdesi', 'maxnetagirlik'];
 /** Digits before the decimal point. */
 const LONGEST = 10;
-
-const warehouseOf = (pages: Page[]): FieldDefinition | undefined =>
-  pages.flatMap(page => page.alanlar).find(field => field.fieldname === 'scf_rafyeri._key_sis_depo');
 
 export const Scf7001 = defineForm({
   code: 'Scf7001',
@@ -22,15 +18,12 @@ export const Scf7001 = defineForm({
       readTracked().catch(() => undefined),
     ]);
     if (!pages || !tracked) return undefined;
-    Object.assign(warehouseOf(pages) ?? {}, { widgetinit: tracked, default: tracked[0]?.[0] ?? null });
+    const fields = pages.flatMap(page => page.alanlar);
+    const warehouse = fields.find(field => field.fieldname === 'scf_rafyeri._key_sis_depo');
+    Object.assign(warehouse ?? {}, { widgetinit: tracked, default: tracked[0]?.[0] ?? null });
     return pages;
   },
-  pages(pages, f) {
-    // A place stays in its warehouse, also when that one keeps no shelf places any more.
-    const field = warehouseOf(pages);
-    const own = f.record._key_sis_depo;
-    if (field && keyText(keyOf(own)) && !choicesOf(field).some(([key]) => sameKey(key, keyOf(own))))
-      Object.assign(field, { widgetinit: [...choicesOf(field), [keyOf(own), own?.depoadi ?? '']] });
+  pages(pages) {
     for (const { alanlar } of pages)
       for (const one of alanlar) if (SIZES.includes(valueName(one.fieldname))) one.maxlen = LONGEST;
   },

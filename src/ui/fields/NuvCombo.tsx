@@ -6,6 +6,8 @@ import { type Option, type OptionKey, optionOf } from './options';
 
 interface NuvComboProps<K extends OptionKey> extends FieldProps<unknown, K> {
   options: readonly Option<K>[];
+  /** Names a stored value that the list doesn't offer. */
+  unlisted?: string;
   /** Whoever chooses what stands there already has chosen it, too. */
   confirms?: boolean;
 }
@@ -44,7 +46,7 @@ export function NuvCombo<K extends OptionKey>(p: NuvComboProps<K>) {
     <ChoiceField
       {...p}
       readonly={readonly}
-      text={chosen ? translate._(chosen[1]) : ''}
+      text={chosen ? translate._(chosen[1]) : (p.unlisted ?? '')}
       onPress={() => void open()}
     />
   );
