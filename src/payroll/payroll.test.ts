@@ -379,6 +379,18 @@ test.each<[string, string[] | undefined, Values, string | null]>([
   expect(body!.m_yardimkalemleri).toMatchObject([{ _key: 14, tutar }]);
 });
 
+test('a timesheet that is copied for somebody of another branch is paid by his', async () => {
+  data.subeListIslem = [{ _key: 7 }, { _key: 8 }] as never;
+  const replies = {
+    sis_dinamik_ekran_getir: [...pages, page('Şube', [field('x._key_sis_sube', 'Şube', 'combo')])],
+    per_personel_puantaj_getir: { ...sheet, _key_sis_sube: 7 },
+    per_personel_getir: { _key: 6, maas: '60000', _key_sis_sube: { _key: 8 } },
+  };
+  const copy = { ...stored, isDataCopy: true };
+  const { body } = await saveInTest(Per2001.def, copy, around(replies), { _key_per_personel: { _key: 6 } });
+  expect(body).toMatchObject({ maas: '60000', _key_sis_sube: 8 });
+});
+
 test.each<[string, Steps, string | null]>([
   ['changes the hours leaves the pay to those who do', [['saat', '0']], null],
   [

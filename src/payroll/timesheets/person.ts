@@ -100,7 +100,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   return {
     set: {
       ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
-      ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
+      ...(!hasCard && (isNew || f.copy) && branch && { _key_sis_sube: branch._key }),
       toplamsigortagun: days.toFixed(2),
       $card: person,
     },
