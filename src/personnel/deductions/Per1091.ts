@@ -11,7 +11,7 @@ export const Per1091 = defineForm({
   title: 'İcra/Nafaka Dosyası',
   template: ['per1091', 'SHS'],
   api: 'per_icra_nafaka',
-  clears: ['sicilno'],
+  clears: ['sicilno', 'tahsiledilentutar'],
   first: f => ({ _key_sis_sube: 0, turu: f.opener.dataScreen?.dosya_tipi }),
   look: f => ({
     nafakabitistarihi: { show: f.v.durum !== 'A', title: 'Bitiş Tarihi' },

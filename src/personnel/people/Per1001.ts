@@ -40,7 +40,8 @@ export const Per1001 = defineForm({
   title: 'Personel Kart Bilgileri',
   template: ['per1001', 'SHS'],
   api: 'per_personel',
-  clears: ['sicilno'],
+  // Whoever is entered as a copy has just come: severance doesn't count another's years.
+  clears: ['sicilno', 'kidemtarihi', 'istenayrilmatarihi'],
   pages: cardTitles,
   first: () => ({
     _key_sis_sube: branchChoices()[0]?.[0],
