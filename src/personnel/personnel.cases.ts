@@ -25,12 +25,29 @@ export const cases: FormCase[] = [
     body: { _key: undefined, gorevi: '', m_silinen_sabitodemekesintiler: [] },
   },
   {
+    form: 'Per1001',
+    does: 'whoever is entered as a copy has his own years of service, and has not left',
+    mode: 'Copy',
+    record: row => row.sicilno === '1007',
+    edits: { sicilno: 'Y2', durum: 'A' },
+    body: { kidemtarihi: null, istenayrilmatarihi: null },
+  },
+  {
     form: 'Per1061',
     does: 'a change names the employee, and leaves the days alone',
     mode: 'Modify',
     record: row => row.personelsicilno === '1002',
     edits: { aciklama: 'x' },
     body: { _key_per_personel: expect.objectContaining({ sicilno: '1002', adisoyadi: 'Oğuz Narsöken' }) },
+  },
+  {
+    form: 'Per1061',
+    does: 'a copy of a leave that was taken is neither taken nor agreed to',
+    mode: 'Copy',
+    record: row =>
+      row.izindurumu === 'K' && row.onaydurumu === 'Onaylandı' && row.izinkarti !== 'Yıllık İzin',
+    edits: { baslangictarihi: '2027-05-03', bitistarihi: '2027-05-05' },
+    body: { izindurumu: '', onaydurumu: '' },
   },
   {
     form: 'Per1061',
@@ -92,6 +109,13 @@ export const cases: FormCase[] = [
     parameters: { _key_per_personel: somebody },
     edits: { turu: 'I', dosyano: '1', toplamtutar: '0' },
     said: 'İcra tutarı girilmelidir.',
+  },
+  {
+    form: 'Per1091',
+    does: 'nothing has been collected yet for a copy',
+    mode: 'Copy',
+    record: row => row.turuack === 'İcra',
+    body: { tahsiledilentutar: null },
   },
   {
     form: 'Per1301',

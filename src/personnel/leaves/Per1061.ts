@@ -9,7 +9,11 @@ const NO_DAYS =
   'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür: bir günlük izin ertesi gün biter.';
 
 const setting = (name: string) => `per.personelizin.${name}`;
-const approval = (f: Form) => f.par(setting('ontanimlionaydurumu'));
+/** A leave that is only asked for. */
+const asked = (f: Form) => ({
+  izindurumu: f.par(setting('ontanimliizindurumu')),
+  onaydurumu: f.par(setting('ontanimlionaydurumu')),
+});
 
 export const Per1061 = defineForm({
   code: 'Per1061',
@@ -19,9 +23,8 @@ export const Per1061 = defineForm({
   api: 'per_izinler',
   clears: ['izinturu'],
   first: f => ({
-    izindurumu: f.par(setting('ontanimliizindurumu')),
+    ...asked(f),
     izineklecikar: f.par(setting('ontanimliyillikizneetkisi')),
-    onaydurumu: approval(f),
     bodroyaaktar: f.par(setting('yillikizinhaketmedenkullanma')),
   }),
   // Only annual leave can count against what was earned, or not.
@@ -34,8 +37,14 @@ export const Per1061 = defineForm({
   whole: ['_key_per_personel _key_per_izinkarti baslangictarihi bitistarihi izinligunsayisi onaydurumu'],
   rules: [
     numberFollows,
-    // Nobody has agreed to a copy yet.
-    { on: 'open', run: f => (f.copy ? { set: { onaydurumu: approval(f) ?? null } } : undefined) },
+    {
+      // Nobody has agreed to a copy yet, or gone on it.
+      on: 'open',
+      run(f) {
+        const { izindurumu = null, onaydurumu = null } = asked(f);
+        return f.copy ? { set: { izindurumu, onaydurumu } } : undefined;
+      },
+    },
     {
       on: '_key_per_izinkarti',
       by: 'load',
