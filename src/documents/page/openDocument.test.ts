@@ -9,7 +9,7 @@ import type { FormModel } from '@/framework/form/model';
 import { outside } from '@/framework/io';
 import { detailName } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
-import { track } from '@/ui/lookup/lookup';
+import { searched, track } from '@/ui/lookup/lookup';
 import { askInput } from '@/ui/scanner/askInput';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
@@ -521,13 +521,17 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   await document.leave();
 });
 
-test('orders are offered for the customer whose code has just been typed, goods from the warehouse just chosen', async () => {
+test('addresses and orders are offered of the customer who has just been typed in, goods of the warehouse just chosen', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const form = document.form!;
   const pick = jest.spyOn(document.io, 'open').mockResolvedValue(undefined);
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');
   form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
   void track(new Promise(setImmediate).then(() => isFound(form, account)));
+  await searched();
+  // The server hasn't heard of him yet.
+  const { filter } = form.field('scf_fatura._key_scf_carikart_adresleri').get().field;
+  expect(filter).toEqual([{ field: 'carikartkodu', operator: '=', value: '120.003' }]);
   await runAction(document, 'siparisfisi');
   const { filterScreenParameter } = pick.mock.calls[0]![1] as Row;
   expect(filterScreenParameter).toContainEqual({ field: '__carikodu', operator: '=', value: '120.003' });

@@ -6,6 +6,7 @@ const SHOWN = 'shown';
 const CURRENCY = '_key_sis_doviz';
 const RATE = 'dovizkuru';
 const KIND = 'kalemturu';
+const ACCOUNT = '_key_scf_carikart';
 const OTHER_BRANCH = '_key_sis_sube_dest';
 
 /**
@@ -40,7 +41,7 @@ export class LiveFields {
   looked = (record: Values, { v }: Form): Values => ({
     ...record,
     ...Object.fromEntries(
-      [CURRENCY, KIND, OTHER_BRANCH].filter(name => name in v).map(name => [name, v[name]]),
+      [CURRENCY, KIND, OTHER_BRANCH, ACCOUNT].filter(name => name in v).map(name => [name, v[name]]),
     ),
   });
 

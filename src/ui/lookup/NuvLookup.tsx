@@ -55,6 +55,8 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   onUnresolved?: (typed?: string) => void;
   /** A record is about to be filled in. */
   isComing?: boolean;
+  /** What the list is narrowed to, once the fields that this depends on have their records. */
+  narrowed?: () => Promise<LookupTarget['filter']>;
   order?: number;
   /** Codes are scanned into it, one after the other. */
   autoFocus?: boolean;
@@ -113,12 +115,15 @@ export function NuvLookup(p: NuvLookupProps) {
   async function pick(searchTextFromLookup?: string) {
     const mine = ++newest.current;
     const screenName = screenOf(p.targetscreenid);
+    const { narrowed, filter } = latest.current;
+    const listFilter = narrowed ? await narrowed() : filter;
+    if (mine !== newest.current) return undefined;
     const row = await navigation.open<Row>(screenName, {
       screenName,
       isLookup: true,
       pageType: 'LOOKUP',
       lookupCode: p.targetresultkey,
-      listFilter: latest.current.filter ?? [],
+      listFilter: listFilter ?? [],
       optional_parameters: latest.current.optional_parameters,
       searchTextFromLookup,
     });

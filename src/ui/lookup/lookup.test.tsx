@@ -166,6 +166,23 @@ test('the row picked in the list goes to the field that asked', async () => {
   expect(screen.getByText('Narsöken')).toBeTruthy();
 });
 
+test('a list that depends on another field opens once that has its record, and once only', async () => {
+  let known = (_: unknown) => {};
+  const narrowed = () => new Promise<any>(resolve => (known = resolve));
+  await render(<NuvLookup {...target} label="Adres" value={null} onChange={() => {}} narrowed={narrowed} />);
+  const press = () => fireEvent.press(screen.getByLabelText('Adres: Ara'));
+  await press();
+  const first = known;
+  await press();
+  expect(open).not.toHaveBeenCalled();
+  const filter = [{ field: 'carikartkodu', operator: '=', value: 'C1' }];
+  await act(async () => {
+    first(filter);
+    known(filter);
+  });
+  expect(open.mock.calls.map(([, props]: any) => props.listFilter)).toEqual([filter]);
+});
+
 test('an answer that comes after more was typed changes nothing', async () => {
   let late = (_: Outcome) => {};
   call.mockImplementationOnce(() => new Promise(resolve => (late = resolve)));
