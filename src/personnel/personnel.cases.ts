@@ -95,6 +95,14 @@ export const cases: FormCase[] = [
     body: { _key_per_kesinti: 9, _key_per_odemekesinti: 0, _key_per_sosyalyardim: 0 },
   },
   {
+    form: 'Per1101',
+    does: 'whoever turns out to be no child gets no allowance for children',
+    mode: 'Modify',
+    record: row => row.yakinlik === 'Çocuk',
+    edits: { yakinlikderecesi: '1' },
+    body: { agiuygulansin: 'H' },
+  },
+  {
     form: 'Per1091',
     does: 'alimony has no total that could be missing',
     mode: 'Modify',

@@ -23,6 +23,13 @@ export const Per1101 = defineForm({
       ...each('agibaslangictarihi agibitistarihi', { lock: !isSet(f.v.agiuygulansin) }),
     };
   },
-  rules: [numberFollows],
+  rules: [
+    numberFollows,
+    {
+      // What was chosen for a child is locked by now.
+      on: 'yakinlikderecesi',
+      run: (_, __, { value }) => (String(value) === CHILD ? undefined : { set: { agiuygulansin: 'H' } }),
+    },
+  ],
   checks: [hasPerson, 'must'],
 });
