@@ -506,6 +506,21 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await expect(table(9)).toContainText('396,00');
 });
 
+test('two taps on a guest’s bill move a drink there once', async ({ app }) => {
+  const { page, server } = app;
+  const { tap, total } = await atTables(app);
+  await tap(/^Masa 3,/, 'Hesabı Böl');
+  await page.getByText('Ayran', { exact: true }).click();
+  server.set({ fault: { kind: 'slow', ms: 1000, method: 'rst_m*', times: 0 } });
+  await tap('Hesap 2');
+  await page.waitForTimeout(300);
+  await tap('Hesap 2', '1', 'Tamam');
+  await expect(page.getByRole('dialog')).toBeHidden();
+  await tap('Hesap 2');
+  // Two Adanas, and one of the two drinks.
+  await expect(total()).toHaveText('₺ 825,00');
+});
+
 test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
   const { page } = app;
   const { tap, table, total } = await atTables(app);

@@ -89,6 +89,10 @@ export async function whileSending<T>(answer: Promise<T>, text = 'Gönderiliyor 
   }
 }
 
+/** The same for what is only asked for, and nothing is sent. */
+export const whileWaiting = <T>(answer: Promise<T>): Promise<T> =>
+  whileSending(answer, `${translate._('Yanıt bekleniyor')} ...`);
+
 interface AlertParams {
   alertType: AlertType;
   title: string;

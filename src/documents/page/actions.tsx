@@ -3,7 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import type { SifType } from '@/core/documentKinds';
 import { fonts } from '@/core/fonts';
-import { whileSending } from '@/core/info';
+import { whileWaiting } from '@/core/info';
 import { moment } from '@/core/moment';
 import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
@@ -58,7 +58,7 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
     if (number) document.madeFrom('SIP', await transferByNumber(road, number, document.taken));
   } else {
     // What is offered is the customer's, and his code may just have been typed.
-    await whileSending(document.order.before(moment()), `${translate._('Yanıt bekleniyor')} ...`);
+    await whileWaiting(document.order.before(moment()));
     const taken = await transferFrom(road, key);
     const [type, are] = SOURCES[key] ?? [];
     document.madeFrom(type, taken, are);

@@ -1,9 +1,8 @@
 import { hotelDay } from '@/core/hotelDay';
-import { infoPanel, whileSending } from '@/core/info';
+import { infoPanel, whileWaiting } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
 import { firstDay } from '@/core/period';
-import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { launch, openRecord } from '@/framework/list/open';
 import { readRows } from '@/framework/list/service';
@@ -91,7 +90,7 @@ async function transfer(row: Row, c: Ctx): Promise<void> {
     .sort((a, b) => String(a.odano).localeCompare(String(b.odano), 'tr', { numeric: true }))
     .map(other => [keyText(other._key), whose({ ...other, rezno: '' })]);
   if (!hedefFolyo.length) return infoPanel.updatePanel('Aktarılacak başka folyo yok.', 'Warning');
-  const programtarihi = await whileSending(hotelDay(outside.call), `${translate._('Yanıt bekleniyor')} ...`);
+  const programtarihi = await whileWaiting(hotelDay(outside.call));
   if (!programtarihi) return infoPanel.updatePanel('Program tarihi okunamadı.', 'Warning');
   // Over New Year a stay has charges from before the books that are open.
   const baslangic = [row.gelistarihi, firstDay()].filter(Boolean).sort()[0];

@@ -1,11 +1,10 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
-import { infoPanel, whileSending } from '@/core/info';
+import { infoPanel, whileWaiting } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { translate } from '@/core/translate';
 import { insisting, resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { Io } from '@/framework/io';
@@ -194,7 +193,7 @@ function partsOf(io: Io, house: House): House['has'] {
 
 /** Waits for a part without which the waiter can't go on. False: the server doesn't answer, and he has read that. */
 export async function needs(house: House, part: Part): Promise<boolean> {
-  const has = await whileSending(house.has(part), `${translate._('Yanıt bekleniyor')} ...`);
+  const has = await whileWaiting(house.has(part));
   if (!has) infoPanel.updatePanel('Sunucudan yanıt alınamadı. Tekrar deneyin.', 'Warning');
   return has;
 }

@@ -1,6 +1,6 @@
 import { Cell } from '@/core/cell';
 import { isSet } from '@/core/flags';
-import { whileSending } from '@/core/info';
+import { whileSending, whileWaiting } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -303,7 +303,7 @@ export class Collection {
 
   private async enter(way: Way): Promise<boolean> {
     const { visit } = this;
-    await whileSending(Promise.resolve(this.loading), `${translate._('Yanıt bekleniyor')} ...`);
+    await whileWaiting(Promise.resolve(this.loading));
     if (visit !== this.visit || this.isSaving.get()) return false;
     const isTip = way.turu === 'B';
     const direct = this.atOnce.get() && !isTip;

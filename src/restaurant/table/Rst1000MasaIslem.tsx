@@ -234,7 +234,7 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
           <NuvButton
             text={translate._('Masaya Taşı')}
             color={colors.ACTIONPOSITIVE}
-            disabled={!picked.length}
+            disabled={isBusy || !picked.length}
             style={styles.action}
             onPress={() => void moveToTable(open)}
           />

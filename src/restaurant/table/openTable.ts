@@ -1,7 +1,6 @@
 import { Cell } from '@/core/cell';
-import { whileSending } from '@/core/info';
+import { whileSending, whileWaiting } from '@/core/info';
 import { keyNumber, sameKey } from '@/core/keys';
-import { translate } from '@/core/translate';
 import { mayBeDone, type Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { alone } from '../house/alone';
@@ -69,9 +68,7 @@ export class OpenTable {
   async isRead(): Promise<boolean> {
     const person = this.person.get();
     const read = this.reading.then(isRead => isRead || this.load());
-    return (
-      (await whileSending(read, `${translate._('Yanıt bekleniyor')} ...`)) && person === this.person.get()
-    );
+    return (await whileWaiting(read)) && person === this.person.get();
   }
 
   /** `silent`: called every few seconds, and not each failure is worth a message. */

@@ -1,5 +1,6 @@
 import { clock, dayOf, secondOf } from '@/core/days';
 import { isSet } from '@/core/flags';
+import { whileWaiting } from '@/core/info';
 import { sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount, total } from '@/core/numbers';
@@ -181,8 +182,9 @@ function refusal({ all, order }: OpenTable, lines: readonly TableLine[], person:
 /** The picked lines come on this person's bill; of several dishes in one line some can stay. */
 export async function moveToPerson(open: OpenTable, person: number): Promise<void> {
   if (!open.picked.get()?.length) return;
-  // The bill may have been taken while they were being picked, or some of them back.
-  await open.load();
+  // The bill may have been taken while they were being picked, or some of them back. Another tap meanwhile would ask
+  // twice how many, and move them twice.
+  if (!(await alone(open.isBusy, () => whileWaiting(open.load())))) return;
   const lines = open.picked.get() ?? [];
   const why = refusal(open, lines, person);
   if (why) {
@@ -210,7 +212,8 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   const target = await askTarget({ lines, halls: open.opening.halls, first: open.opening.hall });
   if (!target) return;
   const { to } = target;
-  const hall = resultOf(await commands(open.io).hall(to._key_rst_salon));
+  const read = await alone(open.isBusy, () => whileWaiting(commands(open.io).hall(to._key_rst_salon)));
+  const hall = read && resultOf(read);
   const order = hall?.__siparisler?.find(one => sameKey(one._key_rst_masa, to._key_rst_masa));
   // Lines that come from another table stand on the first bill of their new one.
   if (!hall || isTaken(order, 1)) return open.io.say(hall ? TAKEN : UNREAD, 'Warning');

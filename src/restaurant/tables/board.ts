@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { whileSending } from '@/core/info';
+import { whileSending, whileWaiting } from '@/core/info';
 import { type Key, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { mayBeDone } from '@/core/webservice';
@@ -149,7 +149,7 @@ export class Board {
    */
   async still(...seen: Table[]): Promise<Table[]> {
     const reads = Promise.all(seen.map(table => this.now(table)));
-    const now = await whileSending(reads, `${translate._('Yanıt bekleniyor')} ...`);
+    const now = await whileWaiting(reads);
     const tables = now.filter(table => table !== undefined);
     const isRead = tables.length === seen.length;
     if (isRead && tables.every(({ order }, at) => sameKey(order?._key, seen[at]!.order?._key))) return tables;

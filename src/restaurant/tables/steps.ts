@@ -1,4 +1,4 @@
-import { whileSending } from '@/core/info';
+import { whileWaiting } from '@/core/info';
 import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
@@ -54,7 +54,7 @@ export async function move(board: Board, target: Table): Promise<void> {
   const from = board.moving.get()!;
   if (sameKey(from._key, target._key)) return board.moving.set(undefined);
   // Somebody may have sat down there since the board was read.
-  const to = await whileSending(board.now(target), `${translate._('Yanıt bekleniyor')} ...`);
+  const to = await whileWaiting(board.now(target));
   if (!to) return board.io.say('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
   const names = [from.salonadi, from.masano, to.salonadi, to.masano];
   const text = translate
@@ -77,7 +77,7 @@ export function pressTable(board: Board, table: Table): void {
   // On a slow line the guests ask for the bill before the board shows what they have ordered.
   if (!table.order && board.orders.served.has(keyText(table._key)))
     return void alone(board.isBusy, async () => {
-      const now = await whileSending(board.now(table), `${translate._('Yanıt bekleniyor')} ...`);
+      const now = await whileWaiting(board.now(table));
       if (now) board.orders.served.delete(keyText(table._key));
       openTable(board, now ?? table);
     });
