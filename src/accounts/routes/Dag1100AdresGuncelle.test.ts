@@ -20,3 +20,24 @@ test("an address is put right without taking back a colleague's correction", asy
   await open.save();
   expect(io.calls.at(-1)?.args.kart).toMatchObject({ ...now, adres1: 'Gül Sok. 22' });
 });
+
+test('in a new city none of the districts of the old one is offered, however slow the new ones come', async () => {
+  const cities: Record<string, string[]> = { '06': ['Çankaya'], '07': ['Kepez'] };
+  const io = testIo({
+    replies: { sis_ilceler_listele: ({ params }: Values) => cities[params.ilkodu]?.map(ilce => ({ ilce })) },
+  });
+  const cariData = { ...address, ilce: 'Kepez', _key_sis_sehirler: { _key: 7, plaka: '07' } };
+  const open = new OpenForm(
+    Dag1100AdresGuncelle.def,
+    { mod: 'Modify', parameters: { cariData } },
+    io,
+    () => {},
+  );
+  await open.load();
+  const form = open.form!;
+  const offered = () => form.field('ilce').get().field.widgetinit;
+  form.choose('_key_sis_sehirler', { _key: 6 }, { _key: 6, plaka: '06' });
+  expect([form.v.ilce, offered()]).toEqual(['', []]);
+  await form.settle();
+  expect(offered()).toEqual([['Çankaya', 'Çankaya']]);
+});

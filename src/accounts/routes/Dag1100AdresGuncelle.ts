@@ -74,10 +74,12 @@ export const Dag1100AdresGuncelle = defineForm({
     },
     {
       on: '_key_sis_sehirler',
-      async run(f, io, { row }) {
-        const $ilceler = await districts(f, io, row);
-        if (!$ilceler.length) io.say('Seçili şehir bulunamadı.', 'Warning');
-        return { set: { ilce: '', $ilceler } };
+      run(f, io, { row }) {
+        const later = districts(f, io, row).then($ilceler => {
+          if (!$ilceler.length) io.say('Seçili şehir bulunamadı.', 'Warning');
+          return { set: { $ilceler } };
+        });
+        return { set: { ilce: '', $ilceler: [] }, later };
       },
     },
   ],
