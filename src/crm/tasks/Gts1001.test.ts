@@ -1,7 +1,11 @@
+import { navigation } from '@/core/navigation';
+import { zxcommon } from '@/core/zxcommon';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
+import type { Form } from '@/framework/form/types';
 import { Gts1001 } from './Gts1001';
+import { openDocument } from './linked';
 
 test('whoever may not see task types is told so, and the form closes', async () => {
   const io = testIo({ rights: [], replies: { sis_dinamik_ekran_getir: [page('Genel', [])] } });
@@ -72,4 +76,16 @@ test("a step that was picked before those of another type have come is that type
   form.choose('planlamadurumu', 'E');
   await form.settle();
   expect(form.v).toMatchObject({ _key_gts_gorev_surec: 21, _key_sis_departman: 210, planlamadurumu: 'E' });
+});
+
+test.each([
+  ['scf.scf2220.01', 1],
+  ['gts.gts1000.01', 0],
+])('an invoice that a task is about is read by who holds %s: %d', async (right, times) => {
+  jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key === right);
+  jest.spyOn(navigation, 'isRegistered').mockReturnValue(true);
+  const push = jest.spyOn(navigation, 'push').mockClear().mockImplementation();
+  const value = { belgeturu: '4', _key_belge: { _key: 7, turu: '3', fisno: 'FT1' } };
+  await openDocument({} as Form, testIo(), { field: 'belge_incele', value, by: 'user' });
+  expect(push).toHaveBeenCalledTimes(times);
 });

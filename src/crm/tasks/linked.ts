@@ -1,6 +1,8 @@
 import { keyOf } from '@/core/keys';
 import type { Look, Rule, Values } from '@/framework/form/types';
-import type { Ctx, RecordForm } from '@/framework/list/types';
+import { onlySeen, openRecord } from '@/framework/list/open';
+import { can, rightsOf } from '@/framework/list/rights';
+import type { RecordForm } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 
 /** Documents that a task is about, by the number of their kind: the list to pick from, and the form behind it. */
@@ -28,19 +30,15 @@ export function pickedFrom(kind: unknown): Look {
 /** These come from the server; nobody links them here. */
 export const notLinked = ['10', '12', '20'];
 
-/** Looks at the document behind a line. */
-export const openDocument: Rule['run'] = async (_, io, { value }) => {
+/** Looks at the document behind a line, under that document's own rights. */
+export const openDocument: Rule['run'] = (_, io, { value }) => {
   const line: Values = value ?? {};
   const record = kinds[String(keyOf(line.belgeturu))]?.[1];
   if (!record) return io.say('Bu belge buradan açılamaz.');
-  const document = line._key_belge ?? {};
-  await io.open(record.screen, {
-    title: record.title,
-    mod: 'View',
-    isAuthChange: false,
-    data: document,
-    screenName: record.screen,
-    templateType: record.screen.toLowerCase(),
-    parameters: record.parameters?.({ ...document, kasa: line.kasa }, {} as Ctx),
-  });
+  openRecord(
+    onlySeen(record),
+    'View',
+    { ...line._key_belge, kasa: line.kasa },
+    { rights: rightsOf({}), can },
+  );
 };
