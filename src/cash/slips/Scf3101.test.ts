@@ -47,11 +47,13 @@ test('before money is booked its slip says of which kind it is, wherever it was 
 });
 
 test('dollars are collected from an account in lira, into the user’s own box', async () => {
-  const { body, closed } = await add(
+  data.dovizKurList = [{ _key: DOLLAR, adi: 'USD' }];
+  const { body, closed, open } = await add(
     { fisTuru: 'TAH', cariData: visited, fromDagitim: true },
     { _key_sis_doviz: DOLLAR, borc: '100' },
   );
   expect(closed).toBeTruthy();
+  expect(open.form!.told()).toContain('100 $');
   expect(body).toMatchObject({ turu: 'TAH', _key_scf_kasa: '4142', _key_sis_sube: '9', belgeno: '-' });
   expect(body).toMatchObject({
     _key_scf_carikart: 77,

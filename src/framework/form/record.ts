@@ -5,6 +5,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { type Clash, clashesOf, joined, united } from '../delivery/merge';
 import { same } from '../delivery/same';
 import type { My, Session } from '../io';
+import { currencyBeside } from '../records/currencies';
 import { isTouched, Lines } from './lineList';
 import type { FormModel } from './model';
 import { follow, type Origins, remembered, rememberedIn, timeIn } from './origins';
@@ -327,10 +328,13 @@ export abstract class RecordForm extends ShownForm implements Form {
       (this.isOwn(name) && this.widget(name) !== 'check') ||
       name === this.def.lead?.[0] ||
       (record && this.widget(name) === 'keyedit');
+    const v = record ?? this.v;
     return this.shownFields
       .filter(field => isTold(valueName(field.fieldname)))
-      .map(field => said(field, (record ?? this.v)[valueName(field.fieldname)]))
-      .filter(Boolean);
+      .flatMap(field => {
+        const text = said(field, v[valueName(field.fieldname)]);
+        return text ? `${text} ${currencyBeside(field.fieldname, v)}`.trim() : [];
+      });
   }
 
   /** Whether the user has set the value, or it follows from something that he has done. */
