@@ -213,16 +213,23 @@ test('severance: taxes stand in their fields, and a rate that the server doesn�
 test('pay that is switched off isn’t payable; what the rest was computed for stands beside what is typed', async () => {
   const { send: server, result } = company();
   const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
-  const { istenayrilmatarihi: day, maas, netodenenihbartazminattutari: notice } = listed();
+  const {
+    istenayrilmatarihi: day,
+    maas,
+    ihbartazminattutari,
+    netodenenihbartazminattutari: notice,
+  } = listed();
   const props = { mod: 'Modify', data: listed() } as const;
   const { does, form, save } = await openSlowly(Per1031.def, props, { server });
   const titles = () =>
-    ['istenayrilmatarihi', 'maas', 'ucretsizizingun'].map(name => form.field(name).get().field.title);
-  const plain = ['İşten Ayrılma Tarihi', 'Maaş', 'Ücretsiz İzin Günü'];
+    ['istenayrilmatarihi', 'maas', 'ucretsizizingun', 'ihbartazminattutari'].map(
+      name => form.field(name).get().field.title,
+    );
+  const plain = ['İşten Ayrılma Tarihi', 'Maaş', 'Ücretsiz İzin Günü', 'İhbar Tazminatı Tutarı'];
   expect(titles()).toEqual(plain);
   await does(['kidemhesapla', 'H'], ['istenayrilmatarihi', '2027-01-31'], ['maas', '99000']);
-  await does(['ucretsizizingun', '300']);
-  const before = [showDay(day), showNumber(maas, 2), '0'];
+  await does(['ucretsizizingun', '300'], ['ihbartazminattutari', '150000']);
+  const before = [showDay(day), showNumber(maas, 2), '0', showNumber(ihbartazminattutari, 2)];
   expect(titles()).toEqual(plain.map((title, at) => `${title} (tutarlar ${before[at]} içindir)`));
   await save();
   expect(listed()).toMatchObject({ kidemtazminatitutari: null, netihbarkidem: notice });

@@ -65,6 +65,9 @@ const BASIS: [name: string, title: string, show: (value: string) => string][] = 
   ['istenayrilmatarihi', 'İşten Ayrılma Tarihi', showDay],
   ['maas', 'Maaş', value => showNumber(value, 2)],
   ['ucretsizizingun', 'Ücretsiz İzin Günü', value => showNumber(value)],
+  // Their taxes and what is left of them.
+  ['kidemtazminatitutari', 'Kıdem Tazminatı Tutarı', value => showNumber(value, 2)],
+  ['ihbartazminattutari', 'İhbar Tazminatı Tutarı', value => showNumber(value, 2)],
 ];
 
 /** The server computes for what is on the employee's card, whatever is typed here: the amounts don't follow. */
@@ -88,10 +91,13 @@ export const Per1031 = defineForm({
   api: { get: COMPUTE, latest: COMPUTE, add: 'per_kidem_ihbar_ekle', change: 'per_kidem_ihbar_guncelle' },
   clears: ['_key_per_personel'],
   first: () => ({ _key_sis_sube: 0 }),
-  look: f => ({
-    ...Object.fromEntries(amounts(f).map(([name, show]) => [name, { show }])),
-    ...basisLooks(f),
-  }),
+  look(f) {
+    const looks = basisLooks(f);
+    return {
+      ...looks,
+      ...Object.fromEntries(amounts(f).map(([name, show]) => [name, { ...looks[name], show }])),
+    };
+  },
   rules: [
     {
       on: '_key_per_personel',
