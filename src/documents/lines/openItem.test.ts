@@ -47,6 +47,16 @@ test.each([[false], [true]])('leaving a line asks only after a change: %s', asyn
   expect(steps().includes('pop_line')).toBe(!isChanged);
 });
 
+test('who gives a line up gives up what was still to be sent, too: it isn’t changed after that', async () => {
+  const { item, road, steps } = await openItem();
+  jest.spyOn(road.io, 'ask').mockResolvedValue('Tamam');
+  // The second waits for the answer to the first.
+  for (const _key of [7, 8]) item.form.choose('_key_prj_proje', { _key });
+  await item.leave();
+  await item.form.settle();
+  expect(steps().at(-1)).toBe('pop_line');
+});
+
 test('a line that was only looked at is left at once, however long the server takes', async () => {
   const { item, pop } = await openItem();
   jest.spyOn(item.edit, 'undo').mockReturnValue(new Promise(() => {}));

@@ -4,6 +4,8 @@ import type { Detail } from './journal';
 
 export type PushVerb = 'push_line' | 'pop_line' | 'pop_n_forget_line' | 'delete_line';
 
+const GIVEN_UP: Outcome<any> = { state: 'refused', reply: { code: -1 }, reasons: [] };
+
 /**
  * One line or footer item while it is edited. The server keeps its old state from `push_line` on, so each edit has to
  * end with `keep` or `undo`.
@@ -20,6 +22,9 @@ export class ItemEdit {
     private readonly sendDetail?: (detail: Detail) => Promise<Outcome<any>>,
   ) {}
 
+  /** From then on nothing changes it any more: neither what still waits to be sent, nor a code that is found late. */
+  private isGivenUp = false;
+
   get item(): Row | undefined {
     return this.read();
   }
@@ -28,6 +33,7 @@ export class ItemEdit {
 
   private changing(send: () => Promise<Outcome<any>>): Promise<Outcome<any>> {
     return this.inTurn(async () => {
+      if (this.isGivenUp) return GIVEN_UP;
       if (!this.isPushed()) {
         const pushed = await this.verb('push_line');
         if (pushed.state !== 'done') return pushed;
@@ -47,5 +53,10 @@ export class ItemEdit {
     );
   }
   keep = () => this.end('pop_n_forget_line');
-  undo = () => this.end(this.takeBack);
+  undo = async () => {
+    this.isGivenUp = true;
+    const outcome = await this.end(this.takeBack);
+    this.isGivenUp = outcome.state === 'done';
+    return outcome;
+  };
 }
