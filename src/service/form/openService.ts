@@ -283,7 +283,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       'Warning',
     );
     const chosen = offers.find(([text]) => text === answer);
-    return chosen && { _key: chosen[1], aciklama: chosen[2] };
+    return chosen && { _key: chosen[1], unvan: chosen[2] };
   }
 
   // ---- material and services ----------------------------------------------------------------------
