@@ -521,6 +521,22 @@ test('two taps on a guest’s bill move a drink there once', async ({ app }) => 
   await expect(total()).toHaveText('₺ 825,00');
 });
 
+test('a discount that was meant for a guest who has paid by now isn’t given to the next one', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const { tap, total } = await atTables(app);
+  await tap(/^Masa 3,/, 'Hesap 1', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
+  server.set({ fault: { kind: 'slow', ms: 3000, method: 'rst_selfservis_ekle' } });
+  await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'İndirim %');
+  await expect(page.getByRole('dialog')).toContainText('İndirim 1. hesaba yazılacak');
+  await tap('Tamam');
+  await expect(page.getByText(/Tahsil edildi: 205,00 TL/)).toBeVisible();
+  await expect(total()).toHaveText('₺ 770,00');
+  await tap('1', '0', 'Tamam');
+  await expect(page.getByText('İndirim yapılacak satır yok.')).toBeVisible();
+});
+
 test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
   const { page } = app;
   const { tap, table, total } = await atTables(app);

@@ -128,11 +128,12 @@ export class OpenTable {
     return outcome?.state === 'done';
   }
 
-  discount(indirimorani: string | number): Promise<boolean> {
+  /** On the bill of these lines, also when the table has others by now. */
+  discount([line]: readonly TableLine[], indirimorani: string | number): Promise<boolean> {
     const params = {
       indirimorani,
       _key_rst_masa: this.table.get()._key,
-      kisino: this.person.get() || Number(this.lines.get()[0]?.kisino) || 1,
+      kisino: Number(line!.kisino),
       _key_rst_garson: keyNumber(this.house.waiter.get()),
       fromMobile: true,
     };

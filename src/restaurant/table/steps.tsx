@@ -129,9 +129,10 @@ async function discounted(open: OpenTable): Promise<readonly TableLine[] | undef
 }
 
 export async function discountByRate(open: OpenTable): Promise<void> {
-  if (!(await discounted(open))) return;
+  const lines = await discounted(open);
+  if (!lines) return;
   const rate = await askAmount({ title: 'İndirim %', limit: 100 });
-  if (amount(rate).gt(0)) await open.discount(rate!);
+  if (amount(rate).gt(0)) await open.discount(lines, rate!);
 }
 
 export async function discountToAmount(open: OpenTable): Promise<void> {
@@ -143,7 +144,7 @@ export async function discountToAmount(open: OpenTable): Promise<void> {
   if (rest === undefined) return;
   const rate = rateThatLeaves(rest, lines);
   if (rate === undefined) await warn('Kalacak tutar, satırların toplamından fazla olamaz.');
-  else if (rate > 0) await open.discount(rate);
+  else if (rate > 0) await open.discount(lines, rate);
 }
 
 export async function bill(open: OpenTable, isTaken: boolean): Promise<void> {
