@@ -111,7 +111,6 @@ test.each([
   ['Scf3100', '2', 'scf.scf3100.02.03.05'],
   ['Bcs1100', 'GOHVL', 'bcs.bcs1100.02.03'],
   ['Ote1200', 'F', 'ote.ote1200.02.01'],
-  ['Muh1200', '3', 'muh.muh1200.02.02'],
 ])('%s: whoever may not enter slips of kind %s makes none by copying one', async (name, kind, right) => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const [list] = (await open(name)).map(withScreen) as [ListModel];

@@ -53,6 +53,10 @@ const cancelAndBack = [
   }),
 ];
 
+const menu =
+  (copying: Action): Menu =>
+  (_, c) => [remove, copying, view, ...(c.rights.change ? cancelAndBack : []), rowDesign];
+
 /** Whoever copies a voucher has to be allowed to add its kind. */
 const copyOfKind: Action = {
   ...copy,
@@ -62,8 +66,6 @@ const copyOfKind: Action = {
     else copy.run(row, c);
   },
 };
-
-const menu: Menu = (_, c) => [remove, copyOfKind, view, ...(c.rights.change ? cancelAndBack : []), rowDesign];
 
 export const Muh1200 = defineList({
   code: 'Muh1200',
@@ -86,7 +88,8 @@ export const Muh1200 = defineList({
     const fisTur = voucherNames[fisTurNoSend]!;
     return add(fisTurNoSend, fisTur, { fisTur, fisTurNoSend }, { right, icon: 'receipt-outline' });
   }),
-  menu,
+  menu: menu(copy),
   reports: [report('muh1201a', 'Muhasebe Fişi', ofSlip, 'muh.muh1200.01')],
   remove: { method: 'muh_muhasebefisi_sil', entity: 'Muhasebe Fişi' },
+  functional: { menu: menu(copyOfKind) },
 });
