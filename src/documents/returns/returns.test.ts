@@ -277,3 +277,23 @@ test.each([
     }
   },
 );
+
+test.each([
+  ['each size has a price of its own', '900', 50],
+  ['a price was typed for all sizes after that', '1200', 100],
+])('a few pieces of a box come back at what they have cost where %s', async (_, birimfiyati, cost) => {
+  const key = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
+  const { m_varyantlar: sizes, m_birimler: units } = there.result('scf_stokkart_getir', { key });
+  const [small, large] = [
+    { ...sizes[0], miktar: '3', birimfiyati: '600' },
+    { ...sizes[1], miktar: '9', birimfiyati: '1000' },
+  ];
+  const line = { key, birim_key: units[1]._key, miktar: '1', birimfiyati, kdvdurumu: 'H', kdv: '20' };
+  const { row } = await sold('FAT', '3', { ...line, _key_sis_doviz: TL, m_varyantlar: [small, large] });
+  const one = { ...row(), ...startOf(row(), 2), selectedBirim: MAIN, selectedMiktar: '3' };
+  const { road, session } = await roadOf('FAT', '8');
+  await returnLines(road, [one], async (_, all) => [all.find(({ miktar }) => Number(miktar) === 3)!]);
+  await session.refresh();
+  expect(Number(session.document!.net)).toBe(3 * cost * 1.2);
+  expect(Number(session.lines[0]!.m_varyantlar[0].birimfiyati)).toBe(cost);
+});

@@ -94,6 +94,16 @@ function discountsWith(line: Row, more: Big): Row {
   );
 }
 
+/** What one of these variants costs on average: each can have a price of its own. */
+const averageOf = (variants: Row[]): Big =>
+  over(
+    variants.reduce<Big>(
+      (sum, { miktar, birimfiyati }) => sum.plus(amount(miktar).times(amount(birimfiyati))),
+      new Big(0),
+    ),
+    total(variants, 'miktar'),
+  ).round(10);
+
 /** A sold line turned round: as much of it as goes back, at what it has cost. The order is that in which values follow. */
 async function mirrorOf(
   road: Road,
@@ -110,7 +120,13 @@ async function mirrorOf(
   const typed = amount(row.selectedMiktar);
   const inMain = row.selectedBirim === MAIN && !!main && !sameKey(main[0], chosen);
   const quantity = row.selectedBirim === MAIN && !inMain ? typed.div(one) : typed;
-  const price = amount(line.birimfiyati);
+  const sum = amount(line.birimfiyati);
+  const price = inMain ? sum.div(one).round(10) : sum;
+  const average = averageOf(line.m_varyantlar ?? []);
+  // Where a price was typed for all of them, theirs are from before.
+  const hasOwn = [average, average.times(one)].some(it => it.gt(0) && it.round(2).eq(sum.round(2)));
+  const priceOf = ({ birimfiyati }: Row): Big =>
+    hasOwn ? price.times(amount(birimfiyati)).div(average).round(10) : price;
 
   const details: Record<string, Row[]> = {};
   for (const name of ['m_seriler', 'm_varyantlar']) {
@@ -122,9 +138,11 @@ async function mirrorOf(
       : only || (await choose(cardName(line), all, most));
     if (!back) return undefined;
     if (back.length)
-      details[name] = back.map(one =>
-        hasRef(one._key_varyant) ? { ...one, _key: keyOf(one._key_varyant) } : one,
-      );
+      details[name] = back.map(one => ({
+        ...one,
+        ...(hasRef(one._key_varyant) && { _key: keyOf(one._key_varyant) }),
+        ...(name === 'm_varyantlar' && { birimfiyati: priceOf(one).toFixed() }),
+      }));
   }
   const counted = Object.values(details)[0];
   const inDetail = counted && total(counted, 'miktar').div(inMain ? 1 : one);
@@ -140,7 +158,7 @@ async function mirrorOf(
     ...(line.kdvtevkifatkodu && { kdvtevkifatkodu: line.kdvtevkifatkodu }),
     // A code brings a rate of its own: the one that was sold with comes after it.
     kdvtevkifatorani: line.kdvtevkifatorani,
-    birimfiyati: (inMain ? price.div(one).round(10) : price).toFixed(),
+    birimfiyati: (details.m_varyantlar ? averageOf(details.m_varyantlar) : price).toFixed(),
     ...discountsWith(line, sold ? sharedDiscount(sold) : new Big(0)),
     miktar: (inDetail ?? quantity).round(10).toFixed(),
     ...details,
