@@ -537,6 +537,18 @@ test('a discount that was meant for a guest who has paid by now isn’t given to
   await expect(page.getByText('İndirim yapılacak satır yok.')).toBeVisible();
 });
 
+test('a bill that is paid while its till is about to open doesn’t open everybody’s', async ({ app }) => {
+  const { page, server } = app;
+  const { tap, total } = await atTables(app);
+  await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Hesap 2', 'Tahsilat', 'Hayır', /^KREDİ KARTI/, 'Tamam');
+  server.set({ fault: { kind: 'slow', ms: 3000, method: 'rst_selfservis_ekle' } });
+  await tap('Tahsilat Yap', 'Geri', 'Tahsilat');
+  await expect(page.getByText(/Tahsil edildi: 770,00 TL/)).toBeVisible();
+  await expect(total()).toHaveText('₺ 205,00');
+  await tap('Hayır', 'Masa Bilgi');
+  await expect(page.getByText('Masa Bilgisi')).toBeVisible();
+});
+
 test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
   const { page } = app;
   const { tap, table, total } = await atTables(app);

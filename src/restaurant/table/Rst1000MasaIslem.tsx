@@ -250,12 +250,15 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
 
   async function press([text, , run, needs]: Step) {
     if (!needs) return run();
+    const person = open.person.get();
     const isReady = await alone(
       open.isBusy,
       async () => (needs === 'order' || (await isComplete(order))) && open.isRead(),
     );
     // That can take long. A waiter who has gone to another screen meanwhile isn't taken back.
     if (!isReady || navigation.currentComponentId() !== componentId) return;
+    // The guest whose bill was chosen has paid: what was meant for him isn't done to all others.
+    if (open.person.get() !== person) return;
     // The account that was just chosen may be one that nobody pays for: its bill is closed in another way.
     const now = stepsOf(open, open.table.get(), open.all.get(), componentId);
     await now.find(([one]) => one === text)?.[2]();

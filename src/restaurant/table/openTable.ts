@@ -63,12 +63,10 @@ export class OpenTable {
 
   /**
    * Waits until the table was read after all that was done to it: the account that was chosen a moment ago has its own
-   * discount. False: nobody answers, or the bill that was shown is paid by now.
+   * discount. False: nobody answers.
    */
-  async isRead(): Promise<boolean> {
-    const person = this.person.get();
-    const read = this.reading.then(isRead => isRead || this.load());
-    return (await whileWaiting(read)) && person === this.person.get();
+  isRead(): Promise<boolean> {
+    return whileWaiting(this.reading.then(isRead => isRead || this.load()));
   }
 
   /** `silent`: called every few seconds, and not each failure is worth a message. */
