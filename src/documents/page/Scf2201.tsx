@@ -2,7 +2,6 @@ import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
 import { isServiceOnly } from '@/core/documentKinds';
 import { useLeaveWarning, useOpened } from '@/core/navigation';
 import { useNewDay } from '@/core/newDay';
@@ -31,7 +30,7 @@ export function Scf2201(props: DocumentProps) {
       m_altlar: () => <FootersTab document={open} />,
     }));
     opened.chooseDetails = whichDetails;
-    if (data.isStokBilgiGöstermeModu) opened.showStock = id => showStockInfo(opened, id);
+    opened.showStock = id => showStockInfo(opened, id);
     return opened;
   };
   const document = useOpened(props.componentId, make, opened => void opened.load());

@@ -876,6 +876,20 @@ describe('who goes on before answers come: what was done first is applied first,
   });
 });
 
+test('whoever switches the stock information on sees it from the next code on, not only in the next document', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const shown = jest.fn(async () => true);
+  document.showStock = shown;
+  for (const isOn of [false, true, false]) {
+    data.isStokBilgiGöstermeModu = isOn;
+    shown.mockClear();
+    document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+    await document.scans.settled();
+    expect(shown).toHaveBeenCalledTimes(isOn ? 1 : 0);
+  }
+  await document.leave();
+});
+
 test('an invoice that is paid from a cash box doesn’t keep the box of another branch', async () => {
   const parameters = { sifType: 'FAT', sifTur: '3', isKasaFisi: true };
   const usual = data.ontanimli__key_scf_kasakart;

@@ -413,15 +413,19 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   // ---- lines --------------------------------------------------------------------------------------
 
-  /** Shows a stock just added, where the user has switched that on. */
+  /** Shows a stock just added. */
   showStock?: ScanOptions['showStock'];
+  /** The user switches it on and off while a document is open. */
+  private get shownStock(): ScanOptions['showStock'] {
+    return data.isStokBilgiGöstermeModu ? this.showStock : undefined;
+  }
 
   /** Codes of any kind; why not, when they should stay where they were entered. */
   async enter(kind: BatchKind, rows: Row[], line?: LineId): Promise<true | NotTaken> {
     this.overview.byCode = true;
     const scanned = await scanCodes(this.road, kind, rows, {
       line,
-      showStock: this.showStock,
+      showStock: this.shownStock,
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
       onCode: this.addNext,
     });
@@ -441,7 +445,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   async addRows(rows: Row[]): Promise<void> {
     this.overview.byCode = false;
-    const add = () => addPicked(this.road, rows, this.showStock);
+    const add = () => addPicked(this.road, rows, this.shownStock);
     this.marked.set(await this.order.change(moment(), add));
   }
 
