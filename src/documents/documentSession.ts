@@ -20,13 +20,7 @@ export const documentSession: SessionNames = {
   footer: methods.tsifmAltIslem,
   footerChange: methods.tsifmAltDegistir,
   named: [methods.tsifmGetir],
-  marks: [
-    '_key_kalemturu',
-    '_key_scf_stokkart',
-    '_key_scf_siparis_kalemi',
-    '_key_scf_irsaliye_kalemi',
-    '_key_scf_promosyon',
-  ],
+  marks: ['_key_kalemturu', '_key_scf_stokkart', '_key_scf_siparis_kalemi', '_key_scf_irsaliye_kalemi'],
   batch: 'multi_barcode',
   // None with group separators.
   codes: rows =>

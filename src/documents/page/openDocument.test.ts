@@ -14,6 +14,7 @@ import { askInput } from '@/ui/scanner/askInput';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
+import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
 import { runAction } from './actions';
 import { pickStocks } from './EntryBar';
 import { type DocumentProps, OpenDocument } from './openDocument';
@@ -887,6 +888,25 @@ test('whoever switches the stock information on sees it from the next code on, n
     await document.scans.settled();
     expect(shown).toHaveBeenCalledTimes(isOn ? 1 : 0);
   }
+  await document.leave();
+});
+
+test('a line that earns a promotion stays the line that somebody has opened meanwhile, also once it is taken back', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, road } = document;
+  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '12' });
+  await document.scans.settled();
+  const { ids } = session.state;
+  const { form } = lineEditor('line', document, ids[0]!, {});
+  const [promotion] = (await listPromotions(road)) as [Row];
+  await applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
+  expect(session.lines).toHaveLength(2);
+  form.choose('birimfiyati', '30');
+  await form.settle();
+  expect(Number(session.lineOf(ids[0]!)?.birimfiyati)).toBe(30);
+  await removePromotion(road, ids[0]!);
+  expect(session.state.ids).toEqual(ids);
   await document.leave();
 });
 
