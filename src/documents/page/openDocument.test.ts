@@ -522,6 +522,26 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   await document.leave();
 });
 
+test('who corrects the goods of a line chooses among their units, not those of the goods before', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
+  document.scans.add('multi_barcode', { no: '2100042000049', miktar: '1' });
+  await document.scans.settled();
+  const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
+  const units = () =>
+    form.field('scf_siparis_kalemi._key_scf_kalem_birimleri').get().field.widgetinit as unknown as Row[];
+  const before = units();
+  expect(before).toHaveLength(2);
+  const other = there.find('scf_stokkart', 'stokkartkodu', 'KRT-008');
+  form.seek('_key_kalemturu', { text: 'KRT-008', over: undefined });
+  expect(units()).toEqual([]);
+  form.choose('_key_kalemturu', other, other);
+  expect(units()).toEqual([]);
+  await form.settle();
+  expect(units()).toHaveLength(2);
+  expect(units()).not.toEqual(before);
+  await document.leave();
+});
+
 test('addresses and orders are offered of the customer who has just been typed in, goods of the warehouse just chosen', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const form = document.form!;

@@ -167,6 +167,8 @@ export class FormModel extends RecordForm implements LiveForm {
       const since = before?.text === sought.text ? before.since : moment();
       this.sought.set(name, { ...sought, since });
     }
+    // What can be chosen elsewhere may depend on it.
+    if (!before !== !sought) this.refresh();
     this.edited.set(this.edited.get() + 1);
   }
 

@@ -1,5 +1,5 @@
 import { Cell } from '@/core/cell';
-import { keyOf } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
@@ -7,7 +7,7 @@ import { outside } from '@/framework/io';
 import { duringSave, firstStop, ioOf, mayLeave, showStop } from '../form/formSteps';
 import { FormModel } from '../form/model';
 import { type Page, valueName } from '../form/template';
-import type { Looks, Sheet, Values } from '../form/types';
+import type { Form, Looks, Sheet, Values } from '../form/types';
 import type { Row } from './editingSession';
 import type { ItemEdit } from './itemEdit';
 import type { Detail } from './journal';
@@ -33,6 +33,9 @@ interface ItemWorld {
   /** The user has kept it as it stands. */
   onKept?: () => void;
 }
+
+const GOODS = ['_key_kalemturu', '_key_scf_stokkart'];
+const UNITS = ['_key_scf_kalem_birimleri', '_key_scf_stokkart_birimleri'];
 
 const keysOf = (value: unknown) => (Array.isArray(value) ? value.map(keyOf) : keyOf(value));
 
@@ -70,7 +73,12 @@ export class OpenItem {
     );
     const sheet: Sheet = {
       code: 'Kalem',
-      look: f => of.look(this.live.looked(edit.item ?? {}, f)),
+      look: f => {
+        const looks = of.look(this.live.looked(edit.item ?? {}, f));
+        // Those of the goods before them would stand there, and count as chosen.
+        const none = UNITS.map(name => [name, { ...looks[name], choices: [] }]);
+        return this.hasOtherGoods(f) ? { ...looks, ...Object.fromEntries(none) } : looks;
+      },
       rules: [
         ...this.live.rules,
         {
@@ -101,6 +109,13 @@ export class OpenItem {
       model => ioOf(outside, model),
     );
   }
+
+  /** The user has chosen other goods than the server knows of, or their code is being looked up. */
+  private hasOtherGoods = ({ v }: Form): boolean =>
+    GOODS.some(
+      name =>
+        !!this.form?.soughtIn(name) || (name in v && !sameKey(keyOf(v[name]), keyOf(this.edit.item?.[name]))),
+    );
 
   private values(names: string[]): Values {
     const { edit, shown } = this.of;
