@@ -1,8 +1,10 @@
 import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import type { Row } from '@/framework/session/editingSession';
+import { documentSession } from '../documentSession';
 import { OpenDocument } from '../page/openDocument';
 import { type Answers, testRoad } from '../testing';
+import { prepareSave } from './save';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
@@ -301,4 +303,20 @@ test.each<[string, Row | undefined, boolean, RegExp]>([
     expect([done.closes(), done.stored(), done.saves()]).toEqual([closes, closes ? [row._key] : [], ['']]);
     expect(document.problem.get() || done.told.at(-1)).toMatch(said);
   }
+});
+
+test('what a colleague has made of a transfer meanwhile is checked as well', async () => {
+  const { road, told } = await testRoad(
+    { mod: 'Modify', parameters: { sifType: 'MAL', sifTur: '1' } },
+    { m_kalemler: [line()], _key_sis_depo: 2, _key_sis_depo_dest: 4 },
+    { answers: { [documentSession.change]: { result: { _key_sis_depo: 4 } } } },
+  );
+  const yes = async () => true;
+  const isUpToDate = async () => {
+    road.session.generation++;
+    await road.session.change('_key_sis_depo', 4);
+    return true;
+  };
+  expect(await prepareSave(road, { isApproved: yes, isFilled: yes, isUpToDate })).toBeUndefined();
+  expect(told).toEqual(['Depolar Aynı!: Ürünler bulundukları depoya aktarılamaz.']);
 });

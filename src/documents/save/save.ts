@@ -167,8 +167,10 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
   if (params.uuid) return params;
   const { generation } = session;
   if (!(await asking.isUpToDate())) return undefined;
-  // What was spread doesn't add up to what others have made of it.
-  return payment === 'split' && session.generation !== generation ? saveParameters(road, asking) : params;
+  if (session.generation === generation) return params;
+  // What others have made of it is checked as well, and what was spread doesn't add up to it.
+  if (!(await isComplete(road, asking))) return undefined;
+  return payment === 'split' ? saveParameters(road, asking) : params;
 }
 
 /** Sends the save, with an answer to whatever the server asks first. */
