@@ -24,7 +24,7 @@ import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
 import { currencyBeside } from '../records/currencies';
 import type { FormModel } from './model';
-import { type FieldDefinition, seriesOf, valueName } from './template';
+import { type FieldDefinition, seriesOf, unlistedName, valueName } from './template';
 
 /** What every control is given. A lookup calls `onDone` with the whole row that the user has chosen. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {
@@ -126,8 +126,7 @@ const ComboControl = ({ field, ...p }: ControlProps) => (
     confirms
     value={keyOf(p.value)}
     options={readOptions(field.widgetinit)}
-    // Who works in one branch isn't offered the others, but sees where the goods of a slip go.
-    unlisted={p.value?.depoadi ?? p.value?.subeadi}
+    unlisted={unlistedName(p.value)}
   />
 );
 

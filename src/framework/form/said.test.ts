@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { today } from '@/core/days';
-import { beforeBooking } from './said';
+import { beforeBooking, said } from './said';
+import { field } from './template';
 
 test.each([
   ['today', today(), []],
@@ -16,4 +17,14 @@ test('a reception that still works in last year’s books reads that today’s m
   const [, date, books] = beforeBooking('Odadan Tahsilat (Kasa)', [], today());
   expect([date, books]).toEqual([expect.stringContaining('Tarih: '), 'Dönem: 2020']);
   expect(beforeBooking('Kasa Tahsilat', [], '2020-12-31')).toHaveLength(2);
+});
+
+test.each([
+  [2n, 'Mağaza'],
+  [{ _key: 9, depoadi: 'Sahil Depo' }, 'Sahil Depo'],
+  [{ _key: 9 }, ''],
+])('a warehouse is told by its name, offered or not: %j', (value, name) => {
+  expect(said(field('fis._key_sis_depo', 'Depo', 'combo', { widgetinit: '[[2, "Mağaza"]]' }), value)).toBe(
+    name,
+  );
 });

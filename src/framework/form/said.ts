@@ -6,7 +6,7 @@ import { booksOf, isInBooks, nameOfBooks } from '@/core/period';
 import { translate } from '@/core/translate';
 import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
-import { choicesOf, type FieldDefinition, valueName } from './template';
+import { choicesOf, type FieldDefinition, unlistedName, valueName } from './template';
 
 /** A value in words, as its field shows it; "" for none. */
 export function said(field: FieldDefinition, value: any): string {
@@ -18,7 +18,7 @@ export function said(field: FieldDefinition, value: any): string {
     }
     case 'combo': {
       const choice = choicesOf(field).find(([key]) => sameKey(key, keyOf(value)));
-      return choice ? translate._(String(choice[1])) : '';
+      return choice ? translate._(String(choice[1])) : (unlistedName(value) ?? '');
     }
     case 'numeric':
       return showNumber(

@@ -68,6 +68,9 @@ export const isComputed = (field: FieldDefinition | undefined): boolean => isSet
 export const choicesOf = ({ widgetinit }: FieldDefinition): any[][] =>
   readOptions(widgetinit) as unknown as any[][];
 
+/** Who works in one branch isn't offered the others, but reads their names: where the goods of a slip go. */
+export const unlistedName = (value: any): string | undefined => value?.depoadi ?? value?.subeadi;
+
 /** What a number field is filled by. */
 export function seriesOf({ fieldname, ...field }: FieldDefinition): NumberSeries {
   const point = fieldname.indexOf('.');
