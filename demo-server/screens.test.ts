@@ -128,7 +128,8 @@ function checkForm(form: FormDef): string[] {
     v: {},
     record: {},
     row: {},
-    opener: {},
+    // A page that only one kind of a record has is checked, too.
+    opener: { type: 'all' },
     par: () => undefined,
     may: () => true,
     my: { today: '2026-01-01', authority: () => undefined },
