@@ -549,6 +549,19 @@ test('a bill that is paid while its till is about to open doesn’t open everybo
   await expect(page.getByText('Masa Bilgisi')).toBeVisible();
 });
 
+test('a bill that is paid while its till opens is empty there, not everybody’s', async ({ app }) => {
+  const { page, server } = app;
+  const { tap } = await atTables(app);
+  await tap(/^Masa 3,/, 'Hesap 2', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
+  server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_selfservis_ekle' } });
+  await tap('Tahsilat Yap', 'Geri');
+  server.set({ fault: { kind: 'slow', ms: 4000, about: 'masakisidegerleri' } });
+  await tap('Tahsilat');
+  await expect(page.getByText('Ödenen')).toBeVisible({ timeout: 10_000 });
+  await expect(page.getByText('Hesap 2')).toBeVisible();
+  await expect(page.getByText('205,00 TL', { exact: true })).toBeHidden();
+});
+
 test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
   const { page } = app;
   const { tap, table, total } = await atTables(app);

@@ -225,25 +225,25 @@ export async function moveToTable(open: OpenTable): Promise<void> {
 
 /** `advance`: money for later, without closing anything. `atOnce`: the first tap pays all. */
 export async function collect(open: OpenTable, how: { advance?: true; atOnce?: true } = {}): Promise<void> {
-  const { house, order, opening, person, io } = open;
+  const { house, order, opening, io } = open;
+  const person = open.person.get();
   const here = navigation.currentComponentId();
   const outcome = await alone(open.isBusy, async () => {
     if (!(await needs(house, 'till'))) return undefined;
-    await tills().othersPaid({ order, person: person.get(), ...how });
+    await tills().othersPaid({ order, person, ...how });
     return commands(io).amounts(order._key);
   });
   if (outcome?.state !== 'done' || navigation.currentComponentId() !== here) return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
-  const own = (lines: TableLine[]) =>
-    lines.filter(line => !person.get() || Number(line.kisino) === person.get());
+  const own = (lines: TableLine[]) => lines.filter(line => !person || Number(line.kisino) === person);
   const isPaid = await navigation.open<boolean>('Rst1000Tahsilat', {
     house,
     hall: opening.hall,
     title: `${opening.title} ${translate._(how.advance ? 'Ön Ödeme' : how.atOnce ? 'Direkt Tahsilat' : 'Tahsilat')}`,
     order,
     table: opening.table,
-    person: person.get(),
-    about: person.get() ? [`${translate._('Hesap')} ${person.get()}`] : undefined,
+    person,
+    about: person ? [`${translate._('Hesap')} ${person}`] : undefined,
     lines: own(__kalemler),
     advances: own(__onodemekalemler),
     ...how,
