@@ -1,7 +1,7 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { documentKinds } from '@/core/documentKinds';
-import type { Row } from '@/core/keys';
+import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -519,6 +519,22 @@ test('goods that are scanned while their buyer is looked up come behind him, wit
   await document.scans.settled();
   const [line] = document.session.lines;
   expect(line!._key_scf_satiselemani).toMatchObject({ _key: account._key_scf_satiselemani });
+  await document.leave();
+});
+
+test('a currency is chosen also where it stands already, if that of the customer is still to come', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
+  const form = document.form!;
+  const account = there.find('scf_carikart', 'carikartkodu', '120.007');
+  const lira = keyOf(document.session.document!._key_sis_doviz);
+  expect(keyOf(account._key_sis_doviz)).not.toBe(lira);
+  form.seek('_key_scf_carikart', { text: '120.007', over: undefined });
+  void track(new Promise(setImmediate).then(() => isFound(form, account)));
+  form.choose('_key_sis_doviz', lira);
+  await searched();
+  await form.settle();
+  const { _key_sis_doviz, _key_scf_carikart } = document.session.document!;
+  expect([keyOf(_key_sis_doviz), _key_scf_carikart.carikartkodu]).toEqual([lira, '120.007']);
   await document.leave();
 });
 

@@ -188,7 +188,10 @@ export class FormModel extends RecordForm implements LiveForm {
     const name = valueName(fieldname);
     const before = this.typing.get(name);
     this.sought.delete(name);
-    if (!this.typing.delete(name) || (!row && this.isStill(name, before))) return;
+    // What is still on its way may bring another choice. Who chooses what stands there says that it stays.
+    const isAwaited = this.sought.size > 0 || this.unheard.get().length > 0;
+    const isSaid = row || (isAwaited && this.widget(name) === 'combo');
+    if (!this.typing.delete(name) || (!isSaid && this.isStill(name, before))) return;
     this.changed([{ field: name, value: this.v[name], by: 'user', row }], new Set(), this.origins.get(name)!);
   }
 
