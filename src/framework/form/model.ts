@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { moment } from '@/core/moment';
-import { UNRESOLVED } from '@/ui/lookup/lookup';
+import { searched, searches, UNRESOLVED } from '@/ui/lookup/lookup';
 import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import { same } from '../delivery/same';
@@ -214,9 +214,20 @@ export class FormModel extends RecordForm implements LiveForm {
     this.apply({ set: { [valueName(fieldname)]: value } }, 'form', this.newCause(), new Set());
   }
 
-  /** 'press:<action>', 'tab:<page>': something happened that isn't a value. A button works once at a time. */
+  /**
+   * 'press:<action>', 'tab:<page>': something happened that isn't a value. A button works once at a time, and with the records
+   * whose codes were typed before it.
+   */
   fire(event: string, value?: unknown, index?: number): void {
     if (this.pressed.has(event)) return;
+    if (isPress(event) && searches.get()) {
+      this.pressed.add(event);
+      void this.wait(searched().then(() => this.settle())).then(() => {
+        this.pressed.delete(event);
+        this.fire(event, value, index);
+      });
+      return;
+    }
     const change: Change = { field: event, value, by: 'user', ...(index !== undefined && { index }) };
     const runs = (this.def.rules ?? [])
       .filter(rule => names(rule.on).includes(event))

@@ -3,6 +3,7 @@ import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import { type Surroundings, testIo } from '@/framework/form/testing';
+import { track } from '@/ui/lookup/lookup';
 import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
 
 const line = {
@@ -78,6 +79,17 @@ test('whoever has the materials worked out reads what came of it, wherever he lo
   form.fire('press:hesapla');
   await form.settle();
   expect(io.said.join()).toMatch(/^2 malzeme hesaplandı. Birim fiyat: \d/);
+});
+
+test('whoever has them worked out while the code of the product is still looked up waits for it', async () => {
+  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { mod: 'New' });
+  form.choose('miktar', '2');
+  const found = track(Promise.resolve().then(() => form.choose('_key_scf_stokkart', { _key: 8 })));
+  form.fire('press:hesapla');
+  await found;
+  await form.waiting.until(calls => !calls);
+  await form.settle();
+  expect(io.said.join()).toMatch(/^1 malzeme hesaplandı/);
 });
 
 test('another main material never goes with the lines of the old one', async () => {
