@@ -38,16 +38,31 @@ const add = (parameters: Values, edits: Values, more: Surroundings = {}) =>
 
 beforeEach(() => {
   data.ontanimli__key_scf_kasakart = 4142;
+  data.dovizKurList = [{ _key: DOLLAR, adi: 'USD' }];
 });
 const visited = { _key: 77, unvan: 'Işık Market', _key_sis_doviz: LIRA, note: 'Kapıda öder' };
 
-test('before money is booked its slip says of which kind it is, wherever it was opened', async () => {
-  const { open } = await add({ fisTuru: 'ODM' }, { alacak: '100' });
-  expect(factsOf(open.form!, open.title)).toContain('turu: Cari Hesap Ödeme');
+test('before money is booked its slip says of which kind it is, and from where to where it goes', async () => {
+  const { find, send: server } = company();
+  const { open } = await saveInTest(
+    Scf3101.def,
+    { mod: 'New', parameters: { fisTuru: 'YAT' } },
+    { server },
+    {
+      _key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K01'),
+      _key_bcs_bankahesabi: find('bcs_bankahesabi', 'hesapkodu', 'B03'),
+      alacak: '100',
+    },
+  );
+  expect(factsOf(open.form!, open.title).slice(1, 5)).toEqual([
+    'Dolar Hesabı',
+    'Fiş Türü: Bankaya Yatırılan',
+    'Tutar: 100,00 $',
+    'Merkez Kasa',
+  ]);
 });
 
 test('dollars are collected from an account in lira, into the user’s own box', async () => {
-  data.dovizKurList = [{ _key: DOLLAR, adi: 'USD' }];
   const { body, closed, open } = await add(
     { fisTuru: 'TAH', cariData: visited, fromDagitim: true },
     { _key_sis_doviz: DOLLAR, borc: '100' },

@@ -128,7 +128,11 @@ const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]
 
 export const Scf3101 = defineForm({
   code: 'Scf3101',
-  lead: ['_key_scf_carikart', '_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak'],
+  // Whose money, how much, and which box it goes through.
+  lead: [
+    ...['_key_scf_carikart', '_key_ote_rezervasyonkarti', '_key_bcs_bankahesabi', '_key_scf_hizmetkart'],
+    ...['turu', 'borc', 'alacak', '_key_scf_kasa'],
+  ],
   title: 'Kasa Fişi',
   template: ['scf3101', 'SHS'],
   api: 'scf_kasaislemleri',
