@@ -41,7 +41,7 @@ export async function changeHeader(
   field: string,
   value: unknown,
   params: Row = {},
-  isOvertaken = () => false,
+  isOvertaken = async () => false,
 ): Promise<Outcome<any>> {
   const { session, io } = road;
   let outcome = await insist(road, () => session.change(field, value, params));
@@ -49,7 +49,7 @@ export async function changeHeader(
   for (;;) {
     sayRefusal(io, outcome);
     // The newer value brings questions of its own.
-    if (outcome.state !== 'done' || isOvertaken()) return outcome;
+    if (outcome.state !== 'done' || (await isOvertaken())) return outcome;
     const questions = questionsOf(outcome.reply).filter(({ name }) => !answered.has(name));
     const answers: Row = {};
     let plan: unknown;
@@ -147,14 +147,16 @@ export async function headerChanged(
   field: string,
   value: unknown,
   row?: Row,
-  isOvertaken = () => false,
+  isOvertaken = async () => false,
 ): Promise<void> {
   const { session, of } = road;
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
   // As they are once all that was entered before has arrived.
   const agreed = session.settled().then(() => ratesIn(road));
   if (field === PERSON || field === PLAN) {
-    if (!isOvertaken()) await (field === PERSON ? changeSalesPerson : changePaymentPlan)(road, key);
+    // Who has left is asked nothing.
+    if (!(await isOvertaken()) && (await road.renewed()))
+      await (field === PERSON ? changeSalesPerson : changePaymentPlan)(road, key);
     return;
   }
   const branch = session.document?.[BRANCH];

@@ -867,6 +867,55 @@ describe('who goes on before answers come: what was done first is applied first,
     await leave();
   });
 
+  test('a choice stands that was looked at, or chosen once more, before its answer came: goods left from the warehouse before it', async () => {
+    const { document, ask, scan, done, leave } = await slowly();
+    scan(CODES[0]!);
+    await done();
+    const form = document.form!;
+    const depot = (at: number) => there.result('sis_depo_listele')[at]._key;
+    const { _key_scf_odeme_plani: chosen } = plan('05');
+    for (const at of [1, 0]) {
+      form.choose('_key_sis_depo_source', depot(at));
+      await new Promise(setImmediate);
+      form.choose('_key_sis_depo_source', depot(at));
+      await done();
+      expect(document.session.lines[0]!._key_sis_depo_source).toMatchObject({ _key: depot(at) });
+    }
+    form.choose('aciklama', 'Salı');
+    form.choose('_key_scf_odeme_plani', chosen, {});
+    form.seek('_key_scf_odeme_plani', { text: '0', over: chosen });
+    await document.session.settled();
+    form.seek('_key_scf_odeme_plani');
+    await done();
+    expect(ask).toHaveBeenLastCalledWith(expect.anything(), PRICES, expect.anything(), expect.anything());
+    expect(document.session.document!._key_scf_odeme_plani).toMatchObject({ _key: chosen });
+    await leave();
+  });
+
+  test('who has left is asked nothing about the lines', async () => {
+    const { document, ask, scan, done } = await slowly();
+    scan(CODES[0]!);
+    await done();
+    const [person] = there.result('scf_satiselemani_listele');
+    document.form!.choose('aciklama', 'Salı');
+    document.form!.choose('_key_scf_satiselemani', person, person);
+    await document.leave();
+    await document.session.settled();
+    expect(ask).toHaveBeenCalledTimes(1);
+  });
+
+  test('a number that is being drawn holds nobody up', async () => {
+    const { document, scan, done, leave } = await slowly();
+    let draw = () => {};
+    void track(new Promise<void>(drawn => (draw = drawn)), Number.POSITIVE_INFINITY);
+    scan(CODES[0]!);
+    await document.scans.settled();
+    expect(document.session.lines).toHaveLength(1);
+    draw();
+    await done();
+    await leave();
+  });
+
   test('a price stands that is typed into goods which go back while their sold price is still on its way', async () => {
     const { document, done, leave } = await slowly({}, {}, '8');
     const quick = jest.mocked(webservice.call).getMockImplementation()!;

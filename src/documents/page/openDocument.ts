@@ -327,7 +327,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
           run: async (_form, _io, { field, value, row }) => {
             const stands = await live.send(field, async isOvertaken => {
               await headerChanged(this.road, field, value, row, isOvertaken);
-              return !isOvertaken();
+              return !(await isOvertaken());
             });
             if (stands && field === '_key_scf_carikart' && hasKey(refText(value))) await this.offerReturns();
           },
@@ -388,7 +388,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   private async offerReturns(): Promise<void> {
     const question = 'İade ürünleri listeden seçmek ister misiniz?';
-    if (this.of.mode !== 'New' || !this.of.sub?.returnOf) return;
+    if (this.of.mode !== 'New' || !this.of.sub?.returnOf || !(await this.renewed())) return;
     if (await confirm(this.road.io, 'Uyarı!', question)) await this.takeReturns();
   }
 

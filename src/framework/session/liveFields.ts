@@ -1,3 +1,4 @@
+import { searched } from '@/ui/lookup/lookup';
 import type { FormModel } from '../form/model';
 import type { Form, Rule, Values } from '../form/types';
 import type { Order } from './order';
@@ -49,17 +50,23 @@ export class LiveFields {
     this.form()?.fire(SHOWN);
   }
 
-  /** Waits for all that the server wants to know about a change, which may be overtaken by a newer one of the same field. */
+  /**
+   * Waits for all that the server wants to know about a change, which may be overtaken by a newer one of the same field: also
+   * by a code that is still looked up.
+   */
   async send<T>(
     field: string,
-    work: (isOvertaken: () => boolean) => Promise<T>,
+    work: (isOvertaken: () => Promise<boolean>) => Promise<T>,
     at = this.form()!.timeOf(field),
   ): Promise<T> {
-    const form = this.form()!;
-    const { unheard } = form;
+    const { unheard } = this.form()!;
+    const isOvertaken = async () => {
+      await searched();
+      return unheard.get().indexOf(field) !== unheard.get().lastIndexOf(field);
+    };
     unheard.set([...unheard.get(), field]);
     try {
-      return await this.inOrder(at, () => work(() => form.timeOf(field) > at || !!form.soughtIn(field)));
+      return await this.inOrder(at, () => work(isOvertaken));
     } finally {
       unheard.set(unheard.get().toSpliced(unheard.get().indexOf(field), 1));
       this.show();

@@ -1,4 +1,4 @@
-import { searched, searches } from '@/ui/lookup/lookup';
+import { searchesBefore } from '@/ui/lookup/lookup';
 import type { ScanQueue } from '../barcode/queue';
 
 /**
@@ -11,12 +11,14 @@ export class Order {
 
   constructor(private readonly scans: ScanQueue<any>) {}
 
-  private olderThan = (at: number): Promise<unknown>[] =>
-    [...this.changes].flatMap(change => (change.at < at ? change.done : []));
+  /** Also codes that are still looked up: changes follow from them. */
+  private olderThan = (at: number): Promise<unknown>[] => [
+    ...searchesBefore(at),
+    ...[...this.changes].flatMap(change => (change.at < at ? change.done : [])),
+  ];
 
-  /** Until all changes before that moment are through, also those whose codes are still looked up. */
+  /** Until all changes before that moment are through. */
   async before(at: number): Promise<void> {
-    if (searches.get()) await searched();
     for (let older = this.olderThan(at); older.length; older = this.olderThan(at))
       await Promise.allSettled(older);
   }
@@ -24,7 +26,7 @@ export class Order {
   /** `ofAll`: a change of the header counts for all goods, so the codes that were read before it come first. */
   change<T>(at: number, work: () => Promise<T>, ofAll = false): Promise<T> {
     const codes = ofAll ? this.scans.through(at) : undefined;
-    const isNext = !codes && !searches.get() && !this.olderThan(at).length;
+    const isNext = !codes && !this.olderThan(at).length;
     const done = isNext
       ? work()
       : Promise.resolve(codes)

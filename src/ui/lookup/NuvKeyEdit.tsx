@@ -83,7 +83,9 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
   /** A number that arrives after the user has typed one is too late. */
   const newest = useRef(0);
 
-  async function draw(prefix: string, unasked = false) {
+  /** Nothing that the user does has to wait for it, but a save. */
+  const draw = (prefix: string, unasked = false) => track(take(prefix, unasked), Number.POSITIVE_INFINITY);
+  async function take(prefix: string, unasked: boolean) {
     const mine = ++newest.current;
     const number = await nextNumber(latest.current.series, prefix);
     if (number === undefined || mine !== newest.current) return;
@@ -93,7 +95,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
   }
 
   useEffect(() => {
-    if (!p.value && getDataOnStart) void track(draw(series.oneki ?? '', true));
+    if (!p.value && getDataOnStart) void draw(series.oneki ?? '', true);
   }, []);
 
   const drawnBy = toJson([series.filters, series.subekey, series.depokey, series.kategori]);
@@ -102,7 +104,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
     if (before.current === drawnBy) return;
     before.current = drawnBy;
     if (widgetUpdate && series.filters?.length && (getDataOnStart || !p.readonly))
-      void track(draw(series.oneki ?? '', true));
+      void draw(series.oneki ?? '', true);
   }, [drawnBy]);
 
   return (
@@ -120,7 +122,7 @@ export function NuvKeyEdit(p: NuvKeyEditProps) {
           label: `${translate._(p.label)}: ${translate._('Numara Al')}`,
           // The first one may not have come, and nobody can type it.
           ...(!text && getDataOnStart && { views: true }),
-          onPress: () => void track(draw(text)),
+          onPress: () => void draw(text),
         },
       ]}
     />

@@ -2,6 +2,7 @@ import { ofPeriod } from '@/core/behind';
 import { Cell } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
+import { moment } from '@/core/moment';
 import { definitionOf } from '@/core/registry';
 import { SHORT_LIMIT, webservice } from '@/core/webservice';
 
@@ -126,14 +127,18 @@ export async function findByKey(target: LookupTarget, key: Key): Promise<Row | u
 export const UNRESOLVED =
   'Yazdığınız kod bir kayda dönüşmedi. Tekrar arayın, listeden seçin ya da alanı temizleyin.';
 
-const running = new Set<Promise<unknown>>();
+/** What a form waits for, and since when. */
+const running = new Map<Promise<unknown>, number>();
 /** How many typed codes are being looked up. */
 export const searches = new Cell(0);
 
-/** A search that a form must wait for before it sends what stands in its fields. */
-export function track<T>(search: Promise<T>): Promise<T> {
+/**
+ * A search that a form must wait for before it sends what stands in its fields. `since`: what the user does later waits for the
+ * record that was meant, too.
+ */
+export function track<T>(search: Promise<T>, since = moment()): Promise<T> {
   const count = () => searches.set(running.size);
-  running.add(search);
+  running.set(search, since);
   count();
   const end = () => {
     running.delete(search);
@@ -143,8 +148,11 @@ export function track<T>(search: Promise<T>): Promise<T> {
   return search;
 }
 
-/** Until the searches that are under way have ended. */
-export const searched = (): Promise<unknown> => Promise.allSettled(running);
+export const searchesBefore = (at: number): Promise<unknown>[] =>
+  [...running].flatMap(([search, since]) => (since < at ? search : []));
+
+/** Until the codes that are looked up are records, or none. */
+export const searched = (): Promise<unknown> => Promise.allSettled(searchesBefore(Number.POSITIVE_INFINITY));
 
 /** Typed codes that got no answer: whoever needs their records asks once more. */
 export const unanswered = new Set<() => Promise<unknown>>();
@@ -152,5 +160,5 @@ export const unanswered = new Set<() => Promise<unknown>>();
 /** Until every typed code has become a record, or has turned out to be none. */
 export async function lookupsSettled(): Promise<void> {
   for (const again of unanswered) void track(again());
-  while (running.size) await Promise.allSettled(running);
+  while (running.size) await Promise.allSettled(running.keys());
 }
