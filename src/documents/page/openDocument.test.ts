@@ -904,13 +904,19 @@ describe('who goes on before answers come: what was done first is applied first,
     expect(ask).toHaveBeenCalledTimes(1);
   });
 
-  test('a number that is being drawn holds nobody up', async () => {
+  test('neither a number that is being drawn nor a note holds anybody up', async () => {
     const { document, scan, done, leave } = await slowly();
     let draw = () => {};
     void track(new Promise<void>(drawn => (draw = drawn)), Number.POSITIVE_INFINITY);
     scan(CODES[0]!);
     await document.scans.settled();
-    expect(document.session.lines).toHaveLength(1);
+    for (const code of [...CODES, ...CODES]) scan(code);
+    document.form!.choose('aciklama', 'Salı');
+    const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
+    form.choose('birimfiyati', '25');
+    await form.settle();
+    expect(Number(document.session.lines[0]!.birimfiyati)).toBe(25);
+    expect(document.scans.scans.get().length).toBeGreaterThan(1);
     draw();
     await done();
     await leave();

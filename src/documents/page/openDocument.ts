@@ -309,7 +309,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const live = new LiveFields(
       () => this.form,
       values,
-      (at, work) => this.order.change(at, work, true),
+      (...change) => this.order.change(...change),
     );
     this.live = live;
     const sheet: Sheet = {

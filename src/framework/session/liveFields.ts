@@ -9,6 +9,8 @@ const RATE = 'dovizkuru';
 const KIND = 'kalemturu';
 const ACCOUNT = '_key_scf_carikart';
 const OTHER_BRANCH = '_key_sis_sube_dest';
+/** No goods follow from these. */
+const TEXTS = ['text', 'note', 'txe', 'keyedit'];
 
 /**
  * Fields whose values the server holds. They show what the server has made of all that was entered. Only a field
@@ -59,14 +61,14 @@ export class LiveFields {
     work: (isOvertaken: () => Promise<boolean>) => Promise<T>,
     at = this.form()!.timeOf(field),
   ): Promise<T> {
-    const { unheard } = this.form()!;
+    const { unheard, widget } = this.form()!;
     const isOvertaken = async () => {
       await searched();
       return unheard.get().indexOf(field) !== unheard.get().lastIndexOf(field);
     };
     unheard.set([...unheard.get(), field]);
     try {
-      return await this.inOrder(at, () => work(isOvertaken));
+      return await this.inOrder(at, () => work(isOvertaken), !TEXTS.includes(widget(field) ?? ''));
     } finally {
       unheard.set(unheard.get().toSpliced(unheard.get().indexOf(field), 1));
       this.show();

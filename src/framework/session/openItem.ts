@@ -69,7 +69,7 @@ export class OpenItem {
     this.live = new LiveFields(
       () => this.form,
       () => this.values(names),
-      (...change) => document.order.change(...change),
+      (at, work) => document.order.change(at, work),
     );
     const sheet: Sheet = {
       code: 'Kalem',
