@@ -949,6 +949,35 @@ describe('who goes on before answers come: what was done first is applied first,
     await leave();
   });
 
+  test('a code that comes back into the front of the queue waits for the customer, and he for none behind it', async () => {
+    const { document, choose, scan, done, leave } = await slowly({ indirimorani: '10' });
+    for (const code of CODES) scan(code);
+    await new Promise(setImmediate);
+    choose('120.003');
+    const entry = { no: '2000042000035', miktar: '1' };
+    document.scans.bring([{ kind: 'multi_barcode', entry, state: 'waiting' }]);
+    await done();
+    expect(document.session.lines.map(line => Number(line.indirim2))).toEqual([0, 10, 10]);
+    await leave();
+  });
+
+  test('a code that is sent again while the customer is looked up keeps nobody waiting for the other', async () => {
+    const { document, scan, done, leave } = await slowly({ indirimorani: '10' });
+    const form = document.form!;
+    const entry = { no: CODES[0]!, miktar: '1' };
+    document.scans.bring([{ kind: 'multi_barcode', entry, state: 'failed' }]);
+    let found = () => {};
+    form.seek('_key_scf_carikart', { text: '120.003', over: undefined });
+    void track(new Promise<void>(go => (found = go)).then(() => isFound(form, customer('120.003'))));
+    scan(CODES[1]!);
+    await new Promise(setImmediate);
+    document.scans.retryAll();
+    found();
+    await done();
+    expect(document.session.lines.map(line => Number(line.indirim2))).toEqual([10, 10]);
+    await leave();
+  });
+
   test('while sizes are entered in place of the code that was read, no total has the goods twice', async () => {
     const { document, ask, scan, done, leave } = await slowly();
     ask.mockResolvedValue('Tamam');

@@ -346,11 +346,13 @@ export class ScanQueue<Kind extends string = string> {
     return this.scans.get().find(this.isReady);
   }
 
-  /** Until each code that was read before that moment is in or has failed; nothing if that is so. */
+  /** Until no code that was read before that moment is next; nothing if that is so. A newer one waits for whoever asks here. */
   through(at: number): Promise<void> | undefined {
-    const isThrough = (scans: readonly Scan[]) =>
-      !scans.some(scan => scan.id < at && (scan.state === 'sending' || this.isReady(scan)));
-    return isThrough(this.scans.get()) ? undefined : this.scans.until(isThrough);
+    const isThrough = () => {
+      const first = this.scans.get().find(({ state }) => state === 'sending') ?? this.next;
+      return !first || first.id > at;
+    };
+    return isThrough() ? undefined : this.scans.until(isThrough);
   }
 
   private async sendAll(): Promise<void> {
