@@ -181,7 +181,7 @@ export class Payment {
     const { isStored, session } = this.props;
     if (!isStored) return undefined;
     const net = showNumber(session?.opened?.net, 2);
-    return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin.')}`;
+    return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
   }
 
   /** The user has entered amounts before, and they still fit the invoice. */
