@@ -124,6 +124,12 @@ test.each<[string, FormDef, Step[], Values]>([
     [['gelistarihi', '2026-06-10'], day, ['ayrilistarihi', '2026-06-12'], ['gelistarihi', '2026-06-11']],
     { gelistarihi: '2026-06-11', ayrilistarihi: '2026-06-12', geceleme: '1' },
   ],
+  [
+    'who comes tomorrow for a night leaves the day after, not today',
+    Ote1001.def,
+    [day, ['gelistarihi', '2026-03-05'], ['geceleme', '1']],
+    { gelistarihi: '2026-03-05', ayrilistarihi: '2026-03-06', geceleme: '1' },
+  ],
 ])('%s', async (_, def, steps, expected) => {
   const { form, does } = await opened(def);
   await does(...steps);

@@ -14,8 +14,13 @@ export const nights = (from: string, to: string): Tie => ({
   of: [to, 'geceleme'],
   by: [from],
   stands: ['geceleme'],
-  follow({ v }, [last]) {
-    if (last !== 'geceleme') return { geceleme: nightsBetween(v[from], v[to]) };
+  follow(f, [last]) {
+    const { v } = f;
+    if (last !== 'geceleme') {
+      // The last day that the form began with isn't that of somebody who comes later.
+      const isOver = v[to] < v[from] && !f.typed(to);
+      return isOver ? { [to]: null, geceleme: null } : { geceleme: nightsBetween(v[from], v[to]) };
+    }
     const day = departure(v[from], v.geceleme);
     return day ? { [to]: day } : undefined;
   },
