@@ -922,6 +922,31 @@ describe('who goes on before answers come: what was done first is applied first,
     await leave();
   });
 
+  test('a price that was typed after a customer comes after him again when the app was closed over the question about his prices', async () => {
+    const { document, ask, choose, scan, done } = await slowly(plan('05'));
+    for (const code of CODES) scan(code);
+    await done();
+    const asked = new Promise<void>(isAsked => {
+      ask.mockImplementation(() => {
+        isAsked();
+        return new Promise<never>(() => {});
+      });
+    });
+    choose('120.003');
+    jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
+    const { form } = lineEditor('b', document, document.session.state.ids[0]!, {});
+    form.choose('birimfiyati', '25');
+    await asked;
+    await new Promise(resolve => setTimeout(resolve, 300));
+
+    const { document: again } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
+    await again.form!.settle();
+    await again.order.before(Number.POSITIVE_INFINITY);
+    expect(outside.ask).toHaveBeenCalledWith(expect.anything(), PRICES, expect.anything(), expect.anything());
+    expect(Number(again.session.lines[0]!.birimfiyati)).toBe(25);
+    await again.leave();
+  });
+
   test('a price stands that is typed into goods which go back while their sold price is still on its way', async () => {
     const { document, done, leave } = await slowly({}, {}, '8');
     const quick = jest.mocked(webservice.call).getMockImplementation()!;

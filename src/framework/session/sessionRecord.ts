@@ -326,7 +326,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.scans.bring(left?.head.waiting ?? []);
     const { line, values = {} } = left?.head.halfLine ?? {};
     for (const [name, value] of Object.entries(values))
-      void this.session.changeLine(line!, name, keyOf(value));
+      void this.order.change(moment(), () => this.session.changeLine(line!, name, keyOf(value)));
     if (left) this.keep();
     await this.clashesDecided();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
