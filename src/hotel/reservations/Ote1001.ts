@@ -257,7 +257,8 @@ export const Ote1001Misafirler = defineLineForm({
       on: 'dogumtarihi',
       by: 'form',
       run(f, _, { value }) {
-        const yasi = ageOn(value, f.my.today);
+        // A child has birthdays between the booking and the summer: the price goes by the age at the arrival.
+        const yasi = ageOn(value, f.v.gelistarihi || f.my.today);
         return yasi === undefined ? undefined : { set: { yasi } };
       },
     },

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
-import { saveInTest, testIo } from '@/framework/form/testing';
+import { openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
@@ -12,9 +12,9 @@ import { balancesOf, movementsOf, remaining } from './checkOut';
 import { tellUnbooked } from './leaving';
 import { Ote1000 } from './Ote1000';
 import { Ote1000Cout } from './Ote1000Cout';
-import { Ote1001 } from './Ote1001';
+import { Ote1001, Ote1001Misafirler } from './Ote1001';
 import { Ote1601 } from './Ote1601';
-import { ageOn, priceRequest, storedTotals, totalsOf } from './price';
+import { ageOn, GUESTS, priceRequest, storedTotals, totalsOf } from './price';
 
 // As in a browser: only there the network doubles anything.
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
@@ -93,6 +93,22 @@ test('the price is asked with exact keys, 0 for what is empty, and the ages that
     ucretsizgun: 0,
     misafiryaslari: [7, 5],
   });
+});
+
+test('a child that is booked before its birthday is priced by its age at the arrival', async () => {
+  const { form, does, line } = await openSlowly(
+    Ote1001.def,
+    { mod: 'New' },
+    { server: there.send, my: { today: '2026-03-01' } },
+  );
+  await does(['gelistarihi', '2026-07-01']);
+  const child: Steps = [
+    ['adi', 'Ece'],
+    ['soyadi', 'Narsöken'],
+    ['dogumtarihi', '2019-05-02'],
+  ];
+  await line(Ote1001Misafirler.line, GUESTS, undefined, ...child);
+  expect(priceRequest(form).misafiryaslari).toEqual([7]);
 });
 
 /** What two desks make of the same stay, one after the other; answers what the second is asked about the first one's changes. */
