@@ -70,7 +70,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
   useEffect(() => {
     if (hasKey(info[kind.field]) && outside.session().may(kind.right))
       void readRecord(outside, kind.field, key).then(
-        found => payer.get().key === key && payer.set({ kind, key, record: found }),
+        found => payer.get().key === key && payer.set({ kind, key, record: found ?? undefined }),
       );
     // Only the one that the order came with is read here: what is chosen later is a whole record already.
   }, []);
@@ -196,7 +196,9 @@ function Details({ kind, record }: { kind: Kind; record?: Row }) {
     if (hasKey(key)) {
       void readVisits(outside, field, key).then(found => isOver || setVisits(found));
       if (behind)
-        void readRecord(outside, '_key_scf_carikart', behind).then(found => isOver || setAccount(found));
+        void readRecord(outside, '_key_scf_carikart', behind).then(
+          found => isOver || setAccount(found ?? undefined),
+        );
     }
     return () => {
       isOver = true;

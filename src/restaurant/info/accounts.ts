@@ -69,10 +69,13 @@ export function creditOf(field: Kind['field'], row: Row | undefined): Credit {
   return { balance: balance.toFixed(), limit: limit.toFixed(), left: left.toFixed() };
 }
 
-export async function readRecord(io: Io, field: Kind['field'], key: Key): Promise<Row | undefined> {
+/** Null: there is none, or this user may not see it. Undefined: nobody has answered. */
+export async function readRecord(io: Io, field: Kind['field'], key: Key): Promise<Row | null | undefined> {
   const { method } = KINDS.find(kind => kind.field === field)!;
   const query = { ...ALL, params: { __where: [['_key', '=', key]] }, limit: 10 };
-  return withKey(resultOf(await insisting(io.call)<Row[]>(method, query)), key);
+  const outcome = await insisting(io.call)<Row[]>(method, query);
+  const isHeard = outcome.state === 'done' || (outcome.state === 'refused' && !outcome.dropped);
+  return isHeard ? (withKey(resultOf(outcome), key) ?? null) : undefined;
 }
 
 /** When the guests of an account were here last, and how often. */

@@ -26,6 +26,8 @@ interface Till {
   /** The guest of the picked card. */
   stay?: Row;
   answers?: Record<string, string>;
+  /** What comes of looking for the table's account. */
+  accounts?: Outcome[];
 }
 
 function till({
@@ -37,6 +39,7 @@ function till({
   typed = [],
   stay,
   answers,
+  accounts = [done({ result: [{ _key: 4, indirimorani: '10' }] })],
 }: Till = {}) {
   const sent: Row[] = [];
   const next = <T>(answers: T[]) => (answers.length > 1 ? answers.shift()! : answers[0]!);
@@ -58,7 +61,7 @@ function till({
       if (method === 'rst_siparis_listele') return done({ result: [{ _key: 5 }] });
       if (method === 'rst_siparis_getir')
         return done({ result: { _key: 5, siparisturu: 'S', tumsiparistutari: '145.0000000000' } });
-      return done({ result: method === 'scf_carikart_listele' ? [{ _key: 4, indirimorani: '10' }] : [] });
+      return method === 'scf_carikart_listele' ? next(accounts) : done({ result: [] });
     },
   });
   const { io, comes } = slowIo(world, slow);
@@ -246,5 +249,22 @@ test('no money goes to the account that was there before a code that nobody has'
   typed('120.99');
   expect([await collection.save(), sent, collection.problem.get()]).toEqual([false, [], UNRESOLVED]);
   typed();
+  expect(collection.problem.get()).toBe('');
   expect(await collection.save()).toBe(true);
+});
+
+test('while nobody has said whom the table is charged to no money is taken: his discount would be missing', async () => {
+  const order = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
+  const accounts = [unknown, unknown, unknown, done({ result: [{ _key: 4, indirimorani: '10' }] })];
+  const { collection, press, sent, io } = till({ opening: { order }, accounts });
+  void collection.load();
+  await press('NAKİT - TL');
+  expect([collection.isTouched, io.said.at(-1)]).toEqual([false, expect.stringContaining('okunamadı')]);
+  await press('NAKİT - TL');
+  expect(await collection.save()).toBe(true);
+  const _odemeler = [
+    { turu: 'P', tutar: 130.5 },
+    { turu: 'İ', tutar: 14.5 },
+  ];
+  expect(sent[0]).toMatchObject({ __tahsilatlar: { _key_scf_carikart: 4n, _odemeler } });
 });

@@ -144,8 +144,11 @@ export class Collection {
   private readonly unresolved = new Set<'account' | 'card'>();
   /** The bill before anybody entered money. */
   private fresh: Bill;
-  /** Reads whom the table is charged to: his discount changes what is due, and the money is his. */
-  private loading?: Promise<void>;
+  /**
+   * Reads whom the table is charged to: his discount changes what is due, and the money is his. False: nobody has
+   * answered.
+   */
+  private loading = Promise.resolve(true);
   private readonly isEntering = new Cell(false);
   private isStoring = false;
   /** Raised when the screen closes, so that a tap from before takes no money any more. */
@@ -196,7 +199,7 @@ export class Collection {
   /** To be called by the fields for account and guest. `typed`: a code that has no record yet. */
   readonly onUnresolved = (who: 'account' | 'card') => (typed?: string) => {
     if (typed) this.unresolved.add(who);
-    else this.unresolved.delete(who);
+    else if (this.unresolved.delete(who)) this.problem.set('');
   };
 
   private restart(bill: Bill): void {
@@ -204,20 +207,20 @@ export class Collection {
     this.bill.set(bill);
   }
 
-  load(): Promise<void> {
+  load(): Promise<boolean> {
     this.loading = this.read();
     return this.loading;
   }
 
   /** Who the table was charged to, and whether a payment device prints the receipt. */
-  private async read(): Promise<void> {
+  private async read(): Promise<boolean> {
     if (!this.out.get()) this.out.set(await this.memory.left());
     const { house, order, info, advance } = this.opening;
     const billing = this.billing.get();
     const isFirst = this.hasTerminal.get() === undefined;
     const who = order ?? info;
     const read = (field: '_key_scf_carikart' | '_key_ote_poskarti', mayPay: boolean) =>
-      !advance && mayPay && hasKey(who?.[field]) ? readRecord(this.io, field, who![field]) : undefined;
+      !advance && mayPay && hasKey(who?.[field]) ? readRecord(this.io, field, who![field]) : null;
     const [hasTerminal, account, card] = await Promise.all([
       hasTerminalApp(this.io),
       read('_key_scf_carikart', isSet(house.settings.tahsilattaacikhesap)),
@@ -234,13 +237,16 @@ export class Collection {
       if (offers && isFirst && !isChosen && isForIt) this.prints.set(true);
       if (!isChosen) this.billing.set(wanted === 'B' ? 'O' : wanted || '-');
     }
-    if (!this.card.get()) this.card.set(card);
-    if (!account || this.account.get()) return;
-    if (!this.isTouched) return this.choose(account);
-    // It couldn't be read before the money was entered.
-    this.account.set(account);
-    if (amount(this.discountOf(account)).gt(0))
-      this.io.say('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
+    if (!this.card.get()) this.card.set(card ?? undefined);
+    if (!account || this.account.get()) return account !== undefined;
+    if (!this.isTouched) this.choose(account);
+    else {
+      // It couldn't be read before the money was entered.
+      this.account.set(account);
+      if (amount(this.discountOf(account)).gt(0))
+        this.io.say('Cari kartın indirimi uygulanmadı: ödeme daha önce girildi.', 'Warning');
+    }
+    return true;
   }
 
   private get discounts(): boolean {
@@ -303,8 +309,13 @@ export class Collection {
 
   private async enter(way: Way): Promise<boolean> {
     const { visit } = this;
-    await whileWaiting(Promise.resolve(this.loading));
+    const isRead = await whileWaiting(this.loading);
     if (visit !== this.visit || this.isSaving.get()) return false;
+    if (!isRead && !this.account.get()) {
+      void this.load();
+      this.io.say(GONE, 'Warning');
+      return false;
+    }
     const isTip = way.turu === 'B';
     const direct = this.atOnce.get() && !isTip;
     // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
