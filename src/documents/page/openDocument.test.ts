@@ -1,6 +1,7 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { documentKinds } from '@/core/documentKinds';
+import { infoPanel } from '@/core/info';
 import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { resultOf, webservice } from '@/core/webservice';
@@ -945,6 +946,21 @@ describe('who goes on before answers come: what was done first is applied first,
     expect(outside.ask).toHaveBeenCalledWith(expect.anything(), PRICES, expect.anything(), expect.anything());
     expect(Number(again.session.lines[0]!.birimfiyati)).toBe(25);
     await again.leave();
+  });
+
+  test('goods that were picked are said to be coming while they wait for the customer before them', async () => {
+    const { document, done, leave } = await slowly();
+    let find = () => {};
+    void track(new Promise<void>(found => (find = found)));
+    const [card] = there.result('scf_stokkart_listele', { limit: 1 });
+    void document.addRows([{ ...card, selectedMiktar: '2' }]);
+    await infoPanel.state.until(({ msg }) => msg === 'Satırlar ekleniyor ...');
+    expect(document.session.lines).toHaveLength(0);
+    find();
+    await document.session.shown.until(({ ids }) => ids.length === 1);
+    await done();
+    expect(infoPanel.msg).toBe('');
+    await leave();
   });
 
   test('a price stands that is typed into goods which go back while their sold price is still on its way', async () => {

@@ -2,6 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { documentKinds, type SifType } from '@/core/documentKinds';
+import { whileSending } from '@/core/info';
 import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { showNumber } from '@/core/numbers';
@@ -402,8 +403,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const rows = await pickReturned(this.road);
     if (!rows?.length) return;
     this.returned.push(...rows);
-    const add = () => returnLines(this.road, rows, this.chooseDetails);
-    const added = await this.order.change(moment(), add);
+    const added = await this.adding(() => returnLines(this.road, rows, this.chooseDetails));
     this.marked.set(added.at(-1));
     if (added.length)
       outside.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
@@ -445,9 +445,12 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   async addRows(rows: Row[]): Promise<void> {
     this.overview.byCode = false;
-    const add = () => addPicked(this.road, rows, this.shownStock);
-    this.marked.set(await this.order.change(moment(), add));
+    this.marked.set(await this.adding(() => addPicked(this.road, rows, this.shownStock)));
   }
+
+  /** Who has picked goods would pick them again if nothing told him that they wait for their turn. */
+  private adding = <T>(add: () => Promise<T>): Promise<T> =>
+    whileSending(this.order.change(moment(), add), 'Satırlar ekleniyor ...');
 
   // ---- while it is open ---------------------------------------------------------------------------
 

@@ -1,4 +1,3 @@
-import { whileSending } from '@/core/info';
 import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
@@ -340,7 +339,7 @@ export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
   const { io, session } = road;
   await road.renewed();
   const before = session.linesById();
-  const outcome = await whileSending(addOnce(road, lines, before), 'Satırlar ekleniyor ...');
+  const outcome = await addOnce(road, lines, before);
   sayRefusal(io, outcome);
   if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
   return session.touchedSince(before);
