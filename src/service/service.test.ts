@@ -616,7 +616,10 @@ test('the first step of a form’s type stands there before the server has heard
   expect(service.session.document).toMatchObject({ _key_shy_servisformu_tipi_sureci: { _key } });
 });
 
-test('a customer who was corrected while the server still asked about the wrong one stays corrected', async () => {
+test.each([
+  ['while the server still asked about the wrong one', 1],
+  ['before that: nobody is asked about him', 0],
+])('a customer stays corrected who was corrected %s', async (_, questions) => {
   const shop = workshop();
   const { form, service, world } = await open(shop, { mod: 'New' });
   const [wrong, right] = ['120.014', '120.003'].map(
@@ -628,8 +631,9 @@ test('a customer who was corrected while the server still asked about the wrong 
     return 'Tamam';
   });
   form.choose('_key_scf_carikart', wrong, wrong);
+  if (!questions) form.choose('_key_scf_carikart', right, right);
   await form.settle();
-  expect(world.ask).toHaveBeenCalledTimes(1);
+  expect(world.ask).toHaveBeenCalledTimes(questions);
   expect(keyOf(service.session.document!._key_scf_carikart)).toBe(right._key);
   expect(form.v.adres2).toBe(service.session.document!.adres2);
 });

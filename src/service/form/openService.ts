@@ -94,8 +94,6 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   processes: Process[] = [];
   readonly parts: Sheet['parts'];
   private departments: Row[] = [];
-  /** How many customers were chosen for it. */
-  private taken = 0;
   private signed?: Signed;
   /** A stored form is signed before it is saved, a new one when there is something to sign. */
   private readonly signsLater: boolean;
@@ -244,11 +242,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   /** Takes a customer over with all that the server wants to know about it; answers what came along. */
   takeAccount = (account: unknown, at = moment()): Promise<Values> =>
-    this.order.change(at, () => this.changeAccount(account), true);
+    this.order.change(at, () => this.changeAccount(account, at), true);
 
-  private async changeAccount(account: unknown): Promise<Values> {
+  private async changeAccount(account: unknown, at: number): Promise<Values> {
     const { session, road } = this;
-    const turn = ++this.taken;
     // Another customer signs for himself.
     await this.unsign();
     const change = (answers: Row = {}) =>
@@ -258,11 +255,12 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     if (outcome.state !== 'done') return {};
     const answers: Row = {};
     for (const question of questionsOf(outcome.reply)) {
+      // The user has corrected the customer since.
+      if (this.form && this.form.timeOf(ACCOUNT) > at) return {};
       const yes = await answerTo(road.io, question, 'Cari Kart');
       if (!question.notice) answers[question.name] = yes;
     }
-    // The user may have corrected the customer: the answer would bring back the wrong one, with his prices.
-    if (Object.keys(answers).length && turn === this.taken) await insist(road, () => change(answers));
+    if (Object.keys(answers).length) await insist(road, () => change(answers));
     sayWarnings(road.io, outcome.reply);
     return takenFrom(session.document!);
   }
