@@ -7,6 +7,7 @@ import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { type Call, resultOf, webservice } from '@/core/webservice';
+import { hasLeft } from '@/framework/records/stay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
@@ -30,9 +31,10 @@ const kinds = [
   ['E', 'Ekstra'],
 ] as const;
 
-/** Why nothing goes to a folio: its guest may have paid and left since the targets were read. */
-export async function closedFolio(call: Call, key: unknown): Promise<string | undefined> {
-  const stay = resultOf<Row>(await call('ote_rezervasyonkarti_getir', { key }));
+/** Why nothing goes from one folio to another: either guest may have paid and left since the screen was opened. */
+export async function closedFolio(call: Call, from: unknown, to: unknown): Promise<string | undefined> {
+  if (await hasLeft(from, call)) return 'Misafir ayrılmış, hesabı kapanmış.';
+  const stay = resultOf<Row>(await call('ote_rezervasyonkarti_getir', { key: to }));
   if (!stay) return 'Hedef folyo okunamadı, hiçbir şey aktarılmadı.';
   return stay.durum === 'K' ? undefined : 'Hedef misafir ayrılmış, hiçbir şey aktarılmadı.';
 }
@@ -65,7 +67,7 @@ export function Ote1200Transfer(props: Props) {
   async function transfer() {
     if (!(await agrees())) return;
     setBusy(true);
-    const closed = await closedFolio(webservice.call, kart.hedefrezkey);
+    const closed = await closedFolio(webservice.call, _key, kart.hedefrezkey);
     if (closed) {
       setBusy(false);
       return void (await warn(closed));

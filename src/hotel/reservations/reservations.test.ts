@@ -545,11 +545,14 @@ test('another desk checks out a guest whose balances were closed here: the next 
   expect(io.asked).toEqual(['Check Out']);
 });
 
-test('nothing is posted to a guest who has left meanwhile', async () => {
-  const { _key } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+test('nothing is moved to or from the folio of a guest who has left meanwhile', async () => {
+  const [here, gone] = ['10002', '10003'].map(no => there.find('ote_rezervasyonkarti', 'rezno', no)._key);
   const call: Call = async (method, args) => there.send(method, args);
-  expect(await closedFolio(call, _key)).toBeUndefined();
-  expect(there.colleague('ote_cout_yap', { kart: { _key, __hareketler: [] } }, 'onburo').state).toBe('done');
-  expect(await closedFolio(call, _key)).toMatch('ayrılmış');
-  expect(await closedFolio(async () => ({ state: 'unknown' }), _key)).toMatch('okunamadı');
+  expect(await closedFolio(call, here, gone)).toBeUndefined();
+  const kart = { _key: gone, __hareketler: [] };
+  expect(there.colleague('ote_cout_yap', { kart }, 'onburo').state).toBe('done');
+  expect(await closedFolio(call, here, gone)).toMatch('ayrılmış');
+  // What he has paid would be owed once more, by somebody else.
+  expect(await closedFolio(call, gone, here)).toMatch('ayrılmış');
+  expect(await closedFolio(async () => ({ state: 'unknown' }), here, gone)).toMatch('okunamadı');
 });
