@@ -13,10 +13,12 @@ import { type ActionKey, sourceOf, transfer, transferFrom } from '@/documents/pa
 import { openingFields } from '@/documents/save/recovery';
 import { prepareSave, sendSave } from '@/documents/save/save';
 import { addPicked, scanCodes } from '@/documents/scan/scan';
+import { ScanQueue } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
 import { outside } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { Journal } from '@/framework/session/journal';
+import { Order } from '@/framework/session/order';
 import { readJson, writeJson } from '../json.ts';
 import { listMethod } from '../lists.ts';
 import { parameters } from '../system/parameters.ts';
@@ -310,9 +312,10 @@ test.each<[string, string, string | undefined, string[]]>([
   await session.changeLine(second, 'dovizkuru', '40.5');
   await session.changeLine(third, '_key_sis_doviz', '1837');
   await session.changeLine(third, 'dovizkuru', '50');
+  const order = new Order(new ScanQueue(async () => true));
   await Promise.all([
-    headerChanged(road, 'tarih', '2026-03-02'),
-    typed && headerChanged(road, 'dovizkuru', typed),
+    order.change(1, () => headerChanged(road, 'tarih', '2026-03-02')),
+    typed && order.change(2, () => headerChanged(road, 'dovizkuru', typed)),
   ]);
   const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
   expect(rates).toEqual(expected);

@@ -151,8 +151,7 @@ export async function headerChanged(
 ): Promise<void> {
   const { session, of } = road;
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
-  // As they are once all that was entered before has arrived.
-  const agreed = session.settled().then(() => ratesIn(road));
+  const agreed = ratesIn(road);
   if (field === PERSON || field === PLAN) {
     // Who has left is asked nothing.
     if (!(await isOvertaken()) && (await road.renewed()))
@@ -170,5 +169,5 @@ export async function headerChanged(
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])
       if (session.document?.[follower]) await session.change(follower, '');
-  if (field === 'tarih') await askForRates(road, await agreed, ratesIn(road, outcome.reply.result));
+  if (field === 'tarih') await askForRates(road, agreed);
 }

@@ -17,41 +17,33 @@ interface Rates {
   own: unknown;
   lines: Map<LineId, unknown>;
 }
-export const ratesIn = ({ session }: Road, answer?: Row): Rates => {
-  const { dovizkuru, m_kalemler = [] }: Row = { ...session.document, ...answer };
-  return {
-    own: dovizkuru,
-    lines: new Map(session.state.ids.map((id, at) => [id, m_kalemler[at]?.dovizkuru])),
-  };
-};
+export const ratesIn = ({ session }: Road): Rates => ({
+  own: session.document?.dovizkuru,
+  lines: new Map([...session.linesById()].map(([id, line]) => [id, line.dovizkuru])),
+});
 
 /**
  * After a new date. The server has given the document the day's rate by then: it stays, and the foreign lines get theirs, when
  * the user wants that; else what was agreed comes back.
  */
-export async function askForRates(road: Road, agreed: Rates, brought: Rates): Promise<void> {
+export async function askForRates(road: Road, agreed: Rates): Promise<void> {
   const { session } = road;
+  const brought = ratesIn(road);
   const currencies = new Set(session.lines.filter(isForeign).map(line => refText(line._key_sis_doviz)));
   if (!currencies.size && isSame(agreed.own, brought.own)) return;
   if (await confirm(road.io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?'))
     await updateLineRates(road, currencies, brought);
-  else await putBack(road, agreed, brought);
+  else await putBack(road, agreed);
 }
 
-async function putBack(road: Road, agreed: Rates, brought: Rates): Promise<void> {
+async function putBack(road: Road, agreed: Rates): Promise<void> {
   const { session } = road;
-  await session.settled();
-  const { own } = ratesIn(road);
-  // A rate that was typed since is newer than both.
-  if (!isSame(own, agreed.own) && isSame(own, brought.own))
+  if (!isSame(session.document!.dovizkuru, agreed.own))
     await insist(road, () => session.change('dovizkuru', agreed.own));
-  for (const [id, rate] of agreed.lines) {
-    await session.settled();
-    const now = session.lineOf(id)?.dovizkuru;
-    // Lines in the document's currency have followed its rate.
-    const isMoved = !isSame(now, rate) && [brought.lines.get(id), agreed.own].some(one => isSame(now, one));
-    if (isMoved) await insist(road, () => session.changeLine(id, 'dovizkuru', rate));
-  }
+  // Lines in the document's currency have followed its rate.
+  for (const [id, rate] of agreed.lines)
+    if (!isSame(session.lineOf(id)?.dovizkuru, rate))
+      await insist(road, () => session.changeLine(id, 'dovizkuru', rate));
 }
 
 async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> {
