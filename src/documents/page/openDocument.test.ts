@@ -4,6 +4,7 @@ import { documentKinds } from '@/core/documentKinds';
 import { infoPanel } from '@/core/info';
 import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
 import { resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { FormModel } from '@/framework/form/model';
@@ -15,6 +16,7 @@ import { askInput } from '@/ui/scanner/askInput';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
+import { deleteFooter } from '../lines/lineSteps';
 import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
 import { runAction } from './actions';
 import { pickStocks } from './EntryBar';
@@ -1036,6 +1038,27 @@ describe('who goes on before answers come: what was done first is applied first,
     expect(Number(total.get()!.net)).toBe(Number(document.session.document!.net));
     await leave();
   });
+});
+
+test('whoever saves agrees to what is stored, also when the answer to a discount that he took back got lost', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session } = document;
+  await session.change('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
+  await session.change('fisno', 'FT-CUT');
+  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await document.scans.settled();
+  const discount = session.editFooter();
+  await discount.begin();
+  await discount.change('oran', '50');
+  await discount.keep();
+  await session.refresh();
+  there.fault({ kind: 'cut', method: 'tsifm_alt_islem' });
+  await deleteFooter(document.road, session.footers[0]!);
+  await document.save();
+  const { net } = there.find('scf_fatura', 'fisno', 'FT-CUT');
+  const [, text] = ask.mock.calls.find(([title]) => title === 'Kaydet')!;
+  expect(text).toContain(`Genel Toplam: ${showNumber(net, 2)}`);
 });
 
 test('whoever switches the stock information on sees it from the next code on, not only in the next document', async () => {

@@ -117,8 +117,11 @@ export class EditingSession {
   /** The record before anything was done to it. */
   opened?: Doc;
   private noted = 0;
-  /** Whether the header's totals fit the lines: many answers bring only the lines. */
-  isSummed = false;
+  private hasTotals = false;
+  /** Whether the header's totals fit the lines: many answers bring only the lines, and some don't come. */
+  get isSummed(): boolean {
+    return this.hasTotals && !this.doubt;
+  }
   /** Hears when the server took in twice what was sent. */
   onSurplus?: (surplus: Surplus) => void;
   /**
@@ -222,7 +225,7 @@ export class EditingSession {
   private take(result: any, takes: Takes, index: number) {
     const { lines, footers } = this.names;
     const before = this.state.document;
-    if (takes !== 'nothing') this.isSummed = takes === 'document' && lines in (result ?? {});
+    if (takes !== 'nothing') this.hasTotals = takes === 'document' && lines in (result ?? {});
     if (takes === 'deleted') {
       this.set({
         document: { ...before!, [lines]: this.lines.toSpliced(index, 1) },
@@ -422,7 +425,7 @@ export class EditingSession {
     this.generation++;
     this.doubt = undefined;
     const document: Doc = { ...outcome.reply.result };
-    this.isSummed = true;
+    this.hasTotals = true;
     const ids = alignLines([], [], document[this.names.lines] ?? [], this.names.marks);
     this.set({ document, ids, ended: undefined, saved: false });
     this.opened = document;
@@ -540,7 +543,7 @@ export class EditingSession {
     const { serial, doubt, writer, opened } = fresh;
     Object.assign(this, { serial, doubt, writer, opened, coming: undefined });
     this.generation++;
-    this.isSummed = fresh.isSummed;
+    this.hasTotals = fresh.hasTotals;
     this.set({ document: fresh.state.document, ids: fresh.state.ids, ended: undefined, saved: false });
     if (document && !ended) await this.discard(document._key);
   }
@@ -572,6 +575,7 @@ export class EditingSession {
   async sum(): Promise<void> {
     const { document, ended } = this.state;
     if (this.isSummed || !document || ended) return;
+    if (this.doubt) return void (await this.refresh());
     const fields = { ...this.journal.opening, copy_mode: undefined, [this.names.openKey]: document._key };
     const outcome = await this.request(this.names.open, fields, true);
     const isNewest = this.state.document === document && !this.state.busy && !this.doubt;
