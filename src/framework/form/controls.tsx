@@ -16,7 +16,7 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/fields/NuvTextInput';
 import { readOptions } from '@/ui/fields/options';
-import { searched, UNRESOLVED } from '@/ui/lookup/lookup';
+import { searchesBefore, UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvImageField } from '@/ui/lookup/NuvImageField';
 import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -107,7 +107,13 @@ const LookupControl = ({ field, ...p }: ControlProps) => (
   <NuvLookup
     {...p}
     {...targetOf(field)}
-    narrowed={field.filter && (() => searched().then(() => p.form.field(field.fieldname).get().field.filter))}
+    narrowed={
+      field.filter &&
+      (async at => {
+        await Promise.allSettled(searchesBefore(at));
+        return p.form.field(field.fieldname).get().field.filter;
+      })
+    }
     isComing={useCell(p.form.coming, names => names.includes(valueName(field.fieldname)))}
     autoFocus={field.autoFocus}
     sought={() => p.form.soughtIn(field.fieldname)}

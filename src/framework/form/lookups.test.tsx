@@ -22,9 +22,11 @@ const def: FormDef = {
       field('fis._key_cari', 'Cari', 'lookup', target),
       field('fis.doviz', 'Döviz'),
       field('fis.aciklama', 'Açıklama'),
+      field('fis._key_adres', 'Adres', 'lookup', { ...target, targetresultkey: 'adresadi' }),
     ]),
   ],
   api: 'fis',
+  look: f => ({ _key_adres: { filter: [['carikartkodu', '=', f.v._key_cari?.carikartkodu]] } }),
   rules: [
     { on: '_key_cari', run: (_, __, { row }) => ({ set: { doviz: row?.doviz, aciklama: row?.unvan } }) },
     { on: 'press:kart', run: () => ({ set: { _key_cari: eight } }) },
@@ -112,6 +114,25 @@ test('a record that was chosen from elsewhere meanwhile is newer than the code',
   const it = await opened();
   for (const step of [code, card, answer]) await step(it);
   expect([it.code(), it.form.v._key_cari]).toEqual(['C8', eight]);
+});
+
+test('a typed address is looked for among those of the customer who was typed before it', async () => {
+  const it = await opened();
+  await it.page(['fis._key_cari', 'fis._key_adres']);
+  const asked: unknown[] = [];
+  let come = (_: Outcome) => {};
+  const late = new Promise<Outcome>(done => (come = done));
+  jest.spyOn(webservice, 'call').mockImplementation((_, { filters }: any) => {
+    asked.push(filters);
+    return late;
+  });
+  await code(it);
+  await it.type('Adres', 'DEPO');
+  await act(async () => {
+    come(found);
+    await lookupsSettled();
+  });
+  expect(asked).toEqual([[], [{ field: 'carikartkodu', operator: '=', value: 'C7' }]]);
 });
 
 test('a code without an answer is there again after the app was closed', async () => {

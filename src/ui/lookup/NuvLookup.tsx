@@ -2,6 +2,7 @@ import { useContext, useEffect, useEffectEvent, useLayoutEffect, useRef, useStat
 import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { sameKey } from '@/core/keys';
+import { moment } from '@/core/moment';
 import { navigation, ScreenId } from '@/core/navigation';
 import { isRetailCode } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -55,8 +56,8 @@ interface NuvLookupProps extends Omit<FieldProps<unknown>, 'onChange' | 'onDone'
   onUnresolved?: (typed?: string) => void;
   /** A record is about to be filled in. */
   isComing?: boolean;
-  /** What the list is narrowed to, once the fields that this depends on have their records. */
-  narrowed?: () => Promise<LookupTarget['filter']>;
+  /** What the list is narrowed to, once the fields that this depends on have the records that were typed there before `at`. */
+  narrowed?: (at: number) => Promise<LookupTarget['filter']>;
   order?: number;
   /** Codes are scanned into it, one after the other. */
   autoFocus?: boolean;
@@ -112,11 +113,15 @@ export function NuvLookup(p: NuvLookupProps) {
     latest.current.onDone?.(value, row);
   }
 
+  const narrow = async () => {
+    const { narrowed, filter } = latest.current;
+    return narrowed ? narrowed(moment()) : filter;
+  };
+
   async function pick(searchTextFromLookup?: string) {
     const mine = ++newest.current;
     const screenName = screenOf(p.targetscreenid);
-    const { narrowed, filter } = latest.current;
-    const listFilter = narrowed ? await narrowed() : filter;
+    const listFilter = await narrow();
     if (mine !== newest.current) return undefined;
     const row = await navigation.open<Row>(screenName, {
       screenName,
@@ -139,8 +144,8 @@ export function NuvLookup(p: NuvLookupProps) {
 
   async function search(typed: string, isScanned = false) {
     const mine = ++newest.current;
-    const method = await methodBehind(p.targetscreenid);
-    const rows = method ? await findByCode(latest.current, typed) : undefined;
+    const [method, filter] = await Promise.all([methodBehind(p.targetscreenid), narrow()]);
+    const rows = method ? await findByCode({ ...latest.current, filter }, typed) : undefined;
     const { sought } = latest.current;
     const mayOpen = isSeen.current && !isHalfWritten();
     // Something else was typed here after the field was out of sight, or chosen from elsewhere.
