@@ -1021,6 +1021,23 @@ describe('who goes on before answers come: what was done first is applied first,
     await leave();
   });
 
+  test('what goes back is chosen among the goods of the account that was just entered, without a question', async () => {
+    const { document, ask, choose, done, leave } = await slowly({}, {}, '8');
+    ask.mockResolvedValue('Tamam');
+    const open = jest.spyOn(outside, 'open').mockResolvedValue(undefined);
+    choose('120.003');
+    await done();
+    open.mockClear();
+    ask.mockClear();
+    choose('120.004');
+    await document.takeReturns();
+    await done();
+    const offered = open.mock.calls.map(([, props]) => (props as Row).listFilter[0].value);
+    expect(offered).toEqual([customer('120.004')._key]);
+    expect(ask).not.toHaveBeenCalled();
+    await leave();
+  });
+
   test('while sizes are entered in place of the code that was read, no total has the goods twice', async () => {
     const { document, ask, scan, done, leave } = await slowly();
     ask.mockResolvedValue('Tamam');

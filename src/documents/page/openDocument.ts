@@ -2,7 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { whileSending } from '@/core/info';
+import { whileSending, whileWaiting } from '@/core/info';
 import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { showNumber } from '@/core/numbers';
@@ -389,7 +389,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   private async offerReturns(): Promise<void> {
     const question = 'İade ürünleri listeden seçmek ister misiniz?';
-    if (this.of.mode !== 'New' || !this.of.sub?.returnOf || !(await this.renewed())) return;
+    if (this.of.mode !== 'New' || !this.of.sub?.returnOf) return;
+    if (!(await this.renewed()) || this.isReturning) return;
     if (await confirm(this.road.io, 'Uyarı!', question)) await this.takeReturns();
   }
 
@@ -398,9 +399,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** What the lines were made from that go back. */
   private returned: Row[] = [];
+  private isReturning = false;
   /** Lines of what was bought or sold go back. */
   async takeReturns(): Promise<void> {
-    const rows = await pickReturned(this.road);
+    this.isReturning = true;
+    // What is offered is the account's, and its code may just have been typed.
+    const picked = whileWaiting(this.order.before(moment())).then(() => pickReturned(this.road));
+    const rows = await picked.finally(() => (this.isReturning = false));
     if (!rows?.length) return;
     this.returned.push(...rows);
     const added = await this.adding(() => returnLines(this.road, rows, this.chooseDetails));
