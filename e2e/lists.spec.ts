@@ -69,6 +69,14 @@ test('a filter takes amounts and choices as forms do, is found again at the top,
   await expect(page.getByRole('combobox', { name: 'Onay', exact: true })).toHaveText('Kabul Edildi');
   await least.pressSequentially('00');
   await expect(least).toHaveValue('7000');
+
+  // Whoever chooses it and goes on at once gets it, too.
+  await app.press('Ekranı Temizle');
+  server.set({ fault: { kind: 'slow', ms: 1500 } });
+  await saved.click();
+  await page.getByRole('radio', { name: 'Büyükler' }).click();
+  await app.press('Uygula');
+  await expect(page.getByRole('button', { name: 'Onay: Kabul Edildi, filtreyi kaldır' })).toBeVisible();
 });
 
 test('chosen sorts stay in sight, where they are turned round and taken out', async ({ app }) => {

@@ -33,10 +33,13 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
   const newest = useNewest();
   /** What was typed since a saved filter was asked for, which may come late. */
   const typed = useRef<Values>({});
+  const [isComing, setComing] = useState(false);
 
   function take(chosen?: string) {
     typed.current = {};
+    setComing(true);
     void newest(chosen ? model.designs.readFilter(chosen) : Promise.resolve({}), saved => {
+      setComing(false);
       if (!saved) return;
       const filled = Object.fromEntries(filtersOf(saved).map(({ field, value }) => [field, value]));
       setName(chosen ?? '');
@@ -86,6 +89,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
     <Page
       componentId={componentId}
       title="Filtreler"
+      disabled={isComing}
       onConfirm={() => model.filter(filtersOf(values), name)}
       top={box}
       buttons={

@@ -26,6 +26,8 @@ export function Page(p: {
   title: string;
   confirm?: string;
   testID?: string;
+  /** What would be confirmed is still on its way. */
+  disabled?: boolean;
   onConfirm: () => void;
   buttons?: ReactNode;
   top?: ReactNode;
@@ -36,6 +38,7 @@ export function Page(p: {
     <NuvButton
       text={translate._(p.confirm ?? 'Uygula')}
       testID={p.testID}
+      disabled={p.disabled}
       color={colors.ACTIONPOSITIVE}
       style={low ? styles.inBar : styles.confirm}
       onPress={() => {
