@@ -274,27 +274,42 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   expect(sent()).toEqual([]);
 });
 
-test('who cancels a stay, or books a no-show, reads what the guest has paid in advance', async ({ app }) => {
+test('who cancels or deletes a stay, or books a no-show, reads what the guest has paid in advance, or still owes', async ({
+  app,
+}) => {
   const { page, server } = app;
   const { msg: session_id } = server.answer('login', { username: 'demo', password: 'demo' });
   const there = { session_id, firma_kodu: 1, donem_kodu: 2 };
   const stays = server.answer('ote_rezervasyonkarti_listele', { ...there, limit: 500 }).result as any[];
-  const { _key: _key_ote_rezervasyonkarti, gelistarihi: tarih } = stays.find(
-    ({ rezno }) => rezno === '10023',
-  );
-  const paid = { turu: 'K', odemeturu: 'E', alacak: '1500', dovizkuru: '1', fisno: 'ON-1', tarih };
-  server.answer('ote_folyoislem_ekle', { ...there, kart: { ...paid, _key_ote_rezervasyonkarti } });
+  for (const [no, posted] of [
+    ['10023', { turu: 'K', alacak: '1500' }],
+    ['10026', { turu: 'F', borc: '90' }],
+  ] as const) {
+    const { _key, gelistarihi: tarih } = stays.find(({ rezno }) => rezno === no);
+    const kart = {
+      ...posted,
+      odemeturu: 'E',
+      dovizkuru: '1',
+      fisno: no,
+      tarih,
+      _key_ote_rezervasyonkarti: _key,
+    };
+    server.answer('ote_folyoislem_ekle', { ...there, kart });
+  }
   await app.login('onburo');
   await page.getByText('Otel', { exact: true }).click();
   await page.getByText('Rezervasyon Listesi').click();
-  for (const [row, sum, entry, no] of [
-    ['10023', 1, 'No Show Uygula', 'Hayır'],
-    ['10023', 1, 'İptale Gönder', 'Vazgeç'],
-    ['10024', 0, 'No Show Uygula', 'Hayır'],
+  for (const [row, account, entry, no] of [
+    ['10023', 'Misafirin alacağı: 1 500,00 TL', 'No Show Uygula', 'Hayır'],
+    ['10023', 'Misafirin alacağı: 1 500,00 TL', 'İptale Gönder', 'Vazgeç'],
+    ['10023', 'Misafirin alacağı: 1 500,00 TL', 'Sil', 'Vazgeç'],
+    ['10024', '', 'No Show Uygula', 'Hayır'],
+    ['10026', 'Kalan Bakiye: 90,00 TL', 'İptale Gönder', 'Vazgeç'],
   ] as const) {
     await choose(app, row, entry);
-    await expect(page.getByText(new RegExp(`^${row} · `)).last()).toBeVisible();
-    await expect(page.getByText('Misafirin alacağı: 1 500,00 TL')).toHaveCount(sum);
+    const question = page.getByRole('dialog').filter({ hasText: new RegExp(`${row}[^]*\\?`) });
+    await expect(question).toContainText(account);
+    if (!account) await expect(question).not.toContainText(' TL');
     await app.press(no);
   }
 });

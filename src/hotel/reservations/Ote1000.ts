@@ -5,7 +5,7 @@ import type { Action, Choice, Ctx, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { entriesOf } from './entries';
 import { tellUnbooked } from './leaving';
-import { movesOf } from './moves';
+import { movesOf, openAccount } from './moves';
 import { reports } from './reports';
 import { roomChange, roomChangeOf } from './roomChange';
 import { askBeginning, beginnings, kindOf, kinds, openedAs } from './states';
@@ -104,5 +104,5 @@ export const Ote1000 = defineList<Row>({
     add(selectedMenuItem, text, { selectedMenuItem }, { icon }),
   ),
   bar: (_, c) => roomChange(c),
-  remove: { method: 'ote_rezervasyonkarti_sil', entity: 'Rezervasyon' },
+  remove: { method: 'ote_rezervasyonkarti_sil', entity: 'Rezervasyon', holds: openAccount },
 });

@@ -37,18 +37,19 @@ export const question = (row: Row, from: string, to: string): string =>
     `${stateNames[to]} İşlemi`,
   )}${translate._(' yapılacaktır, Devam Edilsin mi?')}`;
 
-/** Nobody looks at the account of a guest who doesn't come: what he has paid in advance would just stay in the box. */
-async function paidInAdvance({ _key }: Row): Promise<string> {
-  const paid = amount(await balanceOf(_key, outside.call, { silent: true })).times(-1);
-  return paid.gt(0) ? `\n\n${translate._('Misafirin alacağı')}: ${showNumber(paid.toFixed(), 2)} TL` : '';
+/** Nobody looks at the account of a stay that isn't to be: what was paid for it, or is still owed, would just stay there. */
+export async function openAccount({ _key }: Row): Promise<string> {
+  const owed = amount(await balanceOf(_key, outside.call, { silent: true }));
+  const name = owed.gt(0) ? 'Kalan Bakiye' : 'Misafirin alacağı';
+  return owed.eq(0) ? '' : `${translate._(name)}: ${showNumber(owed.abs().toFixed(), 2)} TL`;
 }
 
 /** What the user agreed to; nothing when he didn't. */
 async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Params | undefined> {
   const stays = ![CANCELLED, NO_SHOW].includes(to);
-  const paid = stays ? '' : await during(stateNames[to]!, paidInAdvance(row));
-  if (paid === undefined) return undefined;
-  const text = question(row, from, to) + paid;
+  const account = stays ? '' : await during(stateNames[to]!, openAccount(row));
+  if (account === undefined) return undefined;
+  const text = [question(row, from, to), account].filter(Boolean).join('\n\n');
   if (to !== CANCELLED) {
     const answer = await ask({ type: 'Warning', title: 'Aktarılacak!', text, choices: ['Evet', 'Hayır'] });
     return answer === 'Evet' ? {} : undefined;
