@@ -116,9 +116,10 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
   // The next one begins.
   await expect(page.getByRole('textbox', { name: 'Cari Kodu', exact: true })).toHaveValue('');
   expect(saves(app)).toHaveLength(1);
-  expect(
-    await page.evaluate(() => Object.keys(localStorage).filter(name => /^(terminal|kept)/.test(name))),
-  ).toEqual([]);
+  // The next one has a copy while its first number is on its way.
+  await expect
+    .poll(() => page.evaluate(() => Object.keys(localStorage).filter(name => /^(terminal|kept)/.test(name))))
+    .toEqual([]);
 });
 
 test('the login drops while the device takes the money: the invoice gets it all the same', async ({

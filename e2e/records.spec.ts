@@ -151,7 +151,8 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'cut' } });
   server.set({ fault: { method: 'sis_kayit_fotografi_listele', kind: 'html' } });
   await add('green');
-  await expect(photo(2)).toBeVisible();
+  // Not at once: there is a pause before the next try.
+  await expect(photo(2)).toBeVisible({ timeout: 15_000 });
   await expect(photo(3)).toBeHidden();
 
   const [red, green] = [await picture(1), await picture(2)];
