@@ -49,16 +49,19 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
   if (key === 'kumulatiftoplamlar')
     return void (await show('Birim Toplamları', close => <UnitTotals lines={session.lines} close={close} />));
   if (key === 'promosyonuygula') return offerPromotions(document);
+  // What is taken over has to be the customer's, and his code may just have been typed.
+  const customer = () => whileWaiting(document.order.before(moment()));
   if (key === 'iadeurunleri') await document.takeReturns();
   else if (key === 'irsaliyeno_gir') {
     const number = await askText({ title: 'İrsaliye Numarası' });
     if (number) await enterDispatchNumber(road, number);
   } else if (key === 'siparisbarkod') {
     const number = await askInput({ header: orderNumberTitle(of), camera: true });
-    if (number) document.madeFrom('SIP', await transferByNumber(road, number, document.taken));
+    if (!number) return;
+    await customer();
+    document.madeFrom('SIP', await transferByNumber(road, number, document.taken));
   } else {
-    // What is offered is the customer's, and his code may just have been typed.
-    await whileWaiting(document.order.before(moment()));
+    await customer();
     const taken = await transferFrom(road, key);
     const [type, are] = SOURCES[key] ?? [];
     document.madeFrom(type, taken, are);

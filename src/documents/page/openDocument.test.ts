@@ -1021,6 +1021,28 @@ describe('who goes on before answers come: what was done first is applied first,
     await leave();
   });
 
+  test('an order that is named right after another customer was entered doesn’t go to him', async () => {
+    there.reset();
+    const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
+    ask.mockResolvedValue('Tamam');
+    jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
+      await new Promise(resolve => setTimeout(resolve, 10));
+      return there.send(method, args);
+    });
+    // It is of 120.001.
+    jest.mocked(askInput).mockResolvedValue('SP000028');
+    document.form!.seek('_key_scf_carikart', { text: '120.015', over: undefined });
+    const found = track(
+      new Promise(resolve => setTimeout(resolve, 30)).then(() =>
+        isFound(document.form!, customer('120.015')),
+      ),
+    );
+    await runAction(document, 'siparisbarkod');
+    await found;
+    expect(document.session.lines).toEqual([]);
+    await document.leave();
+  });
+
   test('what goes back is chosen among the goods of the account that was just entered, without a question', async () => {
     const { document, ask, choose, done, leave } = await slowly({}, {}, '8');
     ask.mockResolvedValue('Tamam');
