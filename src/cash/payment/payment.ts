@@ -174,10 +174,10 @@ export class Payment {
   }
 
   private readTaken = async () =>
-    this.taken.set((await moneyTaken(this.props.session?.document)) ?? this.before);
+    this.taken.set((await moneyTaken(this.props.session?.document)) ?? this.paidBefore);
 
   /** All of a corrected invoice is spread anew, but its customer may have paid what it came to before. */
-  private get before(): string | undefined {
+  private get paidBefore(): string | undefined {
     const { isStored, session } = this.props;
     if (!isStored) return undefined;
     const net = showNumber(session?.opened?.net, 2);

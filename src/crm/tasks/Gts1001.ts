@@ -4,7 +4,7 @@ import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { type Entry, pickedAnew } from '@/framework/form/offered';
+import { type Entry, stillPicked } from '@/framework/form/offered';
 import { choicesOf, valueName } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
@@ -93,7 +93,7 @@ const process: Rule[] = [
       const steps: Step[] = type?.m_surecler ?? [];
       const [first] = steps;
       if (!type || !first) return;
-      const key = pickedAnew(f, [TYPE, STEP], [named(f.v.$steps), named(steps)], first._key);
+      const key = stillPicked(f, [TYPE, STEP], [named(f.v.$steps), named(steps)], first._key);
       const step = steps.find(one => sameKey(one._key, key));
       const follows = {
         planlamadurumu: type.planlamadurumu,

@@ -307,11 +307,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         ...(!session.isSummed && Object.fromEntries(totals.map(name => [name, null]))),
       };
     };
-    const live = new LiveFields(
-      () => this.form,
-      values,
-      (...change) => this.order.change(...change),
-    );
+    const live = new LiveFields(() => this.form, values, this.order.change);
     this.live = live;
     const sheet: Sheet = {
       code: 'Scf2201',

@@ -24,10 +24,10 @@ export function entryOf(value: unknown): Entry | undefined {
 }
 
 /**
- * What counts in a field whose entries belong to another one, such as the unit of goods, once that has changed: the usual entry.
- * One that the user has picked since was still offered by the goods before, so it stands for the one of the same name.
+ * What is picked in `field` once its entries are those of another `owner`, such as the units of other goods. Whoever has picked one
+ * since he chose the owner was still offered those `before`: the entry of the same name is meant. Else the usual one counts.
  */
-export function pickedAnew(
+export function stillPicked(
   f: Form,
   [owner, field]: [owner: string, field: string],
   [before = [], now = []]: [before?: readonly Entry[], now?: readonly Entry[]],

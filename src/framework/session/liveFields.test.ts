@@ -16,7 +16,7 @@ function header(widget = 'text') {
   const live: LiveFields = new LiveFields(
     () => form,
     () => stored,
-    (...change) => order.change(...change),
+    order.change,
   );
   const form: FormModel = new FormModel(
     {

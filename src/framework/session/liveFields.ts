@@ -6,10 +6,9 @@ import type { Order } from './order';
 const SHOWN = 'shown';
 const CURRENCY = '_key_sis_doviz';
 const RATE = 'dovizkuru';
-const KIND = 'kalemturu';
-const ACCOUNT = '_key_scf_carikart';
-const OTHER_BRANCH = '_key_sis_sube_dest';
-/** No goods follow from these. */
+/** What other fields offer, or whether they can be changed, depends on these. */
+const DECIDING = [CURRENCY, 'kalemturu', '_key_sis_sube_dest', '_key_scf_carikart'];
+/** No line follows a change of these. */
 const TEXTS = ['text', 'note', 'txe', 'keyedit'];
 
 /**
@@ -43,9 +42,7 @@ export class LiveFields {
   /** The record as the looks of its fields depend on it: what was just chosen counts before the server has answered. */
   looked = (record: Values, { v }: Form): Values => ({
     ...record,
-    ...Object.fromEntries(
-      [CURRENCY, KIND, OTHER_BRANCH, ACCOUNT].filter(name => name in v).map(name => [name, v[name]]),
-    ),
+    ...Object.fromEntries(DECIDING.filter(name => name in v).map(name => [name, v[name]])),
   });
 
   show(): void {

@@ -69,6 +69,7 @@ export class OpenItem {
     this.live = new LiveFields(
       () => this.form,
       () => this.values(names),
+      // Codes that were read before it needn't be in: it counts for this line only.
       (at, work) => document.order.change(at, work),
     );
     const sheet: Sheet = {

@@ -24,7 +24,7 @@ export class Order {
   }
 
   /** `ofAll`: a change of the header counts for all goods, so the codes that were read before it come first. */
-  change<T>(at: number, work: () => Promise<T>, ofAll = false): Promise<T> {
+  readonly change = <T>(at: number, work: () => Promise<T>, ofAll = false): Promise<T> => {
     const codes = ofAll ? this.scans.through(at) : undefined;
     const isNext = !codes && !this.olderThan(at).length;
     const done = isNext
@@ -35,5 +35,5 @@ export class Order {
     const change = { at, done };
     this.changes.add(change);
     return done.finally(() => this.changes.delete(change));
-  }
+  };
 }

@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
-import { chosenOf, offeredBy, optionsOf, pickedAnew, withChosen } from '@/framework/form/offered';
+import { chosenOf, offeredBy, optionsOf, stillPicked, withChosen } from '@/framework/form/offered';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { FormDef, Rule, Values } from '@/framework/form/types';
@@ -60,7 +60,7 @@ const stock: Rule = {
         $plan: units,
         $gercek: units,
         [PLANNED]: chosen,
-        [MADE]: pickedAnew(f, ['_key_scf_stokkart', MADE], [before, units], chosen),
+        [MADE]: stillPicked(f, ['_key_scf_stokkart', MADE], [before, units], chosen),
       },
     };
   },
