@@ -291,6 +291,21 @@ test('an offer that is rejected, or gets another price, while it is being ordere
   await kept(false);
 });
 
+test('a dispatch note that is cancelled while it is being invoiced: the question says so', async () => {
+  there.reset();
+  const data = there.find('scf_irsaliye', 'fisno', 'IR000001');
+  const parameters = { sifType: 'FAT', sifTur: '3', aktarType: 'IRS', fisTur: 'irsaliye' };
+  const { document, ask } = await open({ mod: 'New', data, parameters });
+  await document.session.change('fisno', 'A-1');
+  there.result('scf_irsaliye_guncelle', { kart: { _key: data._key, iptal: 'X' } });
+  ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+  await document.save();
+  expect(ask.mock.calls.find(([title]) => title === ASKED)?.[1]).toContain('- → İptal');
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+  await kept(false);
+});
+
 test('whoever ships an order without seeing its amounts isn’t told that it has changed', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockImplementation(right => right !== documentKinds.SIP.amounts);
   there.reset();

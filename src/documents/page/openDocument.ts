@@ -22,6 +22,7 @@ import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { approvalWords } from '@/framework/records/approval';
 import { openDocuments } from '@/framework/records/records';
+import { cancelledWords } from '@/framework/rows/fields';
 import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { LiveFields } from '@/framework/session/liveFields';
@@ -534,6 +535,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return [
       translate._('Bu belge siz çalışırken değiştirilmiş.'),
       ...change('onay', state => translate._(approvalWords.onay[String(state)] ?? '-')),
+      ...change('iptal', state => translate._(state === 'X' ? cancelledWords.X : '-')),
       ...change('net', net => showNumber(net, 2)),
     ];
   }
