@@ -182,7 +182,7 @@ export function isOwn(row: Row): boolean | undefined {
   return name ? upper(name) === upper(data.datalogin.user_name) : undefined;
 }
 
-/** To choose from. Undefined without a branch, or with one that isn't the user's. */
+/** A branch's warehouses, to choose from. Undefined without a branch, or with one that isn't the user's. */
 export const warehousesOf = (branch: unknown): [key: Key, name: string][] | undefined =>
   data.subeler
     .find(one => sameKey(one._key, keyOf(branch)))

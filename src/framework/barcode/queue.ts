@@ -346,7 +346,10 @@ export class ScanQueue<Kind extends string = string> {
     return this.scans.get().find(this.isReady);
   }
 
-  /** Until no code that was read before that moment is next; nothing if that is so. A newer one waits for whoever asks here. */
+  /**
+   * Until the code that is sent, or is to be sent next, was read after that moment, or none is left; undefined if that is so
+   * already. Such a code waits in its turn for whoever asks here.
+   */
   through(at: number): Promise<void> | undefined {
     const isThrough = () => {
       const first = this.scans.get().find(({ state }) => state === 'sending') ?? this.next;

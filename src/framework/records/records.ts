@@ -69,7 +69,7 @@ export const accountSlipNames: Record<string, string> = {
   KI: 'Kredi Kartı İade Fişi',
   SK: 'Şirket Kredi Kartı Fişi',
 };
-/** Right to add one. */
+/** Right to add a slip of this kind. */
 export const accountSlipRight = (turu: string): string | undefined =>
   accountSlipNames[turu] && `scf.scf1300.02.0${Object.keys(accountSlipNames).indexOf(turu)}`;
 

@@ -15,7 +15,7 @@ export const folioNames = {
   [folioKinds.refund]: 'Folyo İade',
   [folioKinds.credit]: 'Kredi Kapatma',
 };
-/** Right to add one. */
+/** Right to add a charge, a refund or a credit. */
 export const addRights: Record<string, string> = {
   [folioKinds.charge]: 'ote.ote1200.02.01',
   [folioKinds.refund]: 'ote.ote1200.02.02',

@@ -17,7 +17,7 @@ export const nights = (from: string, to: string): Tie => ({
   follow(f, [last]) {
     const { v } = f;
     if (last !== 'geceleme') {
-      // The last day that the form began with isn't that of somebody who comes later.
+      // Nobody has typed the departure that the form began with: it isn't that of a guest who comes later.
       const isOver = v[to] < v[from] && !f.typed(to);
       return isOver ? { [to]: null, geceleme: null } : { geceleme: nightsBetween(v[from], v[to]) };
     }

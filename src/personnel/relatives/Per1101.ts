@@ -26,7 +26,7 @@ export const Per1101 = defineForm({
   rules: [
     numberFollows,
     {
-      // What was chosen for a child is locked by now.
+      // Only a child's field can be changed: what was chosen there would stay for good.
       on: 'yakinlikderecesi',
       run: (_, __, { value }) => (String(value) === CHILD ? undefined : { set: { agiuygulansin: 'H' } }),
     },

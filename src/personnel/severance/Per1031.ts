@@ -65,7 +65,7 @@ const BASIS: [name: string, title: string, show: (value: string) => string][] = 
   ['istenayrilmatarihi', 'İşten Ayrılma Tarihi', showDay],
   ['maas', 'Maaş', value => showNumber(value, 2)],
   ['ucretsizizingun', 'Ücretsiz İzin Günü', value => showNumber(value)],
-  // Their taxes and what is left of them.
+  // Taxes and net amounts were computed from these.
   ['kidemtazminatitutari', 'Kıdem Tazminatı Tutarı', value => showNumber(value, 2)],
   ['ihbartazminattutari', 'İhbar Tazminatı Tutarı', value => showNumber(value, 2)],
 ];

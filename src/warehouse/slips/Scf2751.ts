@@ -193,7 +193,7 @@ export const Scf2751 = defineForm({
       on: '_key_scf_stokkart',
       async run(f, io, { value }) {
         const patch = await material(f, io, keyOf(value));
-        // Whenever it was picked: a unit of other goods is none.
+        // A unit of other goods is replaced even if it was picked since; the rest gives way to what was typed.
         return { set: { [UNIT]: patch.set![UNIT] }, anew: true, later: Promise.resolve(patch) };
       },
     },
