@@ -101,8 +101,8 @@ async function notAhead(f: Form, io: Io): Promise<Stop> {
 
 export const Ote1201 = defineForm({
   code: 'Ote1201',
-  // Whose folio, how much, and whether the guest or his agency pays.
-  lead: ['_key_ote_rezervasyonkarti', 'borc', 'alacak', 'odemeturu'],
+  // Whose folio, whether money is charged or given back, how much, and whether the guest or his agency pays.
+  lead: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu'],
   title: PAGE,
   template: ['ote1201', 'SHS'],
   api: 'ote_folyoislem',
