@@ -303,6 +303,22 @@ test('a stay that a colleague makes longer meanwhile is stored at the price of a
   expect(body).toMatchObject({ ...longer, toplamodafiyatiyerel: String(2 * toplamodafiyatiyerel * 0.9) });
 });
 
+test('who arrives a day later leaves on the same day; who comes after that has to say when he leaves', async () => {
+  const data = result('ote_rezervasyonkarti_listele')[1];
+  const arrives = (days: number) =>
+    saveInTest(
+      Ote1001.def,
+      { mod: 'Modify', data },
+      { server: send },
+      { gelistarihi: addDays(data.gelistarihi, days) },
+    );
+  const { body } = await arrives(1);
+  expect(body).toMatchObject({ ayrilistarihi: data.ayrilistarihi, geceleme: String(data.geceleme - 1) });
+  const { io, open } = await arrives(30);
+  expect(open.form!.v).toMatchObject({ ayrilistarihi: null, geceleme: null });
+  expect(io.asked).toEqual([]);
+});
+
 test('a number that another desk was given too goes to whoever saves first; what one has stored oneself is found', async () => {
   const ADD = 'ote_rezervasyonkarti_ekle';
   enter();

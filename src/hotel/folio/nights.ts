@@ -13,15 +13,16 @@ export const nightsBetween = (from: Day | undefined, to: Day | undefined): strin
 export const nights = (from: string, to: string): Tie => ({
   of: [to, 'geceleme'],
   by: [from],
-  stands: ['geceleme'],
   follow(f, [last]) {
     const { v } = f;
-    if (last !== 'geceleme') {
-      // Nobody has typed the departure that the form began with: it isn't that of a guest who comes later.
-      const isOver = v[to] < v[from] && !f.typed(to);
-      return isOver ? { [to]: null, geceleme: null } : { geceleme: nightsBetween(v[from], v[to]) };
+    if (last === 'geceleme') {
+      const day = departure(v[from], v.geceleme);
+      return day ? { [to]: day } : undefined;
     }
-    const day = departure(v[from], v.geceleme);
-    return day ? { [to]: day } : undefined;
+    // Nobody has typed the departure that the form began with: it isn't that of a guest who comes later.
+    if (v[to] < v[from] && !f.typed(to)) return { [to]: null, geceleme: null };
+    const geceleme = nightsBetween(v[from], v[to]);
+    // The server writes them as "2.0000000000".
+    return v.geceleme && Number(v.geceleme) === Number(geceleme) ? undefined : { geceleme };
   },
 });

@@ -117,7 +117,7 @@ const guestDates: Rule = {
   on: '$stay',
   by: 'form',
   async run(f, io) {
-    if (f.lines(GUESTS).every(guest => isSame(datesOf(guest), datesOf(f.v)))) return;
+    if (!f.v.ayrilistarihi || f.lines(GUESTS).every(guest => isSame(datesOf(guest), datesOf(f.v)))) return;
     const text = 'Misafir geliş ayrılış tarihleri güncellensin mi ?';
     if (!f.v.tarihGuncelle && (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam')
       return { set: { tarihGuncelle: false } };
