@@ -562,6 +562,36 @@ test('a bill that is paid while its till opens is empty there, not everybody’s
   await expect(page.getByText('205,00 TL', { exact: true })).toBeHidden();
 });
 
+test('a guest who is chosen while his till is about to open gets his own bill', async ({ app }) => {
+  const { tap, total } = await atTables(app);
+  await tap(/^Masa 3,/);
+  await expect(total()).toHaveText('₺ 975,00');
+  app.server.set({ fault: { kind: 'slow', ms: 700, times: 0, method: 'rst_m*' } });
+  await tap('Yenile', 'Tahsilat', 'Hesap 2');
+  await expect(app.page.getByTestId('KREDİ KARTI')).toContainText('770,00');
+});
+
+test('a bill that was asked for right after a dish is taken, though the waiter has gone on', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  const { tap } = await atTables(app);
+  server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_masa_siparis_ekle' } });
+  await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder', 'Hesap', 'Geri');
+  await expect(page.getByText('Salon salonunun 3 numaralı masasının hesabı alındı.')).toBeVisible();
+});
+
+test('nobody answers a waiter who asks for a bill: he takes the next order meanwhile', async ({ app }) => {
+  const { tap, total } = await atTables(app);
+  await tap(/^Masa 3,/);
+  await expect(total()).toHaveText('₺ 975,00');
+  app.server.set({ fault: { kind: 'silent', times: 0, method: 'rst_m*' } });
+  await tap('Yenile', 'Hesap');
+  await expect(app.page.getByTestId('MENÜ')).toBeEnabled();
+  await tap('MENÜ');
+  await expect(app.page.getByText('Henüz ürün seçilmedi.')).toBeVisible();
+});
+
 test('one dish after the other is found by its name; a treat is said so at the table', async ({ app }) => {
   const { page } = app;
   const { tap, table, total } = await atTables(app);

@@ -194,8 +194,11 @@ function Sum({ open }: { open: OpenTable }) {
   );
 }
 
-/** `needs`: a bill has to be whole, with what is on its way to the kitchen; an order is as it was left a moment ago. */
-type Step = [text: string, isShown: boolean, run: () => unknown, needs?: 'bill' | 'order'];
+/**
+ * `needs`: a bill has to be whole, with what is on its way to the kitchen; an order is as it was left a moment ago.
+ * `goesOn`: it asks nothing more, so it is done also for a waiter who is at the next table by then.
+ */
+type Step = [text: string, isShown: boolean, run: () => unknown, needs?: 'bill' | 'order', goesOn?: true];
 
 const MAIN = ['MENÜ', 'Tahsilat'];
 
@@ -207,15 +210,15 @@ function stepsOf(open: OpenTable, table: Table, all: readonly TableLine[], compo
     ['MENÜ', may('01'), () => addDishes(open, componentId)],
     ['Tahsilat', may('07') && !isUnpayable, () => collect(open), 'bill'],
     ['Tahsilat', may('14') && isUnpayable, () => closeUnpayable(open), 'bill'],
-    ['Hesap', may('05') && !isUnpayable, () => bill(open, true), 'bill'],
+    ['Hesap', may('05') && !isUnpayable, () => bill(open, true), 'bill', true],
     ['Hesabı Böl', !isUnpayable, () => open.picked.set([])],
     ['Direkt Tahsilat', may('07') && !isUnpayable, () => collect(open, { atOnce: true }), 'bill'],
     ['Ön Ödeme', may('07') && !isUnpayable, () => collect(open, { advance: true }), 'order'],
     ['Masa Bilgi', may('19'), () => showInfo(house, table), 'order'],
     ['İndirim %', may('09') && !isUnpayable, () => discountByRate(open), 'order'],
     ['İndirim T.', may('09') && !isUnpayable, () => discountToAmount(open), 'order'],
-    ['Hesap İptal', may('06') && !isUnpayable, () => bill(open, false), 'order'],
-    [`${translate._('Marş')} (${course ?? '-'})`, house.par.courses, () => callCourse(open), 'order'],
+    ['Hesap İptal', may('06') && !isUnpayable, () => bill(open, false), 'order', true],
+    [`${translate._('Marş')} (${course ?? '-'})`, house.par.courses, () => callCourse(open), 'order', true],
   ];
   return steps.filter(([, isShown]) => isShown);
 }
@@ -248,7 +251,7 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
       </View>
     );
 
-  async function press([text, , run, needs]: Step) {
+  async function press([text, , run, needs, goesOn]: Step) {
     if (!needs) return run();
     const person = open.person.get();
     const isReady = await alone(
@@ -256,15 +259,17 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
       async () => (needs === 'order' || (await isComplete(order))) && open.isRead(),
     );
     // That can take long. A waiter who has gone to another screen meanwhile isn't taken back.
-    if (!isReady || navigation.currentComponentId() !== componentId) return;
+    if (!isReady || !(goesOn || navigation.currentComponentId() === componentId)) return;
     // The guest whose bill was chosen has paid: what was meant for him isn't done to all others.
-    if (open.person.get() !== person) return;
+    if (person && !open.person.get()) return;
     // The account that was just chosen may be one that nobody pays for: its bill is closed in another way.
     const now = stepsOf(open, open.table.get(), open.all.get(), componentId);
     await now.find(([one]) => one === text)?.[2]();
   }
   const offered = stepsOf(open, table, all, componentId);
   const mayCall = nextCourse(table.order, all) !== undefined;
+  // Dishes can be ordered without a connection, so they don't wait for an answer either.
+  const waits = (text: string) => isBusy && text !== 'MENÜ';
   // A short screen needs its room for the order's lines: the other steps stand behind one button.
   const shown = isShort && offered.length > 5 ? offered.slice(0, 3) : offered;
   async function more() {
@@ -284,7 +289,7 @@ function Actions({ open, order, componentId }: { open: OpenTable; order: Order; 
             text={translate._(text)}
             testID={text}
             color={isMain ? colors.ACTIONPOSITIVE : undefined}
-            disabled={isBusy || (text.startsWith(translate._('Marş')) && !mayCall)}
+            disabled={waits(text) || (text.startsWith(translate._('Marş')) && !mayCall)}
             style={[styles.action, isMain && styles.main]}
             onPress={() => void press(step)}
           />
