@@ -96,11 +96,10 @@ interface Chosen {
 /** Lists what fits the document and applies one; a refused choice of gifts is offered again. */
 export async function offerPromotions(document: OpenDocument): Promise<void> {
   const { road, overview } = document;
-  const { io, of, session } = road;
+  const { io, of } = road;
   if (overview.isPromoted) return io.say('Bu belgeye promosyon uygulandı.', 'Info');
   if (!mayApply(of)) return io.say('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
-  // Codes that are still on their way count.
-  await session.settled();
+  await whileWaiting(document.entered());
   const promotions = await listPromotions(road);
   if (!promotions) return;
   overview.promotions.set(promotions.length);

@@ -1036,6 +1036,18 @@ describe('who goes on before answers come: what was done first is applied first,
     await leave();
   });
 
+  test('goods that were just scanned for the customer who was just entered earn their promotion', async () => {
+    const { document, choose, leave } = await slowly();
+    const say = jest.spyOn(outside, 'say');
+    const { promotions } = document.overview;
+    choose('120.004');
+    document.scans.add('multi_barcode', { no: CODES[0]!, miktar: '12' });
+    void runAction(document, 'promosyonuygula');
+    await promotions.until(count => count > 0);
+    expect(say).not.toHaveBeenCalledWith('Uygun promosyon yok.', 'Info');
+    await leave();
+  });
+
   test('an order that is named right after another customer was entered doesn’t go to him', async () => {
     there.reset();
     const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });

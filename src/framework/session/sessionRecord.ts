@@ -560,12 +560,16 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (!this.isClosed) this.scans.start();
   }
 
-  /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
-  private async allScanned(): Promise<boolean> {
-    // So does what was chosen in a list: the user agrees to the total with it.
+  /** Until all that was entered is in: codes, and what was chosen in a list, count for whoever looks at the total. */
+  async entered(): Promise<void> {
     await this.order.before(moment());
     await this.session.settled();
     await this.scans.settled();
+  }
+
+  /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
+  private async allScanned(): Promise<boolean> {
+    await this.entered();
     // With the connection they would go by themselves, into a record of which the user has read another total.
     this.scans.stop();
     const missing = this.scans.scans.get();
