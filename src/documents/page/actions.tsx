@@ -62,7 +62,7 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
     document.madeFrom('SIP', await transferByNumber(road, number, document.taken));
   } else {
     await customer();
-    const taken = await transferFrom(road, key);
+    const taken = await document.order.change(moment(), () => transferFrom(road, key));
     const [type, are] = SOURCES[key] ?? [];
     document.madeFrom(type, taken, are);
   }

@@ -28,11 +28,10 @@ export const ratesIn = ({ session }: Road): Rates => ({
  */
 export async function askForRates(road: Road, agreed: Rates): Promise<void> {
   const { session } = road;
-  const brought = ratesIn(road);
   const currencies = new Set(session.lines.filter(isForeign).map(line => refText(line._key_sis_doviz)));
-  if (!currencies.size && isSame(agreed.own, brought.own)) return;
+  if (!currencies.size && isSame(agreed.own, session.document!.dovizkuru)) return;
   if (await confirm(road.io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?'))
-    await updateLineRates(road, currencies, brought);
+    await updateLineRates(road, currencies);
   else await putBack(road, agreed);
 }
 
@@ -56,17 +55,15 @@ async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> 
   );
 }
 
-/** Rates of the document's date for every foreign line in one of these currencies whose rate nobody has changed since. */
-async function updateLineRates(road: Road, currencies: Set<string>, before: Rates): Promise<void> {
+/** Rates of the document's date for every foreign line in one of these currencies. */
+async function updateLineRates(road: Road, currencies: Set<string>): Promise<void> {
   const { of, session } = road;
   const rates = await ratesOf(road);
   const decimals = decimalsFor('doviz', of.par);
-  for (const [id, old] of before.lines) {
-    await session.settled();
-    const line = session.lineOf(id);
-    const currency = refText(line?._key_sis_doviz);
+  for (const [id, line] of session.linesById()) {
+    const currency = refText(line._key_sis_doviz);
     const rate = rates.get(currency);
-    if (line && rate && isForeign(line) && currencies.has(currency) && isSame(line.dovizkuru, old))
+    if (rate && isForeign(line) && currencies.has(currency))
       await session.changeLine(id, 'dovizkuru', toBig(rate)!.toFixed(decimals));
   }
 }
@@ -88,12 +85,9 @@ export async function askForTransferredRates(road: Road): Promise<void> {
     return;
   const currencies = new Set(older.map(line => refText(line._key_sis_doviz)));
   const own = refText(doc?._key_sis_doviz);
-  const before = ratesIn(road);
-  if (currencies.has(own)) {
+  if (currencies.delete(own)) {
     const rate = (await ratesOf(road)).get(own);
-    await session.settled();
-    if (rate && isSame(ratesIn(road).own, before.own)) await session.change('dovizkuru', rate);
-    currencies.delete(own);
+    if (rate) await session.change('dovizkuru', rate);
   }
-  if (currencies.size) await updateLineRates(road, currencies, before);
+  if (currencies.size) await updateLineRates(road, currencies);
 }
