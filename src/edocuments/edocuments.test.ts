@@ -128,6 +128,23 @@ describe('a document that must not be sent twice', () => {
     expect(await first).toBe(true);
     expect(sends()).toBe(2);
   });
+
+  test('who taps twice before it is on its way, and once more then, sends it once', async () => {
+    let arrive = (_: Outcome) => {};
+    const answer = new Promise<Outcome>(resolve => {
+      arrive = resolve;
+    });
+    const server = (method: string) => (method === send.method ? answer : done([draft(51)])) as Outcome;
+    const io = testIo({ server });
+    const first = operate(send, draft(51), io);
+    expect(await operate(send, draft(51), io)).toBe(false);
+    const third = operate(send, draft(51), io);
+    await new Promise(resolve => setTimeout(resolve));
+    arrive(done());
+    expect(await Promise.all([first, third])).toEqual([true, false]);
+    expect(io.calls.filter(call => call.method === send.method)).toHaveLength(1);
+    expect(io.asked).toEqual([]);
+  });
 });
 
 test.each<[Row, Row[], Route | undefined, unknown]>([

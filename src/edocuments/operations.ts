@@ -114,8 +114,9 @@ export async function operate(o: Operation, row: Row, io: Io, list?: string): Pr
         ? 'missing'
         : undefined,
   });
-  sending.delete(id);
+  // Nothing went out from here: if it is on its way, another tap has sent it.
   if (fate.state === 'stopped') return now === null;
+  sending.delete(id);
   const failure = params && o.fails?.(now!, io);
   if (failure) io.say(told(row, o.number, failure));
   // What the server refuses says the call itself.
