@@ -159,4 +159,10 @@ test('a report is named after the customer who is in it, and doesn’t come up o
   await app.press('Geri', 'Geri');
   await expect(page.getByRole('heading', { name: 'Cari Hesap Ekstresi 120.001' })).toBeVisible();
   await expect(page.getByRole('button', { name: 'Paylaş' })).toBeVisible();
+
+  // Parameters are no record: nobody is told on his way to the menu that changes of them weren't saved.
+  await app.press('Geri');
+  await pick(app, 'Hareketler', 'Hayır');
+  await app.press('Ayarlar', 'Ana Menüye Dön');
+  await expect(page.getByText('Favoriler')).toBeVisible();
 });

@@ -65,7 +65,7 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
           form={stage.form}
           overdue={<FormOverdue waits={open.waits} />}
           onCheck={sent && open.listOf(stage.form) ? () => open.check() : undefined}
-          isUnsaved={() => stage.form.isTouched}
+          isUnsaved={() => def.leave !== 'free' && stage.form.isTouched}
           storesNothing={def.leave === 'free'}
           saveText={def.saveText ?? 'Kaydet'}
           onSave={pressed => void open.save(pressed)}
