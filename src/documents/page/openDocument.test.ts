@@ -1,5 +1,5 @@
 import { changes } from '@/core/changes';
-import { data } from '@/core/data';
+import { type Depo, data } from '@/core/data';
 import { documentKinds } from '@/core/documentKinds';
 import { infoPanel } from '@/core/info';
 import { keyOf, type Row } from '@/core/keys';
@@ -1125,6 +1125,17 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
   const { net } = there.find('scf_fatura', 'fisno', 'FT-CUT');
   const [, text] = ask.mock.calls.find(([title]) => title === 'Kaydet')!;
   expect(text).toContain(`Genel Toplam: ${showNumber(net, 2)}`);
+});
+
+test('before goods are moved to another warehouse the question says from where to where', async () => {
+  const depolar = ['Merkez Depo', 'Mağaza'].map(name => there.find('sis_depo', 'depoadi', name) as Depo);
+  jest.replaceProperty(data, 'subeler', [{ _key: 1, subeadi: 'Merkez', depolar }]);
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'MAL', sifTur: '1' } });
+  document.form!.choose('_key_sis_depo_dest', depolar[1]!._key);
+  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await document.save();
+  const [, text] = ask.mock.calls.find(([title]) => title === 'Kaydet')!;
+  expect(text).toContain('Merkez Depo → Mağaza');
 });
 
 test('whoever switches the stock information on sees it from the next code on, not only in the next document', async () => {

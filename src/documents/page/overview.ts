@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { data } from '@/core/data';
 import { inTime } from '@/core/inTime';
 import { methods } from '@/core/methods';
 import { amount, Big, showNumber } from '@/core/numbers';
@@ -6,7 +7,7 @@ import { translate } from '@/core/translate';
 import { beforeBooking, NO_ACCOUNT } from '@/framework/form/said';
 import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
-import { isOff, maySeeAmounts } from '../entry';
+import { depotField, hasRef, isOff, maySeeAmounts, sameRef } from '../entry';
 import { listPromotions, mayApply } from '../lines/promotions';
 
 /** Between two codes nobody asks; after the last one the answer is there before the user looks. */
@@ -39,10 +40,19 @@ export function totalOf({ session, of }: Road): Total | undefined {
 const isUntold = (road: Road): boolean =>
   road.session.staying.length > 0 && maySeeAmounts(road.of) && !totalOf(road);
 
+/** Between which of the company's own warehouses the goods move. */
+function wayOf({ session: { document: doc }, of }: Road): string | undefined {
+  if (!hasRef(doc?._key_sis_depo_dest)) return undefined;
+  const depots = data.subeler.flatMap(({ depolar }) => depolar);
+  const ends = [doc![depotField(of)], doc!._key_sis_depo_dest];
+  const names = ends.map(end => depots.find(({ _key }) => sameRef(_key, end))?.depoadi);
+  return names.every(Boolean) ? names.join(' → ') : undefined;
+}
+
 /** The question before a save doesn't wait longer for the document's total. */
 const PATIENCE_MS = 3000;
 
-/** Of what kind the document is, whose, and what it comes to. `hasAccount`: it can have a customer. */
+/** Of what kind the document is, whose, where its goods go, and what it comes to. `hasAccount`: it can have a customer. */
 export async function factsOf(road: Road, hasAccount: boolean, period?: number): Promise<string[]> {
   const { session } = road;
   if (!session.isSummed)
@@ -54,6 +64,7 @@ export async function factsOf(road: Road, hasAccount: boolean, period?: number):
   const total = totalOf(road);
   const facts = [
     account?.unvan ?? account?.carikartkodu ?? (hasAccount && translate._(NO_ACCOUNT)),
+    wayOf(road),
     total && `${translate._('Genel Toplam')}: ${showNumber(total.net, 2)} ${total.currency}`.trim(),
   ];
   return beforeBooking(road.title, facts.filter(Boolean).map(String), tarih, period);
