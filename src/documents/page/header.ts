@@ -14,6 +14,7 @@ import {
 } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, sameRef } from '../entry';
+import { isAccountBound } from './looks';
 import { askForRates, ratesIn } from './rates';
 
 /** Which lines follow a change of the header. */
@@ -23,6 +24,7 @@ const PLAN = '_key_scf_odeme_plani';
 const PERSON = '_key_scf_satiselemani';
 const BRANCH = '_key_sis_sube_source';
 const BOX = '_key_scf_kasa';
+const ACCOUNT = '_key_scf_carikart';
 
 function headerAnswer(io: Io, field: string, question: ServerQuestion): Promise<boolean> {
   if (question.name === 'indirim_odeme_plani')
@@ -149,7 +151,7 @@ export async function headerChanged(
   row?: Row,
   isOvertaken = async () => false,
 ): Promise<void> {
-  const { session, of } = road;
+  const { session, of, io } = road;
   const key = field.startsWith('_key') && !Array.isArray(value) ? keyOrZero(keyOf(value)) : value;
   const agreed = ratesIn(road);
   if (field === PERSON || field === PLAN) {
@@ -158,13 +160,19 @@ export async function headerChanged(
       await (field === PERSON ? changeSalesPerson : changePaymentPlan)(road, key);
     return;
   }
+  if (field === ACCOUNT) {
+    // Its field is locked only once their lines are in.
+    await session.settled();
+    if (isAccountBound(of, session.lines[0]))
+      return io.say('Kalemler başka bir belgeden aktarıldı: cari hesap o belgeninki kalır.', 'Warning');
+  }
   const branch = session.document?.[BRANCH];
   const outcome = await changeHeader(road, field, key ?? '', {}, isOvertaken);
   if (outcome.state !== 'done') return;
   if (of.cash && isUnsaved(of) && !sameRef(branch, session.document![BRANCH])) await leaveBox(road);
   const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
   // Also where there is none: the invoice would be mailed to the customer who was chosen before.
-  if (field === '_key_scf_carikart' && hasKey(key) && row && 'eposta' in row && !same(mail, row.eposta))
+  if (field === ACCOUNT && hasKey(key) && row && 'eposta' in row && !same(mail, row.eposta))
     await session.change('earsivgonderimeposta', row.eposta ?? '');
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])

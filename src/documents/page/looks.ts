@@ -97,7 +97,7 @@ const INVOICED_LOCKED =
 const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
 
 /** Lines taken from another document can bind the document to that one's account. */
-function isAccountBound(of: Entry, first: Row | undefined): boolean {
+export function isAccountBound(of: Entry, first: Row | undefined): boolean {
   if (!first) return false;
   const bound = (name: string, parameter: string) => hasRef(first[name]) && isSet(of.par(parameter));
   if (of.type === 'FAT')

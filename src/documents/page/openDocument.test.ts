@@ -1048,6 +1048,29 @@ describe('who goes on before answers come: what was done first is applied first,
     await leave();
   });
 
+  test('an order that is still on its way in stays its own customer’s', async () => {
+    jest.replaceProperty(data, 'parameters', { '32767.scf.irsaliye.siparis.carikilitleme': 'E' });
+    const { document } = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
+    jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => {
+      await new Promise(resolve => setTimeout(resolve, 30));
+      return there.send(method, args);
+    });
+    const form = document.form!;
+    const choose = (code: string) => form.choose('_key_scf_carikart', customer(code), customer(code));
+    choose('120.001');
+    await form.settle();
+    jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_siparis', 'fisno', 'SP000028')]);
+    const taken = runAction(document, 'siparisfisi');
+    await new Promise(resolve => setTimeout(resolve, 10));
+    choose('120.004');
+    await taken;
+    await form.settle();
+    expect(document.session.lines.length).toBeGreaterThan(0);
+    const ofOrder = { carikartkodu: '120.001' };
+    expect([document.session.document, form.v]).toMatchObject(Array(2).fill({ _key_scf_carikart: ofOrder }));
+    await document.leave();
+  });
+
   test('an order that is named right after another customer was entered doesn’t go to him', async () => {
     there.reset();
     const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
