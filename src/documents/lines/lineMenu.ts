@@ -1,5 +1,7 @@
 import { data } from '@/core/data';
+import { whileWaiting } from '@/core/info';
 import { hasKey, keyOf } from '@/core/keys';
+import { moment } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
 import { translate } from '@/core/translate';
@@ -125,11 +127,11 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
   if (!line || linesLocked || of.type === 'TLP' || (takip !== 'S' && takip !== 'L')) return undefined;
   const serial = takip === 'S';
   const name = serial ? 'Seri' : 'Lot';
-  const tracked = {
-    type: of.type,
-    turu: of.turu,
-    stock: keyOf(cardOf(line)),
-    depot: keyOf(session.document?.[depotField(of)]),
+  const tracked = async () => {
+    // They lie in the warehouse, and another one may just have been chosen.
+    await whileWaiting(document.order.before(moment()));
+    const depot = keyOf(session.document?.[depotField(of)]);
+    return { type: of.type, turu: of.turu, stock: keyOf(cardOf(line)), depot };
   };
   return [
     {
@@ -137,14 +139,14 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
       text: `${name} Listesi`,
       right: 'scf.scf2400.00',
       run: async () => {
-        const rows = await pickSerials(name, tracked);
+        const rows = await pickSerials(name, await tracked());
         if (rows.length) await document.enter('multi_serial', rows, id);
       },
     },
     {
       key: `Toplu${name}`,
       text: `Toplu ${name}`,
-      run: () => document.collect(`Toplu ${name}`, { type: name, line: tracked }, id),
+      run: async () => document.collect(`Toplu ${name}`, { type: name, line: await tracked() }, id),
     },
     ...(serial
       ? [

@@ -11,11 +11,13 @@ import type { FormModel } from '@/framework/form/model';
 import { outside } from '@/framework/io';
 import { detailName } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
+import { layers } from '@/ui/dialogs/layers';
 import { searched, track } from '@/ui/lookup/lookup';
 import { askInput } from '@/ui/scanner/askInput';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
+import { pressLine } from '../lines/lineMenu';
 import { deleteFooter } from '../lines/lineSteps';
 import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
 import { runAction } from './actions';
@@ -1191,6 +1193,26 @@ test('a line that earns a promotion stays the line that somebody has opened mean
   expect(Number(session.lineOf(ids[0]!)?.birimfiyati)).toBe(30);
   await removePromotion(road, ids[0]!);
   expect(session.state.ids).toEqual(ids);
+  await document.leave();
+});
+
+test('serials are offered of the warehouse that has just been chosen', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
+  document.scans.add('multi_barcode', { no: barkodu, miktar: '1' });
+  await document.scans.settled();
+  jest.spyOn(layers, 'add').mockImplementation(({ draw }) => {
+    const { entries, onChoose } = (draw() as any).props;
+    onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
+    return 0;
+  });
+  const list = jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  const { _key: shop } = there.find('sis_depo', 'depoadi', 'Mağaza');
+  document.form!.choose('_key_sis_depo_source', shop);
+  await pressLine(document, document.session.state.ids[0]!);
+  const { listFilter } = list.mock.calls[0]![1] as Row;
+  expect(listFilter).toContainEqual({ field: '_key_sis_depo', operator: '=', value: shop });
   await document.leave();
 });
 
