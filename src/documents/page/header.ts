@@ -132,12 +132,13 @@ const FOLLOWERS: Record<string, string[]> = {
 };
 
 /** The money would be booked into the box of another branch. Whoever can't tell whose box it is has it chosen anew. */
-async function leaveBox({ session, io }: Road): Promise<void> {
+async function leaveBox(road: Road): Promise<void> {
+  const { session, io } = road;
   const { [BOX]: box, [BRANCH]: branch } = session.document!;
   if (!hasRef(box)) return;
   const card = resultOf<Row>(await io.call('scf_kasakart_getir', { key: keyOf(box) }, { silent: true }));
   const isOwn = card && (!hasRef(card._key_sis_sube) || sameRef(card._key_sis_sube, branch));
-  if (!isOwn) await session.change(BOX, 0);
+  if (!isOwn) await insist(road, () => session.change(BOX, 0));
 }
 
 /**
@@ -173,9 +174,9 @@ export async function headerChanged(
   const { earsivgonderimeposta: mail = row?.eposta } = session.document!;
   // Also where there is none: the invoice would be mailed to the customer who was chosen before.
   if (field === ACCOUNT && hasKey(key) && row && 'eposta' in row && !same(mail, row.eposta))
-    await session.change('earsivgonderimeposta', row.eposta ?? '');
+    await insist(road, () => session.change('earsivgonderimeposta', row.eposta ?? ''));
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])
-      if (session.document?.[follower]) await session.change(follower, '');
+      if (session.document?.[follower]) await insist(road, () => session.change(follower, ''));
   if (field === 'tarih') await askForRates(road, agreed);
 }

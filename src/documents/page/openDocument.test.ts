@@ -1231,6 +1231,8 @@ test('an invoice that is paid from a cash box doesn’t keep the box of another 
   };
   await choose('_key_sis_sube_source', main!._key_sis_sube);
   expect(box()).toBe('K01');
+  // Also where the line is cut in the middle of it.
+  there.fault({ kind: 'silent', method: 'tsifm_degistir', about: '_key_scf_kasa' });
   await choose('_key_sis_sube_source', coast!._key_sis_sube);
   expect(box()).toBeUndefined();
   await choose('_key_scf_kasa', coast);
