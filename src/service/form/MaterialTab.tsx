@@ -56,7 +56,8 @@ const picking = (screen: string, fieldname: string, targetresultkey: string) => 
 async function pickStocks(service: OpenService): Promise<void> {
   const rows = await navigation.open<Row[]>('Scf2300', {
     ...picking('Scf2300', '_key_stoklar', 'stokkartkodu'),
-    key_sis_depo: keyOf(service.session.document?._key_sis_depo),
+    // The one just chosen counts before the server has answered.
+    key_sis_depo: keyOf(service.form?.v._key_sis_depo ?? service.session.document?._key_sis_depo),
   });
   if (rows?.length) await service.addPicked('MLZM', rows);
 }
