@@ -113,6 +113,15 @@ test('an appointment that a colleague has moved stays where it is now, and one t
   await app.press('Kaydet');
   const moved = page.getByRole('button', { name: /^15:00.*Bayi ziyareti, sözleşmeyle/ });
   await expect(moved).toBeVisible();
+  // Who keeps his own end keeps the start that belongs to it.
+  await moved.click();
+  await page.getByRole('combobox', { name: 'Bitiş Saati' }).click();
+  await page.getByRole('textbox', { name: 'Zaman' }).fill('17:00');
+  await app.press('Tamam');
+  ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 1080, sure: 90 } });
+  await app.press('Kaydet', 'Benimki Kalsın');
+  await expect(moved).toBeVisible();
+  expect(ask('sis_tumtakvim_girdi_listele', { filters })[0]).toMatchObject({ baslangic: 900, sure: 120 });
   ask('sis_takvim_girdi_sil', { key: _key });
   await moved.click();
   await expect(page.getByText('Bu etkinlik artık takvimde yok.')).toBeVisible();

@@ -181,6 +181,8 @@ const entryForm: FormDef = {
     change: 'sis_takvim_girdi_guncelle',
   },
   listProps: ({ v }) => ({ eklenenEtkinlikTarihi: v.tarih }),
+  // One's start with another's end would last until the next day.
+  whole: ['tumgun bas bit'],
   first: ({ opener }) => ({
     ...firstTimes(clock(), usualLength()),
     tarih: readDay(String(opener.date ?? '')) ?? today(),
