@@ -1,6 +1,6 @@
 import { createElement } from 'react';
 import { data } from '@/core/data';
-import { hasKey, keyOf, keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
 import { chosenOf, offeredBy, optionsOf, stillPicked, withChosen } from '@/framework/form/offered';
 import { done } from '@/framework/form/open';
@@ -14,19 +14,21 @@ const PLANNED = '_key_scf_stokkart_birimleri_plan';
 const MADE = '_key_scf_stokkart_birimleri_gercek';
 const UPDATES = ['siparis_kalem_stok_guncelle', 'siparis_kalem_lot_guncelle'];
 
+const LOT = ['_key_scf_serilot', 'loten', 'lotno', 'lotturu'];
+
 const KINDS = [
   ['1', '+ Çıkan'],
   ['2', '- Giren'],
   ['3', '- Fire'],
   ['4', '+ Çıkan (Yan)'],
 ];
-const NONE = `_key_muh_masrafmerkezi _key_scf_serilot _key_scf_stokkart anamiktar_gercek anamiktar_plan loten lotno
-  lotturu masrafmerkeziaciklama masrafmerkezikodu miktar_gercek miktar_kismi miktar_plan`;
+const NONE = `_key_muh_masrafmerkezi _key_scf_stokkart anamiktar_gercek anamiktar_plan masrafmerkeziaciklama
+  masrafmerkezikodu miktar_gercek miktar_kismi miktar_plan`;
 
 /** A material that nobody had planned. */
 const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
   _key: 0,
-  ...Object.fromEntries([...NONE.split(/\s+/), ...DIMENSIONS].map(name => [name, 0])),
+  ...Object.fromEntries([...NONE.split(/\s+/), ...LOT, ...DIMENSIONS].map(name => [name, 0])),
   [PLANNED]: [],
   [MADE]: [],
   _key_sis_depo: data.depoListIslem[0]?._key ?? 0,
@@ -50,6 +52,7 @@ const stock: Rule = {
     const units = await unitChoices(keyOf(value), io, card?.birim_listesi);
     const chosen = card?.anabirimkey ?? units[0]?.[0];
     const before = optionsOf(f.v.$gercek ?? f.record.$gercek);
+    const isOwn = sameKey(keyOf(value), keyOf(f.record._key_scf_stokkart));
     return {
       anew: true,
       set: {
@@ -57,6 +60,8 @@ const stock: Rule = {
         stokaciklama: card?.aciklama,
         takip: card?.takip ?? '',
         ozelalanf: card?.ozelalanf ?? '',
+        // A lot is of one stock: that of the material before isn't booked for another.
+        ...Object.fromEntries(LOT.map(name => [name, isOwn ? f.record[name] : 0])),
         $plan: units,
         $gercek: units,
         [PLANNED]: chosen,

@@ -5,7 +5,15 @@ import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { storage } from '@/platform/storage';
 import { company } from '../testing';
-import { caughtUp, changed, fillFromPlan, isTracked, scaleToMade, trackedMaterials } from './lines';
+import {
+  caughtUp,
+  changed,
+  fillFromPlan,
+  isTracked,
+  knownLots,
+  scaleToMade,
+  trackedMaterials,
+} from './lines';
 import { OpenCompletion } from './openCompletion';
 import { Ure3201KalemiDetay } from './Ure3201KalemiDetay';
 
@@ -326,6 +334,18 @@ describe('one line on its own page', () => {
       _key_scf_stokkart_birimleri_gercek: [['5', 'Metre', '1'], ['6', 'Rulo', '50'], '6'],
       anamiktar_gercek: '150',
     });
+  });
+
+  test("another material doesn't take over the lot that was meant for the one before", async () => {
+    const old = line('2', '24', '24', {
+      _key: 9,
+      _key_scf_stokkart: '7',
+      _key_scf_serilot: '31',
+      lotno: 'L1',
+    });
+    const other = await edit(old, { _key_scf_stokkart: card });
+    expect(other).toMatchObject({ _key: 9, stokkodu: 'B' });
+    expect(knownLots([other as Values])).toEqual([]);
   });
 
   test('another quantity or unit moves the main one, and what is not shown stays', async () => {
