@@ -60,7 +60,7 @@ describe('quantities in the line and in the main unit', () => {
     });
   });
 
-  test('materials follow the product above them; one without a plan says nothing', () => {
+  test('materials follow the product above them; what nobody had planned stays as it was entered', () => {
     const lines = [
       line('2', '5', '0'),
       line('1', '10', '4'),
@@ -70,6 +70,7 @@ describe('quantities in the line and in the main unit', () => {
       line('3', '1', '0'),
       line('1', '120', '80'),
       line('2', '60', '0'),
+      line('3', '0', '7'),
     ];
     expect(scaleToMade(lines).map(made)).toEqual([
       ['5', '5'],
@@ -80,6 +81,7 @@ describe('quantities in the line and in the main unit', () => {
       ['0.4', '0.4'],
       ['80', '80'],
       ['40', '40'],
+      ['7', '7'],
     ]);
   });
 });

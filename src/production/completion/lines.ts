@@ -75,13 +75,17 @@ export function fillFromPlan(line: Values): Values {
   return isNone(line.anamiktar_gercek) ? withMain(next, 'gercek') : next;
 }
 
-/** Half of the products took half of the materials. A line counts by the product above it. */
+/**
+ * Half of the products took half of the materials. A line counts by the product above it. What nobody had planned, such as
+ * scrap, stays as it was entered.
+ */
 export function scaleToMade(lines: readonly Values[]): Values[] {
   let ratio = new Big(1);
   return lines.map(line => {
-    if (kindOf(line) !== PRODUCT) return asPlanned(line, ratio);
     const planned = amount(line.anamiktar_plan);
-    if (!planned.eq(0)) ratio = amount(line.anamiktar_gercek).div(planned);
+    if (planned.eq(0)) return line;
+    if (kindOf(line) !== PRODUCT) return asPlanned(line, ratio);
+    ratio = amount(line.anamiktar_gercek).div(planned);
     return line;
   });
 }
