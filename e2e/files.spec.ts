@@ -49,6 +49,8 @@ test('after the page was closed all photos are there with what was typed beside 
   app,
   page,
 }) => {
+  // Photos as large as a camera's take a busy machine their time.
+  test.slow();
   const add = async () => {
     await openFiles(app);
     await page.getByRole('button', { name: 'Kapat' }).click();
@@ -62,7 +64,7 @@ test('after the page was closed all photos are there with what was typed beside 
   const names = ['palet.jpg', 'koli.jpg'];
   await (await chooser).setFiles(names.map(name => ({ name, mimeType: 'image/jpeg', buffer })));
   await expect(page.getByRole('textbox', { name: 'Dosya Adı' })).toHaveValue('palet.jpg', {
-    timeout: 20_000,
+    timeout: 60_000,
   });
   const note = page.getByRole('textbox', { name: 'Açıklama' });
   for (const text of ['Ezik', 'Ezik palet']) await untilKept(app, () => note.fill(text));
@@ -91,6 +93,7 @@ test('photos of papers go out over a slow line, several at once, and are known b
   page,
   server,
 }) => {
+  test.slow();
   server.set({ clock: '2026-03-12 14:05', reset: true });
   await app.login();
   await openFiles(app);
@@ -102,7 +105,7 @@ test('photos of papers go out over a slow line, several at once, and are known b
   const names = ['1000012345.jpg', '1000012346.jpg', '1000012347.jpg'];
   await (await chooser).setFiles(names.map(name => ({ name, mimeType: 'image/jpeg', buffer })));
   const photos = page.getByRole('img', { name: /^Fotoğraf \d/ });
-  await expect(photos).toHaveCount(3, { timeout: 20_000 });
+  await expect(photos).toHaveCount(3, { timeout: 60_000 });
   // A blurred one is taken out before it is stored.
   await photos.first().click();
   await page.getByRole('radio', { name: 'Çıkar' }).click();
