@@ -20,6 +20,7 @@ import { ACCOUNT, PROCESS, totalsOf } from './form/header';
 import { leftOut } from './form/LeftOut';
 import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
 import { OpenService } from './form/openService';
+import { lineLooks } from './form/Shy1001MalzemeHizmet';
 import { changeProcess, follow, recordWork } from './list/changeProcess';
 import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
@@ -144,6 +145,24 @@ test('what stands over the signature is what is stored, with the material that c
     expect(Number(nettutar)).toBeGreaterThan(0);
     expect(sign.mock.calls).toEqual([[signedFor({ fisno, cariunvan, nettutar })]]);
   }
+});
+
+test('serial numbers aren’t offered of the goods that a line had before', async () => {
+  const shop = workshop();
+  const { service } = await open(shop, { mod: 'New' });
+  await service.enter('serilot', [{ no: 'BO20261001', miktar: '1' }]);
+  const { session, linePage } = service;
+  const { form } = new OpenItem('line', {
+    document: service,
+    edit: session.editLine(session.state.ids[0]!),
+    pages: [{ ...linePage!, pagetype: 'Normal', tagname: undefined }],
+    locked: false,
+    look: lineLooks,
+  });
+  const isLocked = () => form.field('shy_servisformu_malzemehizmet.serikeys').get().field.readonly;
+  expect(isLocked()).toBe(false);
+  form.seek('_key_kalemturu', { text: 'KRT-008', over: undefined });
+  expect(isLocked()).toBe(true);
 });
 
 test('once a line is changed the customer reads what it comes to, though the network is gone', async () => {

@@ -36,6 +36,7 @@ interface ItemWorld {
 
 const GOODS = ['_key_kalemturu', '_key_scf_stokkart'];
 const UNITS = ['_key_scf_kalem_birimleri', '_key_scf_stokkart_birimleri'];
+const SERIALS = 'serikeys';
 
 const keysOf = (value: unknown) => (Array.isArray(value) ? value.map(keyOf) : keyOf(value));
 
@@ -76,9 +77,10 @@ export class OpenItem {
       code: 'Kalem',
       look: f => {
         const looks = of.look(this.live.looked(edit.item ?? {}, f));
+        if (!this.hasOtherGoods(f)) return looks;
         // Those of the goods before them would stand there, and count as chosen.
         const none = UNITS.map(name => [name, { ...looks[name], choices: [] }]);
-        return this.hasOtherGoods(f) ? { ...looks, ...Object.fromEntries(none) } : looks;
+        return { ...looks, ...Object.fromEntries(none), [SERIALS]: { lock: true } };
       },
       rules: [
         ...this.live.rules,

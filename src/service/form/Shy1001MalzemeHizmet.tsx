@@ -18,7 +18,7 @@ const VARIANTS = 'm_varyantlar';
 const DYNAMIC = /^__dinamik__./;
 
 /** What the item is decides where it is looked up, and whether it has serials. */
-function lineLooks(line: Row): Looks {
+export function lineLooks(line: Row): Looks {
   const item = cardOf(line);
   const isService = line.kalemturu === 'HZMT';
   const isTracked = item.takip === 'S';
