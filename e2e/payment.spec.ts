@@ -59,6 +59,20 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
   await expect(app.page.getByRole('dialog')).toContainText('Fatura: FT');
 });
 
+test('an invoice that waits for its payment isn’t called on its way', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await cashInvoice(app);
+  await app.press('Kaydet', 'Tamam');
+  await page.getByRole('button', { name: /^AÇIK HESAP/ }).click();
+  await app.press('Tamam');
+  await page.getByTestId('info-panel').click();
+  await app.press('Ana Menüye Dön');
+  await expect(page.getByRole('dialog')).toContainText('Yaptığınız değişiklikler kaydedilmedi');
+  await app.press('Vazgeç', 'Kaydet');
+  await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
+});
+
 test('money that the device took is told to whoever gives the invoice up, and isn’t taken again', async ({
   app,
 }) => {

@@ -5,6 +5,7 @@ import { documentKinds, type SifType } from '@/core/documentKinds';
 import { whileSending, whileWaiting } from '@/core/info';
 import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
 import { moment } from '@/core/moment';
+import { route, UNSAVED } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { isInBooks } from '@/core/period';
 import { translate } from '@/core/translate';
@@ -601,7 +602,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     await offerReport(road, key);
   }
 
-  /** Money that was taken for it. */
-  override warning = async (): Promise<string | undefined> =>
-    this.isViewed ? undefined : warningFor(this.session.document);
+  /** Money that was taken for it. While its payment is being entered, nothing is on its way yet. */
+  override warning = async (): Promise<string | undefined> => {
+    if (this.isViewed) return undefined;
+    const isAtPayment = route.get() === 'Scf4200' && !this.sent.get();
+    return (await warningFor(this.session.document)) ?? (isAtPayment ? UNSAVED : undefined);
+  };
 }
