@@ -113,15 +113,23 @@ test('an appointment that a colleague has moved stays where it is now, and one t
   await app.press('Kaydet');
   const moved = page.getByRole('button', { name: /^15:00.*Bayi ziyareti, sözleşmeyle/ });
   await expect(moved).toBeVisible();
-  // Who keeps his own end keeps the start that belongs to it.
+  // Who keeps his own end keeps the start that belongs to it, and "45" his minutes: they don't become days.
   await moved.click();
   await page.getByRole('combobox', { name: 'Bitiş Saati' }).click();
   await page.getByRole('textbox', { name: 'Zaman' }).fill('17:00');
   await app.press('Tamam');
-  ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 1080, sure: 90 } });
-  await app.press('Kaydet', 'Benimki Kalsın');
+  await pick(app, 'Hatırlatma', 'Popup Pencere');
+  await page.getByRole('textbox', { name: 'Ne Kadar Önce' }).fill('45');
+  const reminder = { hatirlatmatipi1: 1, hatirlatmazamani1: '1', hatirlatmazamanicinsi1: 2 };
+  ask('sis_takvim_girdi_guncelle', { kart: { _key, baslangic: 1080, sure: 90, ...reminder } });
+  await app.press('Kaydet', 'Benimki Kalsın', 'Benimki Kalsın');
   await expect(moved).toBeVisible();
-  expect(ask('sis_tumtakvim_girdi_listele', { filters })[0]).toMatchObject({ baslangic: 900, sure: 120 });
+  expect(ask('sis_tumtakvim_girdi_listele', { filters })[0]).toMatchObject({
+    baslangic: 900,
+    sure: 120,
+    hatirlatmazamani1: '45',
+    hatirlatmazamanicinsi1: 0,
+  });
   ask('sis_takvim_girdi_sil', { key: _key });
   await moved.click();
   await expect(page.getByText('Bu etkinlik artık takvimde yok.')).toBeVisible();

@@ -181,8 +181,8 @@ const entryForm: FormDef = {
     change: 'sis_takvim_girdi_guncelle',
   },
   listProps: ({ v }) => ({ eklenenEtkinlikTarihi: v.tarih }),
-  // One's start with another's end would last until the next day.
-  whole: ['tumgun bas bit'],
+  // One's start with another's end would last until the next day, and 45 minutes aren't 45 days.
+  whole: ['tumgun bas bit', 'hatirlatmatipi1 hatirlatmazamani1 hatirlatmazamanicinsi1 hatirlatmaprm1'],
   first: ({ opener }) => ({
     ...firstTimes(clock(), usualLength()),
     tarih: readDay(String(opener.date ?? '')) ?? today(),
