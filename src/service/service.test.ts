@@ -18,7 +18,7 @@ import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
 import { ACCOUNT, PROCESS, totalsOf } from './form/header';
 import { leftOut } from './form/LeftOut';
-import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler } from './form/lines';
+import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler, Shy1001YapilanIslemler } from './form/lines';
 import { OpenService } from './form/openService';
 import { lineLooks } from './form/Shy1001MalzemeHizmet';
 import { changeProcess, follow, recordWork } from './list/changeProcess';
@@ -424,6 +424,31 @@ test('whoever saves a form that somebody has deleted isn’t told to try again',
   await service.save();
   expect(sign).toHaveBeenCalled();
   expect(service.problem.get()).toContain('silinmiş');
+});
+
+test('hours stay hours where a colleague has put down minutes meanwhile', async () => {
+  const shop = workshop();
+  const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+  const solution = shop.rows('shy_soruncozumturu').find(one => one.turu === 'C')._key;
+  const work = (line: Values) =>
+    shop.answer('shy_servisformu_guncelle', { kart: { _key: row._key, m_yapilanislemler: [line] } });
+  work({ _key_shy_soruncozumturu: solution, aciklama: 'Onarım', harcananzaman: '1', harcananzamanturu: 'S' });
+  const { service, form } = await open(
+    shop,
+    { mod: 'Modify', data: row },
+    { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
+  );
+  const tag = 'm_yapilanislemler';
+  const [line] = form.tabLines(tag).list;
+  const opening = { up: form, tag, line: line!.id, mod: 'Modify' as const, title: '' };
+  const answer = await lineScreen(Shy1001YapilanIslemler.line, { harcananzaman: '2' })(opening);
+  form.tabLines(tag).change(line!.id, answer!);
+  form.touch(tag);
+  aMinutePasses();
+  work({ ...line!.values, harcananzaman: '90', harcananzamanturu: 'D' });
+  await service.save();
+  const [{ harcananzaman, harcananzamanturu }] = shop.stored(row)[tag];
+  expect([Number(harcananzaman), harcananzamanturu]).toEqual([2, 'S']);
 });
 
 test('a signature that the network has sent twice stands there once', async () => {

@@ -29,6 +29,8 @@ export const Shy1001YapilanIslemler = defineLineForm({
     aciklama: { must: true },
     harcananzaman: { decimals: 2 },
   }),
+  // Two hours aren't two minutes.
+  whole: ['harcananzaman harcananzamanturu'],
   rules: [described],
 });
 
