@@ -164,6 +164,7 @@ async function material(f: Form, io: Io, stock: unknown, card?: Values, unit?: u
 /** What was produced: its materials and its price come from the recipe. */
 export const Scf2751 = defineForm({
   code: 'Scf2751',
+  lead: ['_key_scf_stokkart', 'miktar', UNIT],
   title: 'Üretim Fişi',
   template: ['scf2751', 'SHS'],
   api: 'scf_uretim_fisi',

@@ -1,6 +1,7 @@
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
+import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { type Surroundings, testIo } from '@/framework/form/testing';
 import { track } from '@/ui/lookup/lookup';
@@ -18,7 +19,7 @@ const line = {
 const numbers = ['miktar', 'dovizkuru', 'birimfiyati', 'yerelbirimfiyati', 'tutari'];
 const pages = [
   page('Genel', [
-    field('scf_uretim_fisi._key_scf_stokkart', 'Stok', 'lookup'),
+    field('scf_uretim_fisi._key_scf_stokkart', 'Stok', 'lookup', { infofields: ['aciklama'] }),
     field('scf_uretim_fisi.miktar', 'Miktar', 'numeric'),
   ]),
   {
@@ -201,6 +202,13 @@ test('materials worked out for pieces are not stored with as many boxes, nor tho
     expect(io.asked).toContain(title);
     expect(sent(io).m_kalemler).toMatchObject([{ tutari: '6' }]);
   }
+});
+
+test('whoever saves another quantity, or a copy with it, reads of what it is', async () => {
+  const record = { _key: 1, _key_scf_stokkart: { _key: 7, aciklama: 'Kahvaltı Kolisi' }, miktar: '2' };
+  const { form } = await open(undefined, { replies: { scf_uretim_fisi_getir: record } });
+  form.choose('miktar', '5');
+  expect(factsOf(form, '')).toEqual(['Kahvaltı Kolisi', 'Miktar: 5']);
 });
 
 test('the price of one piece follows a corrected line and the percentage; "Hesapla" asks before it takes the correction away', async () => {
