@@ -165,6 +165,26 @@ test('serial numbers aren’t offered of the goods that a line had before', asyn
   expect(isLocked()).toBe(true);
 });
 
+test('a line stays open when a change of it was given up after "Kaydet": the old amount isn’t kept unseen', async () => {
+  const { service } = await handedBack(
+    { shy_malzemehizmet_degistir: Array(4).fill('offline') },
+    { 'Uyarı!': 'Vazgeç' },
+  );
+  const { session, linePage } = service;
+  const item = new OpenItem('line', {
+    document: service,
+    edit: session.editLine(session.state.ids[0]!),
+    pages: [{ ...linePage!, pagetype: 'Normal', tagname: undefined }],
+    locked: false,
+    look: lineLooks,
+  });
+  await item.begin();
+  item.form.choose('miktar', '12');
+  await item.accept();
+  expect(item.problem.get()).toContain('yanıt alınamadı');
+  expect(navigation.pop).not.toHaveBeenCalled();
+});
+
 test('once a line is changed the customer reads what it comes to, though the network is gone', async () => {
   const { service, sign, shop } = await handedBack({});
   const { session, linePage } = service;

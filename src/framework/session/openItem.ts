@@ -37,6 +37,7 @@ interface ItemWorld {
 const GOODS = ['_key_kalemturu', '_key_scf_stokkart'];
 const UNITS = ['_key_scf_kalem_birimleri', '_key_scf_stokkart_birimleri'];
 const SERIALS = 'serikeys';
+const UNANSWERED = 'Sunucudan yanıt alınamadı, tekrar deneyin.';
 
 const keysOf = (value: unknown) => (Array.isArray(value) ? value.map(keyOf) : keyOf(value));
 
@@ -98,7 +99,9 @@ export class OpenItem {
               sayRefusal(road.io, outcome);
               const more = outcome.state === 'done' && of.also?.(field, value);
               if (more) await insist(road, () => edit.change(...more));
-              if (outcome.state === 'done') this.problem.set('');
+              if (outcome.state === 'unknown') this.problem.set(UNANSWERED);
+              // What has failed since "Kaydet" was pressed stands in its way, also when the next change went through.
+              else if (outcome.state === 'done' && !this.saving.get()) this.problem.set('');
             }),
         },
       ],
@@ -136,7 +139,7 @@ export class OpenItem {
     sayRefusal(this.of.document.road.io, outcome);
     if (outcome.state === 'done') {
       if (isNew) this.live.show();
-    } else this.problem.set('Sunucudan yanıt alınamadı, tekrar deneyin.');
+    } else this.problem.set(UNANSWERED);
   }
 
   /** After a change that didn't come through a field. */
@@ -156,6 +159,8 @@ export class OpenItem {
     const { form, of } = this;
     if (this.saving.get() || form.viewOnly.get()) return;
     await duringSave(outside, this, async () => {
+      // The field shows the old value again: the user decides whether that is to be kept.
+      if (this.problem.get()) return;
       const stop = await firstStop(form, form.def, ioOf(outside, form));
       if (stop) return showStop(outside, this, stop);
       const outcome = await steady(of.document.road, of.edit.keep);
@@ -169,7 +174,7 @@ export class OpenItem {
     if (outcome.state === 'done') {
       this.of.document.showHeader();
       navigation.pop(this.componentId);
-    } else this.problem.set('Sunucudan yanıt alınamadı, tekrar deneyin.');
+    } else this.problem.set(UNANSWERED);
   }
 
   /** Leaving now would lose what the user has done. */
