@@ -12,6 +12,8 @@ import { Draft, type LeftCopy } from './draft';
 const QUESTION = 'Kaydedilmemiş veriler getirilsin mi?';
 const UNSURE = 'Son kaydınıza yanıt gelmemişti, kaydedilmiş olabilir. Girdikleriniz getirilsin mi?';
 const DAMAGED = 'Kaydedilmemiş bir belge var, ancak cihazdaki kopyası okunamıyor. Silinsin mi?';
+/** Whoever has the next customer before him means "not now". */
+const LOST = 'Vazgeçerseniz silinir.';
 const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
 
 const LATER =
@@ -79,7 +81,7 @@ export async function offerKept<H extends About>(
       if (became?.state === 'missing') head.sent = undefined;
       // Today's goes without saying.
       const about = head.about.replace(`${showDay(today())} `, '');
-      const text = [head.sent ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT]
+      const text = [head.sent ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT, LOST]
         .filter(Boolean)
         .map(one => translate._(one))
         .join('\n');
