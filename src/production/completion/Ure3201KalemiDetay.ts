@@ -61,7 +61,9 @@ const stock: Rule = {
         takip: card?.takip ?? '',
         ozelalanf: card?.ozelalanf ?? '',
         // A lot is of one stock: that of the material before isn't booked for another.
-        ...Object.fromEntries(LOT.map(name => [name, isOwn ? f.record[name] : 0])),
+        ...Object.fromEntries(
+          LOT.filter(name => name in f.record).map(name => [name, isOwn ? f.record[name] : 0]),
+        ),
         $plan: units,
         $gercek: units,
         [PLANNED]: chosen,
