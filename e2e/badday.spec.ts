@@ -1,6 +1,6 @@
 import type { Call, Fault } from '../demo-server/switches.ts';
 import { type App, expect, test } from './app.ts';
-import { addInvoice, chooseAccount, codes, newInvoice, scan, slideRow, untilKept } from './roads.ts';
+import { addInvoice, chooseAccount, codes, drawn, newInvoice, scan, slideRow, untilKept } from './roads.ts';
 
 /** What goes wrong with the one call that a step makes. */
 const DAYS: Record<string, Partial<Fault> | 'taken'> = {
@@ -378,8 +378,11 @@ test('a device without room says that nothing is kept, and later that something 
           break;
         }
   });
-  await scan(app, codes(2).slice(1));
-  await expect(page.getByText(/Cihazda yer kalmadı/)).toBeVisible();
+  // The copy of the first code may be written only now, and say so by itself: its dialog would lie over the next one.
+  await drawn(app);
+  const full = page.getByText(/Cihazda yer kalmadı/);
+  if (!(await full.isVisible())) await scan(app, codes(2).slice(1));
+  await expect(full).toBeVisible();
   await app.press('Tamam');
   await startInvoice(app);
   await expect(page.getByText(QUESTION)).toContainText('son girilenler saklanamamış');
