@@ -1,6 +1,6 @@
 import type { Call, Fault } from '../demo-server/switches.ts';
 import { type App, expect, test } from './app.ts';
-import { addInvoice, chooseAccount, codes, drawn, newInvoice, scan, slideRow, untilKept } from './roads.ts';
+import { addInvoice, chooseAccount, codes, newInvoice, scan, slideRow, untilKept } from './roads.ts';
 
 /** What goes wrong with the one call that a step makes. */
 const DAYS: Record<string, Partial<Fault> | 'taken'> = {
@@ -378,12 +378,19 @@ test('a device without room says that nothing is kept, and later that something 
           break;
         }
   });
-  // The copy of the first code may be written only now, and say so by itself: its dialog would lie over the next one.
-  await drawn(app);
+  // It is said as soon as something is written: the next code, or a late copy of the first one, which lies over the field.
   const full = page.getByText(/Cihazda yer kalmadı/);
-  if (!(await full.isVisible())) await scan(app, codes(2).slice(1));
-  await expect(full).toBeVisible();
-  await app.press('Tamam');
+  let isTold = false;
+  await page.addLocatorHandler(full, async () => {
+    isTold = true;
+    await app.press('Tamam');
+  });
+  await scan(app, codes(2).slice(1));
+  await page.removeLocatorHandler(full);
+  if (!isTold) {
+    await expect(full).toBeVisible();
+    await app.press('Tamam');
+  }
   await startInvoice(app);
   await expect(page.getByText(QUESTION)).toContainText('son girilenler saklanamamış');
 });
