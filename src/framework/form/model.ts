@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { moment } from '@/core/moment';
-import { searched, searches, UNRESOLVED } from '@/ui/lookup/lookup';
+import { searchesBefore, UNRESOLVED } from '@/ui/lookup/lookup';
 import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
 import { same } from '../delivery/same';
@@ -220,9 +220,10 @@ export class FormModel extends RecordForm implements LiveForm {
    */
   fire(event: string, value?: unknown, index?: number): void {
     if (this.pressed.has(event)) return;
-    if (isPress(event) && searches.get()) {
+    const codes = isPress(event) ? searchesBefore(moment()) : [];
+    if (codes.length) {
       this.pressed.add(event);
-      void this.wait(searched().then(() => this.settle())).then(() => {
+      void this.wait(Promise.allSettled(codes).then(() => this.settle())).then(() => {
         this.pressed.delete(event);
         this.fire(event, value, index);
       });

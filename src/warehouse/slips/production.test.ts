@@ -93,6 +93,16 @@ test('whoever has them worked out while the code of the product is still looked 
   expect(io.said.join()).toMatch(/^1 malzeme hesaplandı/);
 });
 
+test('a button works while the slip’s number is still being drawn', async () => {
+  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] });
+  const number = Promise.withResolvers<void>();
+  void track(number.promise, Number.POSITIVE_INFINITY);
+  form.fire('press:hesapla');
+  await form.settle();
+  expect(io.said.join()).toMatch(/^1 malzeme hesaplandı/);
+  number.resolve();
+});
+
 test('another main material never goes with the lines of the old one', async () => {
   const failing = await open();
   failing.form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
