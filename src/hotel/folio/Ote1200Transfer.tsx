@@ -33,8 +33,12 @@ const kinds = [
 
 /** Why nothing goes from one folio to another: either guest may have paid and left since the screen was opened. */
 export async function closedFolio(call: Call, from: unknown, to: unknown): Promise<string | undefined> {
-  if (await hasLeft(from, call)) return 'Misafir ayrılmış, hesabı kapanmış.';
-  const stay = resultOf<Row>(await call('ote_rezervasyonkarti_getir', { key: to }));
+  const [isClosed, target] = await Promise.all([
+    hasLeft(from, call),
+    call('ote_rezervasyonkarti_getir', { key: to }),
+  ]);
+  if (isClosed) return 'Misafir ayrılmış, hesabı kapanmış.';
+  const stay = resultOf<Row>(target);
   if (!stay) return 'Hedef folyo okunamadı, hiçbir şey aktarılmadı.';
   return stay.durum === 'K' ? undefined : 'Hedef misafir ayrılmış, hiçbir şey aktarılmadı.';
 }
