@@ -1,6 +1,7 @@
-import { amount, Big, over, showNumber } from '@/core/numbers';
+import { amount, Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Row } from '@/framework/list/types';
+import { detailName } from '@/framework/session/lineCard';
 
 /** Units in which a sold line goes back: its own, or the main unit, whose key a list doesn't tell. */
 export const OWN = 'satir';
@@ -53,18 +54,39 @@ export function refusalOf(row: Row): string | undefined {
   const factor = factorOf(row);
   if (unit !== row.selectedBirim && !factor) return undefined;
   const most = unit === row.selectedBirim ? left : unit === MAIN ? left.div(factor!) : left.times(factor!);
-  return typed.gt(most)
-    ? `${name}: ${translate._('en fazla')} ${showNumber(most.round(4, 0))} ${translate._('iade edilebilir.')}`
-    : undefined;
+  return typed.gt(most) ? atMost(name, most.round(4, 0)) : undefined;
+}
+
+const atMost = (name: string, most: Big) =>
+  `${name}: ${translate._('en fazla')} ${showNumber(most)} ${translate._('iade edilebilir.')}`;
+
+/** Sizes and lots: each has a quantity of its own, always in the main unit. */
+const countedOf = ({ m_varyantlar = [], m_seriler = [] }: Row): Row[] => [
+  ...m_varyantlar,
+  ...m_seriler.filter(({ turu }: Row) => turu !== 'S'),
+];
+
+function excessInDetail(row: Row, line: Row): string | undefined {
+  const sold = countedOf(row);
+  for (const one of sold.length ? countedOf(line) : []) {
+    const name = detailName(one);
+    const most = total(
+      sold.filter(it => detailName(it) === name),
+      'miktar',
+    );
+    if (amount(one.miktar).gt(most)) return atMost(`${nameOf(row)} ${name}`, most);
+  }
+  return undefined;
 }
 
 /** Why the line that was made from this row can't stay as it is now, in whichever unit that is. */
 export function excessOf(row: Row, line: Row): string | undefined {
   const [sold, now] = [factorOf(row), factorOf(line)];
   const inMain = now && sold && !sold.eq(now);
-  return refusalOf({
+  const all = refusalOf({
     ...row,
     selectedBirim: inMain ? MAIN : OWN,
     selectedMiktar: inMain ? line.anamiktar : line.miktar,
   });
+  return all ?? excessInDetail(row, line);
 }

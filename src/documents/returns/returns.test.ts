@@ -297,3 +297,25 @@ test.each([
   expect(Number(session.document!.net)).toBe(3 * cost * 1.2);
   expect(Number(session.lines[0]!.m_varyantlar[0].birimfiyati)).toBe(cost);
 });
+
+test.each([
+  ['size', 'OZL-VARYANT', 'm_varyantlar'],
+  ['lot', 'OZL-LOT', 'm_seriler'],
+])('no more of one %s goes back than was sold of it', async (_, code, list) => {
+  const key = there.find('scf_stokkart', 'stokkartkodu', code)._key;
+  const lots = there
+    .result('scf_serilot_listele', { filters: [{ field: '_key_kalemturu', operator: '=', value: key }] })
+    .map(({ numarasi }: Row) => ({ numarasi, turu: 'L' }));
+  const all: Row[] = lots.length ? lots : there.result('scf_stokkart_getir', { key }).m_varyantlar;
+  const details = all.slice(0, 2).map(one => ({ ...one, miktar: '3' }));
+  const { row } = await sold('FAT', '3', { key, [list]: details, birimfiyati: '50' });
+  const { road, session } = await roadOf('FAT', '8');
+  const picked = { ...row(), ...startOf(row(), 2), selectedMiktar: '2' };
+  await returnLines(road, [picked], async (_, [one]) => [{ ...one!, miktar: '2' }]);
+  const line = session.lines[0]!;
+  const problemWith = (miktar: string) =>
+    tooMuch(road, [picked], { ...line, miktar, anamiktar: miktar, [list]: [{ ...line[list][0], miktar }] });
+  expect(problemWith('3')).toBeUndefined();
+  // Six were sold, but only three of this one.
+  expect(problemWith('4')).toMatch(/en fazla 3 iade/);
+});

@@ -113,6 +113,8 @@ async function mirrorOf(
 ): Promise<Row | undefined> {
   const own = sold ? sold.m_kalemler?.find((one: Row) => sameKey(one._key, row._key)) : undefined;
   const line: Row = own ?? row;
+  // The list tells no sizes and lots: whoever corrects the line later is held to those that were sold.
+  Object.assign(row, { m_varyantlar: line.m_varyantlar, m_seriler: line.m_seriler });
   const { units, chosen } = unitsOf(line);
   const [main] = units;
   const factor = over(amount(line.anamiktar), amount(line.miktar));
