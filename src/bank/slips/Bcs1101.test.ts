@@ -393,6 +393,39 @@ test('a transfer’s line that was corrected is known again when the answer is l
   expect([sent, open.problem.get()]).toEqual([1, '']);
 });
 
+test('whose correction of a transfer holds, holds in lira, too: a colleague’s 1.500 stayed beside 1.000', async () => {
+  const added = await slow('GEHVL');
+  await added.does(['fisno', 'BOTH']);
+  const lira = demo.find('bcs_bankahesabi', 'hesapkodu', 'B01');
+  const picked: Steps = [
+    ['_key_bcs_bankahesabi', lira],
+    ['_key_scf_cari', customer(1)],
+  ];
+  await added.line(Bcs1101Kalemler.line, LINES, undefined, ...picked, ['borc', '1000'], usd, [
+    'rate',
+    [LIRA_KEY, '1'],
+  ]);
+  await added.save();
+  const row = demo.find('bcs_banka_fisi', 'fisno', 'BOTH');
+  const { line, save } = await openSlowly(
+    Bcs1101.def,
+    { mod: 'Modify', data: { ...row, _key_bcs_cs_bordro: 0 }, parameters: { fisTur: 'GEHVL' } },
+    {
+      server: demo.send,
+      my: { currency: LIRA_KEY, today: today() },
+      answers: { 'Bu Arada Değişmiş': 'Benimki Kalsın' },
+    },
+  );
+  await line(Bcs1101Kalemler.line, LINES, 0, ['_key_scf_cari', customer(7)], ['rate', [LIRA_KEY, '1']], usd);
+  const read = (): Values[] => demo.result('bcs_banka_fisi_getir', { key: row._key }).m_kalemler;
+  const more = { borc: '1500', borc_cari: '1500', yerelborc: '1500' };
+  const m_kalemler = read().map(one => ({ ...one, ...more }));
+  demo.colleague('bcs_banka_fisi_guncelle', { kart: { _key: row._key, m_kalemler } }, 'demo');
+  await save();
+  const [after] = read();
+  expect(Object.keys(more).map(name => Number(after![name]))).toEqual([1000, 24.24, 1000]);
+});
+
 test('whoever corrects a transfer is asked with its direction', async () => {
   const { open } = await opened({ ...stored, turu: 'GOHVL' }, [line(1, { alacak: '5' })]);
   expect(Bcs1101.def.facts!(open.form!)).toContain('Gönderilen Havale');

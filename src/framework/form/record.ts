@@ -256,7 +256,10 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   /** The same groups with only those names that the server knows, and without lines. */
   get groups(): string[][] {
-    const groups = this.changes.map(group => group.filter(name => name in this.v && !name.startsWith('$')));
+    // What no field shows, such as an amount in the main currency, is stored with the others all the same.
+    const isStored = (name: string) =>
+      (name in this.v || name in this.record) && !this.tabs.has(name) && !name.startsWith('$');
+    const groups = this.changes.map(group => group.filter(isStored));
     return groups.filter(group => group.length);
   }
 
