@@ -73,7 +73,7 @@ test('who stores a slip of many lines reads that there are more than those named
     _key_scf_carikart: { unvan: 'Ova Ltd.' },
     alacak,
   }));
-  const form = { lines: () => lines, may: () => true } as any;
+  const form = { lines: () => lines, may: () => true, opener: { fisTur: 'NT' } } as any;
   expect(Scf1301.def.facts!(form).slice(2)).toEqual(['Ova Ltd.: 300,00', '2 kalem daha']);
 });
 
@@ -82,6 +82,6 @@ test('whoever moves an amount from one customer to another reads whose is debit 
     { _key_scf_carikart: { unvan: 'Ova Ltd.' }, alacak: 100, borc: 0 },
     { _key_scf_carikart: { unvan: 'Dağ Ltd.' }, alacak: 0, borc: 100 },
   ];
-  const form = { lines: () => lines, may: () => true } as any;
+  const form = { lines: () => lines, may: () => true, opener: { fisTur: 'VF' } } as any;
   expect(Scf1301.def.facts!(form)).toEqual(['Ova Ltd.: 100,00 (A)', 'Dağ Ltd.: 100,00 (B)']);
 });

@@ -426,7 +426,10 @@ test('whose correction of a transfer holds, holds in lira, too: a colleague’s 
   expect(Object.keys(more).map(name => Number(after![name]))).toEqual([1000, 24.24, 1000]);
 });
 
-test('whoever corrects a transfer is asked with its direction', async () => {
-  const { open } = await opened({ ...stored, turu: 'GOHVL' }, [line(1, { alacak: '5' })]);
-  expect(Bcs1101.def.facts!(open.form!)).toContain('Gönderilen Havale');
+test.each([
+  ['GOHVL', ['Gönderilen Havale', ': 5,00']],
+  ['BNK', ['Banka Fişi', ': 5,00 (A)']],
+])('before a save people read whether the money came or went: %s', async (turu, said) => {
+  const { open } = await opened({ ...stored, turu }, [line(1, { alacak: '5' })]);
+  expect(Bcs1101.def.facts!(open.form!)).toEqual(said);
 });

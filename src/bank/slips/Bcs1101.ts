@@ -93,7 +93,8 @@ const evened: Rule = {
   },
 };
 
-const moved = moves(LINES, 'bcs_banka_fisi_kalemi', BANK_ACCOUNTS, '_key_scf_cari');
+const hasSide = (f: Form) => !!sideOf(kindOf(f));
+const moved = moves(LINES, 'bcs_banka_fisi_kalemi', BANK_ACCOUNTS, hasSide, '_key_scf_cari');
 
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',

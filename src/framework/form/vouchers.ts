@@ -61,18 +61,28 @@ const sideOf = (line: Values): 'borc' | 'alacak' => (amount(line.borc).eq(0) ? '
 const SIGNS = { borc: '(B)', alacak: '(A)' };
 
 /**
- * For the question before a save: whose account each line moves, by how much, and to which side where the lines differ in it.
+ * For the question before a save: whose account each line moves, by how much, and to which side unless the slip's kind says so.
  * Without the right nobody is told that of lines that others have entered.
  */
 export const moves =
-  (tag: string, table: string, right: string, account = '_key_scf_carikart') =>
+  (
+    tag: string,
+    table: string,
+    right: string,
+    isOneSided: (f: Form) => boolean,
+    account = '_key_scf_carikart',
+  ) =>
   (f: Form): string[] => {
     const lines = f.lines(tag);
-    const areBoth = new Set(lines.map(sideOf)).size > 1;
+    const hasSigns = !isOneSided(f);
     const said = lines.slice(0, MOST).map(line => {
       const side = sideOf(line);
       const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
-      const parts = [showNumber(line[side], 2), currencyOf(`${table}.${side}`, line), areBoth && SIGNS[side]];
+      const parts = [
+        showNumber(line[side], 2),
+        currencyOf(`${table}.${side}`, line),
+        hasSigns && SIGNS[side],
+      ];
       const value = parts.filter(Boolean).join(' ');
       return f.may(right) || !isGiven(line) ? `${name}: ${value}`.trim() : name;
     });
