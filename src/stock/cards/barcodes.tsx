@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { translate } from '@/core/translate';
 import { defineLineForm } from '@/framework/form/define';
-import type { LiveForm, Rule } from '@/framework/form/types';
+import type { Form, LiveForm, Rule, Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 
@@ -28,6 +28,19 @@ const make: Rule = {
     return made.state === 'done' && made.reply.msg ? { set: { barkod: made.reply.msg } } : undefined;
   },
 };
+
+/**
+ * A box with the code of a piece would be sold as one. The server makes a code that no stored card has, so it can make the
+ * same one twice until this card is stored.
+ */
+function isTwice({ v, index, up: unit }: Form): boolean {
+  const others = (unit?.up?.lines('m_birimler') ?? []).filter((_, at) => at !== unit?.index);
+  const codes: Values[] = [
+    ...(unit?.lines('m_barkodlar') ?? []).filter((_, at) => at !== index),
+    ...others.flatMap(one => one.m_barkodlar ?? []),
+  ];
+  return codes.some(({ barkod }) => barkod === v.barkod);
+}
 
 /** Reads the code of what lies before the user, or has the server make one. */
 function BarcodeSource({ form }: { form: LiveForm }) {
@@ -71,6 +84,7 @@ function BarcodeSource({ form }: { form: LiveForm }) {
 export const Scf2101Barkodlar = defineLineForm({
   code: 'Scf2101Barkodlar',
   parts: { bar: BarcodeSource },
+  checks: ['must', f => (isTwice(f) ? { text: 'Bu barkod kartta zaten var.', field: 'barkod' } : undefined)],
   rules: [
     make,
     {

@@ -192,6 +192,15 @@ test.each([
   expect(codes(form.lines('m_birimler')[0]!)[1]).toMatch(/^\d{13}$/);
 });
 
+test('a box doesn’t get the barcode of its pieces, nor a piece the same one twice', async () => {
+  const { line, world, form } = await openCard({ mod: 'Modify', data: stock('KRT-004') });
+  const [piece, box] = form.lines('m_birimler').map(unit => codes(unit)[0]);
+  await line('m_birimler', 1, addBarcode(), fill({ barkod: piece }));
+  await line('m_birimler', 0, addBarcode(), fill({ barkod: piece }));
+  expect(form.lines('m_birimler').map(codes)).toEqual([[piece], [box]]);
+  expect(world.said).toEqual(Array(2).fill('Bu barkod kartta zaten var.'));
+});
+
 test.each([
   [[2], 'Grup 1'],
   [[1, 2, 4], 'Grup 3'],
