@@ -20,6 +20,7 @@ test.each([
   ['scf_stok_varyant_miktarlari_listele', 'gen.scf.scf1100.05', 'toplammiktar miktar$12', 'barkod'],
   ['scf_malzeme_durumu_getir', INVOICES, 'ortalamamaliyet', 'fiili_stok girismiktari songiristarihi'],
   ['scf_hizmetkart_listele', 'gen.scf.scf1100.06', 'miktar', 'fiyat1'],
+  ['scf_hizmetkart_listele', INVOICES, 'tutar', 'fiyat1 miktar'],
 ])('%s without %s', (method, right, hidden, shown) => {
   expect(hiddenAmounts(method, () => true)).toBeUndefined();
   const isHidden = hiddenAmounts(method, one => one !== right)!;

@@ -72,6 +72,8 @@ const rules: Rule[] = [
     rights: [STOCKS],
   },
   { methods: /^scf_hizmetkart_listele/, columns: /^miktar$/, rights: [SERVICES] },
+  // What all invoices of a service come to.
+  { methods: /^scf_hizmetkart_listele/, columns: /^tutar$/, rights: [documents('FAT')] },
   {
     methods: /^scf_(stok|hizmet)kart_hareket_/,
     columns: PRICES,
