@@ -455,6 +455,37 @@ test('of what goes back no more than was sold is taken, also after the app was c
   await again.leave();
 });
 
+test('goods that come back at the dollar rate of their sale bring it into the header that is shown', async () => {
+  const dollar = there.find('sis_doviz', 'adi', 'USD')._key;
+  const account = there.find('scf_carikart', 'carikartkodu', '120.003')._key;
+  const inDollars = async (sifTur: string, rate: string) => {
+    const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur } });
+    for (const [name, value] of Object.entries({
+      _key_scf_carikart: account,
+      _key_sis_doviz: dollar,
+      dovizkuru: rate,
+    }))
+      await document.session.change(name, value);
+    return { document, ask };
+  };
+  const { document: sale } = await inDollars('3', '40');
+  const key = there.find('scf_stokkart', 'stokkartkodu', 'GDA-019')._key;
+  await sale.session.addLines([{ kalem_turu: 'MLZM', key, miktar: '1', _key_sis_doviz: dollar }]);
+  const { reply }: any = await sale.session.save({ earsivrapor: true });
+  await sale.leave();
+  const sold = there
+    .result('scf_fatura_listele_ayrintili')
+    .find((row: Row) => String(row._key_scf_fatura) === String(reply.key));
+
+  const { document, ask } = await inDollars('8', '43');
+  document.showHeader();
+  jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
+  ask.mockResolvedValue('Vazgeç');
+  await document.takeReturns();
+  expect(Number(document.form!.v.dovizkuru)).toBe(40);
+  await document.leave();
+});
+
 test('a withholding rate that was just typed stands also after a look at another tab', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const data = there.find('scf_fatura', 'turu', '1');

@@ -408,6 +408,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     this.returned.push(...rows);
     const added = await this.adding(() => returnLines(this.road, rows, this.chooseDetails));
     this.marked.set(added.at(-1));
+    // The rate of their sale may have come with them.
+    this.showHeader();
     if (added.length)
       outside.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
   }

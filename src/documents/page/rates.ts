@@ -6,7 +6,7 @@ import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { refText } from '../entry';
+import { refText, sameRef } from '../entry';
 
 const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
 
@@ -53,6 +53,22 @@ async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> 
   return new Map(
     rows.filter(row => Number(row[column]) > 0).map(row => [keyText(row._key), String(row[column])]),
   );
+}
+
+/**
+ * Before sold goods come back. A document has one rate for its own currency: the one that stands in it, when the user wants
+ * that, else the one they were sold at. With another one in its lines fewer dollars would come back than were paid.
+ */
+export async function askForSoldRate(road: Road, lines: Row[]): Promise<void> {
+  const { io, session } = road;
+  const doc = session.document!;
+  const inOwn = (line: Row) => isForeign(line) && sameRef(line._key_sis_doviz, doc._key_sis_doviz);
+  const own = lines.filter(inOwn);
+  const sold = own[0]?.dovizkuru;
+  if (amount(sold).gt(0) && !isSame(sold, doc.dovizkuru) && !session.lines.some(inOwn))
+    if (!(await confirm(io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?')))
+      await insist(road, () => session.change('dovizkuru', sold));
+  for (const line of own) line.dovizkuru = session.document!.dovizkuru;
 }
 
 /** Rates of the document's date for every foreign line in one of these currencies. */

@@ -162,6 +162,29 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
   }
 });
 
+// 216 dollars and 20 % VAT are 259,20. They were sold at 40 lira.
+test.each([
+  ['at the rate of then', 'Vazgeç', 40],
+  ['at the rate that stands in the return', 'Tamam', 43],
+])('dollars come back as as many dollars, %s', async (_, answer, rate) => {
+  const dollars = { _key_sis_doviz: USD, dovizkuru: '40' };
+  const { row } = await sold('FAT', '3', boxes(dollars), dollars);
+  for (const call of [undefined, bare]) {
+    const { road, session } = await roadOf('FAT', '8', call);
+    road.io.ask = async title => (title === 'Döviz Kuru Değişikliği!' ? answer : undefined);
+    await session.change('_key_sis_doviz', USD);
+    await session.change('dovizkuru', '43');
+    await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+    await session.refresh();
+    const { net, dovizkuru } = session.document!;
+    expect([Number(net), Number(dovizkuru), Number(session.lines[0]!.dovizkuru)]).toEqual([
+      259.2,
+      rate,
+      rate,
+    ]);
+  }
+});
+
 test('three pieces out of a box come back as pieces, and never more than is left', async () => {
   const { row } = await sold('FAT', '3', boxes({ indirim1: '12.5' }));
   const some = { ...row(), ...startOf(row(), 2), selectedBirim: MAIN, selectedMiktar: '3' };

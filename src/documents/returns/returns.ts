@@ -10,6 +10,7 @@ import { insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { hasRef } from '../entry';
+import { askForSoldRate } from '../page/rates';
 import { addLines } from '../scan/scan';
 import { excessOf, MAIN, nameOf } from './left';
 
@@ -231,6 +232,7 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
       'Warning',
     );
   if (!lines.length) return [];
+  await askForSoldRate(road, lines);
   const added = (await addLines(road, lines)).map(({ id }) => id);
   const partly: string[] = [];
   for (const [at, line] of lines.entries()) {
