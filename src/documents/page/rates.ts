@@ -1,7 +1,8 @@
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, toBig } from '@/core/numbers';
+import { amount, showNumber, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist } from '@/framework/session/road';
@@ -56,18 +57,26 @@ async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> 
 }
 
 /**
- * Before sold goods come back. A document has one rate for its own currency: the one that stands in it, when the user wants
- * that, else the one they were sold at. With another one in its lines fewer dollars would come back than were paid.
+ * Before sold goods come back. A document has one rate for its own currency, so lines with another one would give back fewer
+ * dollars than were paid: the user says whether the goods' old rate counts, or the one that stands there.
  */
 export async function askForSoldRate(road: Road, lines: Row[]): Promise<void> {
-  const { io, session } = road;
+  const { of, io, session } = road;
   const doc = session.document!;
   const inOwn = (line: Row) => isForeign(line) && sameRef(line._key_sis_doviz, doc._key_sis_doviz);
   const own = lines.filter(inOwn);
   const sold = own[0]?.dovizkuru;
-  if (amount(sold).gt(0) && !isSame(sold, doc.dovizkuru) && !session.lines.some(inOwn))
-    if (!(await confirm(io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?')))
+  if (amount(sold).gt(0) && !isSame(sold, doc.dovizkuru) && !session.lines.some(inOwn)) {
+    const choices = ['Satış Kuru', 'Belge Kuru'];
+    const rates = [sold, doc.dovizkuru].map(
+      (rate, at) => `${translate._(choices[at]!)}: ${showNumber(rate, decimalsFor('doviz', of.par))}`,
+    );
+    const text = [translate._('Satıştaki kur belgedekinden farklı. Hangisiyle iade edilsin?'), ...rates].join(
+      '\n',
+    );
+    if ((await io.ask('Döviz Kuru Değişikliği!', text, choices, 'WarningMulti')) !== choices[1])
       await insist(road, () => session.change('dovizkuru', sold));
+  }
   for (const line of own) line.dovizkuru = session.document!.dovizkuru;
 }
 
