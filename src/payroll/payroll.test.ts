@@ -186,6 +186,28 @@ test('another month keeps a wage that was typed', async () => {
   expect(body!.m_kesintikalemleri).toHaveLength(1);
 });
 
+test.each<[string, monthly: Values[]]>([
+  ['nothing else', []],
+  ['a monthly one that nobody wants added again', [{ _key: 51, _key_per_kesinti: 4, tutar: '250' }]],
+])('March’s advance isn’t kept back in April, too, where there is %s', async (_, monthly) => {
+  const advance = { _key: 50, _key_per_kesinti: 3, tutar: '3000' };
+  const answers = { 'Uyarı!': 'Evet' };
+  const per_puantaj_personel_getir = ({ ay }: Values) => {
+    const isMarch = ay === '2026-03-31';
+    answers['Uyarı!'] = isMarch ? 'Evet' : 'Hayır';
+    return { __kesintikalemleri: isMarch ? [advance, ...monthly] : monthly };
+  };
+  const march = { mod: 'New', parameters: { ay: '2026-03-31' } };
+  const surroundings = around({ per_puantaj_personel_getir }, { answers });
+  const { does, form, save } = await openSlowly(Per2001.def, march, surroundings);
+  await does(['_key_per_personel', { _key: 5 }]);
+  await form.settle();
+  await does(['duzenlemetarihi', '2026-04-30']);
+  await form.settle();
+  const { m_kesintikalemleri: kept = [] } = (await save())!;
+  expect(kept.map((line: Values) => line.tutar)).toEqual(monthly.map(line => line.tutar));
+});
+
 test('what was typed while the card is on its way stays, and days follow from hours', async () => {
   let arrives: (card: Values) => void = () => {};
   const card = () => new Promise(done => (arrives = done));

@@ -33,22 +33,24 @@ function ofMonth(line: Values, tag: Tag, person: unknown): Values {
     [card]: { _key: keyOf(line[card]), kodu: line.kodu, aciklama: line.aciklama },
     _key: 0,
     $of: person,
+    $line: line._key,
   };
 }
 
 /**
- * Lines that were entered here stay. Those taken over go with the employee they belong to, and make way for the
- * present ones when the user wants these.
+ * Lines that were entered here stay. Those taken over go with the employee and the month they belong to, and make way
+ * for the present ones when the user wants these.
  */
-const linesFor = (f: Form, person: unknown, fixed: Values | undefined): Record<string, Values[]> =>
+const linesFor = (f: Form, person: unknown, fixed: Values | undefined, isWanted: boolean) =>
   Object.fromEntries(
-    TAGS.map(tag => [
-      tag,
-      [
-        ...f.lines(tag).filter(({ $of }) => !$of || (!fixed && sameKey($of, person))),
-        ...(fixed?.[KINDS[tag].own] ?? []).map((line: Values) => ofMonth(line, tag, person)),
-      ],
-    ]),
+    TAGS.map(tag => {
+      const own: Values[] = fixed?.[KINDS[tag].own] ?? [];
+      const isOfMonth = (line: Values) => !fixed || own.some(one => sameKey(one._key, line.$line));
+      const stay = f
+        .lines(tag)
+        .filter(line => !line.$of || (!isWanted && sameKey(line.$of, person) && isOfMonth(line)));
+      return [tag, [...stay, ...(isWanted ? own.map(line => ofMonth(line, tag, person)) : [])]];
+    }),
   );
 
 /** What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it. */
@@ -59,10 +61,10 @@ const unpaid: Patch['lines'] = Object.fromEntries(
 const NOT_READ =
   'Personelin sabit ek kazanç, kesinti ve sosyal yardımları okunamadı. Varsa satırlarını kendiniz ekleyin.';
 
-async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<Values | undefined> {
-  if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return undefined;
+async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<boolean> {
+  if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return false;
   const text = `Personele ${name} işlenmiş sabit/hareketli ek kazanç, kesinti, sosyal yardımlar bulunmuştur. Puantaja eklensin mi?`;
-  return (await io.ask('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet' ? fixed : undefined;
+  return (await io.ask('Uyarı!', text, ['Evet', 'Hayır'])) === 'Evet';
 }
 
 async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Change): Promise<Maybe<Patch>> {
@@ -89,7 +91,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   const hasSet = typeof set !== 'string';
   if (!hasSet) await io.ask('Uyarı!', set, ['Tamam']);
   if (isNew && !fixed) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
-  const chosen = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
+  const isWanted = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
   // What was typed for him stays.
@@ -104,7 +106,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       toplamsigortagun: days.toFixed(2),
       $card: person,
     },
-    ...(isNew && { lines: linesFor(f, person, chosen) }),
+    ...(isNew && { lines: linesFor(f, person, fixed, isWanted) }),
     ...(f.copy && !seesCard && !sameKey(person, keyOf(f.record._key_per_personel)) && { lines: unpaid }),
   };
 }
