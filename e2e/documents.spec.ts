@@ -439,3 +439,28 @@ test('on a tablet the next sale can be begun once one is saved: the list shows i
   await addInvoice(app, 'Perakende Satış');
   await expect(page.getByRole('tab', { name: 'Kalemler' })).toBeVisible();
 });
+
+test('the number on a supplier’s paper stays when the branch is chosen after it, and when it is changed later', async ({
+  app,
+}) => {
+  const { page } = app;
+  const paper = page.getByRole('textbox', { name: 'Fatura No', exact: true }).filter({ visible: true });
+  const depot = (name: string) => page.getByRole('combobox', { name: 'Depo', exact: true }).getByText(name);
+  await app.login();
+  await newInvoice(app, 'Mal Alım');
+  await paper.fill('SFT-77');
+  await pick(app, 'Şube', 'Sahil');
+  await expect(depot('Sahil Depo')).toBeVisible();
+  await chooseAccount(app, '120.001', 'Kavakönlü Gıda Pazarlama A.Ş.');
+  await expect(paper).toHaveValue('SFT-77');
+  await scan(app, codes(1));
+  await expect(page.getByText('KRT-001')).toBeVisible();
+  const number = await saveDocument(app);
+  await page.getByText(`Fiş: ${number}`).click();
+  await pick(app, 'Şube', 'Merkez');
+  await press(app, 'Tamam');
+  await expect(depot('Merkez Depo')).toBeVisible();
+  await page.getByRole('textbox', { name: 'Cari Kodu' }).click();
+  await expect(paper).toHaveValue('SFT-77');
+  await expect(page.getByRole('textbox', { name: 'Fiş No', exact: true })).toHaveValue(number);
+});

@@ -17,6 +17,7 @@ import {
   invoicesOfGroup,
   isOff,
   isPlain,
+  isUnsaved,
   mayChangeDiscounts,
   mayChangeFooters,
   mayChangePrices,
@@ -119,8 +120,15 @@ function numberSeries(of: Entry, doc: Row): Looks {
     { field: 'turu', operator: 'IN', value: invoicesOfGroup(invoice).join(',') },
   ];
   const letter = invoice === 'borc' ? 'S' : 'A';
+  // Another branch has other numbers. But a field that draws none by itself holds a typed one, and what is stored keeps its own.
   const series = (more?: Row): Look => ({
-    series: { subekey, depokey, ...(filters && { filters }), ...more },
+    series: {
+      subekey,
+      depokey,
+      ...(filters && { filters }),
+      ...more,
+      widgetUpdate: isUnsaved(of) && more?.getDataOnStart !== false,
+    },
   });
   const supplied = (type === 'FAT' || type === 'IRS') && sub?.side === 'A';
   return {
