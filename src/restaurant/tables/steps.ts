@@ -55,6 +55,8 @@ export async function move(board: Board, target: Table): Promise<void> {
   if (sameKey(from._key, target._key)) return board.moving.set(undefined);
   // Somebody may have sat down there since the board was read.
   const to = await whileWaiting(board.now(target));
+  // The waiter has called it off meanwhile.
+  if (board.moving.get() !== from) return;
   if (!to) return board.io.say('Hedef masa okunamadı, taşınmadı. Tekrar deneyin.', 'Warning');
   const names = [from.salonadi, from.masano, to.salonadi, to.masano];
   const text = translate
@@ -65,8 +67,10 @@ export async function move(board: Board, target: Table): Promise<void> {
   const merges = to.order ? `\n${translate._('O masada sipariş var: hesaplar birleşir.')}` : '';
   const isBilled = billMarks(to.order).some(({ taken }) => taken);
   const billed = isBilled ? `\n${translate._('Hesabı alınmış: taşınanlar o hesapta yok.')}` : '';
+  const isUnsent = board.orders.waiting.get()[keyText(from._key)] === 'unsent';
+  const left = isUnsent ? `\n${translate._('Gönderilmemiş sipariş eski masada kalır.')}` : '';
   const whose = `${titleOf(hallOf(board, from), from)} (₺ ${money(from.order!.siparistutari)})\n`;
-  const question = whose + text + merges + billed;
+  const question = whose + text + merges + billed + left;
   if ((await board.io.ask('Masa Taşı', question, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
     await board.move(to);
 }

@@ -112,6 +112,33 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
   },
 );
 
+test('a move that was called off while its table was being read isn’t asked about any more', async () => {
+  const board = new Board(testIo({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
+  const ask = jest.spyOn(board.io, 'ask').mockResolvedValue('Tamam');
+  board.house = testHouse();
+  board.halls.set(openHalls([hall(2, [21, 22])]));
+  const [from, to] = board.hall.__masalar as [Table, Table];
+  board.moving.set({ ...from, order: order(21) });
+  const moved = move(board, to);
+  board.moving.set(undefined);
+  await moved;
+  expect(ask).not.toHaveBeenCalled();
+});
+
+test('whoever moves a table reads that dishes wait there which the kitchen doesn’t have', async () => {
+  const board = new Board(testIo({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
+  const ask = jest.spyOn(board.io, 'ask').mockResolvedValue('Vazgeç');
+  board.house = testHouse();
+  board.halls.set(openHalls([hall(2, [21, 22])]));
+  const [from, to] = board.hall.__masalar as [Table, Table];
+  board.moving.set({ ...from, order: order(21) });
+  board.orders.waiting.set({ 21: 'unsent' });
+  await move(board, to);
+  board.orders.waiting.set({});
+  await move(board, to);
+  expect(ask.mock.calls.map(([, text]) => text.includes('Gönderilmemiş sipariş'))).toEqual([true, false]);
+});
+
 test('whoever cancels a table reads what its guests have paid in advance', async () => {
   const paying = order(21, { onodemetutari: '-200.0000000000' });
   const io = testIo({ replies: { rst_menu_getir: { __siparisler: [paying] } } });
