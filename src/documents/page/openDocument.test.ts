@@ -486,6 +486,28 @@ test('goods that come back at the dollar rate of their sale bring it into the he
   await document.leave();
 });
 
+test('more of a size than was sold is refused also by who presses on before the answer', async () => {
+  const parameters = { sifType: 'FAT', sifTur: '8' };
+  const sold = there
+    .result('scf_fatura_listele_ayrintili')
+    .find((row: any) => row.turu === '3' && row.varyantlistok && Number(row.iadekalanmiktar) > 0);
+  const { document } = await open({ mod: 'New', parameters });
+  const { session } = document;
+  await session.change('_key_scf_carikart', sold._key_scf_carikart);
+  jest
+    .spyOn(outside, 'open')
+    .mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: sold.miktar }]);
+  await document.takeReturns();
+  const item = lineEditor('line', document, session.state.ids[0]!, {});
+  await item.begin();
+  const name = detailName(session.lines[0]!.m_varyantlar[0]);
+  const counted = item.changeDetail({ list: 'm_varyantlar', name, value: { miktar: '99' } });
+  await item.accept();
+  expect(item.problem.get()).toMatch(/en fazla/);
+  await counted;
+  await document.leave();
+});
+
 test('a withholding rate that was just typed stands also after a look at another tab', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const data = there.find('scf_fatura', 'turu', '1');

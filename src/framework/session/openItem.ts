@@ -161,6 +161,8 @@ export class OpenItem {
     await duringSave(outside, this, async () => {
       // The field shows the old value again: the user decides whether that is to be kept.
       if (this.problem.get()) return;
+      // Sizes and lots that were just counted are in the line once they are through: it is checked with them.
+      await of.document.order.before(moment());
       const stop = await firstStop(form, form.def, ioOf(outside, form));
       if (stop) return showStop(outside, this, stop);
       const outcome = await steady(of.document.road, of.edit.keep);
