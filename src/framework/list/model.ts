@@ -537,8 +537,8 @@ export class ListModel {
         added: hasKey(this.made) ? next.findIndex(({ _key }) => sameKey(_key, this.made)) : -1,
       }),
     });
-    // A field that knew no such code has said so before it opened this list.
-    if (next.length && this.state.search) infoPanel.takeBack('Kayıt bulunamadı.');
+    // A field that knew no such code has said so before it opened this list: that held for its search only.
+    if (next.length && (this.state.search || this.searches)) infoPanel.takeBack('Kayıt bulunamadı.');
     if (first && !ended && hasKey(this.made) && this.state.added < 0)
       void this.fetch(this.made, run, request);
     // Nobody can scroll on where nothing was added.
