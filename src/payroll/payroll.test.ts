@@ -401,6 +401,36 @@ test.each<[string, string[] | undefined, Values, string | null]>([
   expect(body!.m_yardimkalemleri).toMatchObject([{ _key: 14, tutar }]);
 });
 
+test.each<[string, Values, string[]]>([
+  ['April’s', { duzenlemetarihi: '2026-04-30' }, ['75', '250', '1500']],
+  ['those of whom it is copied for', { _key_per_personel: { _key: 6 } }, ['75', '400']],
+])('March’s advance isn’t in its timesheet’s copy, which has %s', async (_, edits, kept) => {
+  const own = (_key: number, tutar: string, card = 3) => ({ _key, _key_per_kesinti: card, tutar });
+  const monthly = own(51, '250', 4);
+  const months: Record<string, Values[]> = {
+    '5 2026-03-31': [own(50, '3000.00'), monthly],
+    '5 2026-04-30': [monthly, own(52, '1500')],
+    '6 2026-03-31': [own(60, '400')],
+  };
+  const typed = { _key: 13, _key_per_kesinti: { _key: 3 }, tutar: '75' };
+  const replies = {
+    per_puantaj_personel_getir: ({ _key_per_personel, ay }: Values) => ({
+      __kesintikalemleri: months[`${_key_per_personel} ${ay}`],
+    }),
+    per_personel_puantaj_getir: {
+      ...sheet,
+      duzenlemetarihi: '2026-03-31',
+      m_kesintikalemleri: [
+        { _key: 11, _key_per_kesinti: { _key: 3 }, tutar: '3000' },
+        { _key: 12, _key_per_kesinti: { _key: 4 }, tutar: '250' },
+        typed,
+      ],
+    },
+  };
+  const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around(replies), edits);
+  expect(body!.m_kesintikalemleri.map((line: Values) => line.tutar)).toEqual(kept);
+});
+
 test('a timesheet that is copied for somebody of another branch is paid by his', async () => {
   data.subeListIslem = [{ _key: 7 }, { _key: 8 }] as never;
   const replies = {

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
+import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
-import { isGiven } from '@/framework/form/lineList';
 import type { Change, Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { CARDS } from '@/framework/records/amounts';
@@ -39,24 +39,32 @@ function ofMonth(line: Values, tag: Tag, person: unknown): Values {
 
 /**
  * Lines that were entered here stay. Those taken over go with the employee and the month they belong to, and make way
- * for the present ones when the user wants these.
+ * for the present ones when the user wants these. `source` is what the employee of a copied timesheet had of his own in
+ * its month: its lines don't say that they were taken over.
  */
-const linesFor = (f: Form, person: unknown, fixed: Values | undefined, isWanted: boolean) =>
-  Object.fromEntries(
-    TAGS.map(tag => {
-      const own: Values[] = fixed?.[KINDS[tag].own] ?? [];
-      const isOfMonth = (line: Values) => !fixed || own.some(one => sameKey(one._key, line.$line));
-      const stay = f
-        .lines(tag)
-        .filter(line => !line.$of || (!isWanted && sameKey(line.$of, person) && isOfMonth(line)));
-      return [tag, [...stay, ...(isWanted ? own.map(line => ofMonth(line, tag, person)) : [])]];
-    }),
-  );
-
-/** What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it. */
-const unpaid: Patch['lines'] = Object.fromEntries(
-  TAGS.map(tag => [tag, line => (isGiven(line) ? { tutar: null } : undefined)]),
-);
+function linesFor(f: Form, person: unknown, fixed: Values | undefined, isWanted: boolean, source?: Values) {
+  const first = keyOf(f.record._key_per_personel);
+  // What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it.
+  const isUnpaid = f.copy && !f.may(CARDS) && !sameKey(person, first);
+  const linesOf = (tag: Tag) => {
+    const { own, card } = KINDS[tag];
+    const present: Values[] = fixed?.[own] ?? [];
+    const isOfMonth = (line: Values) => !fixed || present.some(one => sameKey(one._key, line.$line));
+    const marked = (line: Values): Values => {
+      const isSame = (one: Values) =>
+        sameKey(keyOf(one[card]), keyOf(line[card])) && amount(one.tutar).eq(amount(line.tutar));
+      const taken = hasKey(line._key) && !line.$of && source?.[own]?.find(isSame);
+      return taken ? { ...line, $of: first, $line: taken._key } : line;
+    };
+    const stay = f
+      .lines(tag)
+      .map(marked)
+      .filter(line => !line.$of || (!isWanted && sameKey(line.$of, person) && isOfMonth(line)))
+      .map(line => (isUnpaid && hasKey(line._key) ? { ...line, tutar: null } : line));
+    return [...stay, ...(isWanted ? present.map(line => ofMonth(line, tag, person)) : [])];
+  };
+  return Object.fromEntries(TAGS.map(tag => [tag, linesOf(tag)]));
+}
 
 const NOT_READ =
   'Personelin sabit ek kazanç, kesinti ve sosyal yardımları okunamadı. Varsa satırlarını kendiniz ekleyin.';
@@ -69,18 +77,19 @@ async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<
 
 async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Change): Promise<Maybe<Patch>> {
   const [person, month] = [keyOf(f.v._key_per_personel), f.v.duzenlemetarihi];
-  const [isNew, isMonth, seesCard] = [f.mode === 'New', field === 'duzenlemetarihi', f.may(CARDS)];
+  const [isNew, isMonth, seesCard] = [f.mode === 'New' || f.copy, field === 'duzenlemetarihi', f.may(CARDS)];
   // The card is the same for every month; a copy begins with the wage of its source.
   const hasCard = isMonth && sameKey(f.v.$card, person);
   if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
   const readCard = () =>
     seesCard ? io.call('per_personel_getir', { key: person }).then(resultOf) : isMonth ? f.v : row;
-  const [set, card, fixed] = await Promise.all([
+  const readOwn = (whose: unknown, ay: unknown) =>
+    io.call(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
+  const [set, card, fixed, source] = await Promise.all([
     constantsOf(f, io),
     hasCard ? f.v : readCard(),
-    isNew
-      ? io.call(methods.puantajPersonel, { _key_per_personel: person, ay: month }).then(resultOf)
-      : undefined,
+    isNew ? readOwn(person, month) : undefined,
+    f.copy ? readOwn(keyOf(f.record._key_per_personel), f.record.duzenlemetarihi) : undefined,
   ]);
   const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
   if (isOld) return undefined;
@@ -90,7 +99,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   }
   const hasSet = typeof set !== 'string';
   if (!hasSet) await io.ask('Uyarı!', set, ['Tamam']);
-  if (isNew && !fixed) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
+  if ((isNew && !fixed) || (f.copy && !source)) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
   const isWanted = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
@@ -102,12 +111,11 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   return {
     set: {
       ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
-      ...(!hasCard && (isNew || f.copy) && branch && { _key_sis_sube: branch._key }),
+      ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
       toplamsigortagun: days.toFixed(2),
       $card: person,
     },
-    ...(isNew && { lines: linesFor(f, person, fixed, isWanted) }),
-    ...(f.copy && !seesCard && !sameKey(person, keyOf(f.record._key_per_personel)) && { lines: unpaid }),
+    ...(isNew && { lines: linesFor(f, person, fixed, isWanted, source) }),
   };
 }
 
