@@ -90,3 +90,16 @@ test('of two serials that are deleted one right after the other those two are go
   await Promise.all(['S1', 'S2'].map(name => item.changeDetail({ list: 'm_seriler', name })));
   expect(m_seriler).toEqual([serial('S3')]);
 });
+
+test('a line whose size got no answer stays open: it would be kept as it was counted before', async () => {
+  const { item, pop } = await openItem();
+  jest.spyOn(item.edit, 'detail').mockResolvedValue({ state: 'unknown' });
+  const counted = item.changeDetail({ list: 'm_varyantlar', name: 'M', value: { miktar: '2' } });
+  await Promise.all([counted, item.accept()]);
+  expect([pop.mock.calls.length, item.problem.get()]).toEqual([
+    0,
+    expect.stringContaining('yanıt alınamadı'),
+  ]);
+  await item.accept();
+  expect(pop).toHaveBeenCalledTimes(1);
+});

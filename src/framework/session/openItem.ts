@@ -96,12 +96,9 @@ export class OpenItem {
               await beforeChange?.(field, value, edit.item ?? {});
               const key = field.startsWith('_key') ? keyOrZero(keysOf(value)) : (keysOf(value) ?? '');
               const outcome = await insist(road, () => edit.change(field, key));
-              sayRefusal(road.io, outcome);
               const more = outcome.state === 'done' && of.also?.(field, value);
               if (more) await insist(road, () => edit.change(...more));
-              if (outcome.state === 'unknown') this.problem.set(UNANSWERED);
-              // What has failed since "Kaydet" was pressed stands in its way, also when the next change went through.
-              else if (outcome.state === 'done' && !this.saving.get()) this.problem.set('');
+              this.heard(outcome);
             }),
         },
       ],
@@ -142,6 +139,14 @@ export class OpenItem {
     } else this.problem.set(UNANSWERED);
   }
 
+  /** What came of a change. */
+  private heard(outcome: Outcome<any>): void {
+    sayRefusal(this.of.document.road.io, outcome);
+    if (outcome.state === 'unknown') this.problem.set(UNANSWERED);
+    // What has failed since "Kaydet" was pressed stands in its way, also when the next change went through.
+    else if (outcome.state === 'done' && !this.saving.get()) this.problem.set('');
+  }
+
   /** After a change that didn't come through a field. */
   show(): void {
     this.form.touch();
@@ -151,7 +156,7 @@ export class OpenItem {
   async changeDetail(detail: Detail): Promise<void> {
     const { edit, document } = this.of;
     const change = () => steady(document.road, () => edit.detail(detail));
-    sayRefusal(document.road.io, await document.order.change(moment(), change));
+    this.heard(await document.order.change(moment(), change));
     this.show();
   }
 
@@ -159,10 +164,10 @@ export class OpenItem {
     const { form, of } = this;
     if (this.saving.get() || form.viewOnly.get()) return;
     await duringSave(outside, this, async () => {
-      // The field shows the old value again: the user decides whether that is to be kept.
-      if (this.problem.get()) return;
       // Sizes and lots that were just counted are in the line once they are through: it is checked with them.
       await of.document.order.before(moment());
+      // What wasn't answered shows its old value again: the user decides whether that is to be kept.
+      if (this.problem.get()) return;
       const stop = await firstStop(form, form.def, ioOf(outside, form));
       if (stop) return showStop(outside, this, stop);
       const outcome = await steady(of.document.road, of.edit.keep);
