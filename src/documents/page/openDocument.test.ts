@@ -93,6 +93,41 @@ describe('an order that becomes an invoice', () => {
   });
 });
 
+// The server gives each new invoice the day's rate.
+test.each([
+  ['of then, who wants no new one', true, 'Vazgeç', 49.25],
+  ['of the day, who wants it', true, 'Tamam', 48.1],
+  ['just agreed, unasked', false, 'never asked', 49.25],
+])('an order at 49,25 to the euro becomes an invoice at the rate %s', async (_, isOld, answer, rate) => {
+  there.reset();
+  const data = there.find('scf_siparis', 'fisno', 'SP000002');
+  const order = await open({ mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } });
+  const { session } = order.document;
+  if (!isOld) await session.change('tarih', outside.session().my.day);
+  await session.change('_key_sis_doviz', '1837');
+  await session.change('dovizkuru', '49.25');
+  for (const id of session.state.ids) await session.changeLine(id, '_key_sis_doviz', '1837');
+  await session.save({});
+  await order.document.leave();
+
+  const from = { aktarType: 'SIP', fisTur: 'siparisfisi' };
+  jest.spyOn(outside, 'ask').mockResolvedValue(answer);
+  const made = new OpenDocument(
+    {
+      componentId: 'a',
+      mod: 'New',
+      data: there.find('scf_siparis', 'fisno', 'SP000002'),
+      parameters: { sifType: 'FAT', sifTur: '3', ...from },
+    },
+    () => ({}),
+  );
+  await made.load();
+  expect(outside.ask).toHaveBeenCalledTimes(isOld ? 1 : 0);
+  const rates = [made.session.document!, ...made.session.lines].map(one => Number(one.dovizkuru));
+  for (const one of rates) expect(one).toBeCloseTo(rate, rate === 49.25 ? 4 : 0);
+  await made.leave();
+});
+
 test('who has given up waiting for an order is asked nothing about it: by then he is in another document', async () => {
   there.reset();
   const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Tekrar Dene');

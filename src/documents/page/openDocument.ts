@@ -277,7 +277,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (hasKey(refText(given))) await headerChanged(road, '_key_scf_carikart', given, given);
     if (parameters.aktarType && of.row._key) {
       if (!(await takeSource(road, refText(of.row), parameters.fisTur))) return false;
-      await askForTransferredRates(road);
+      await askForTransferredRates(road, of.row);
     }
     return true;
   }

@@ -95,9 +95,10 @@ async function updateLineRates(road: Road, currencies: Set<string>): Promise<voi
 
 /**
  * After a transfer of older documents. The header takes the new rate only when it is in the transferred currency:
- * a document in lira must never get the dollar's rate.
+ * a document in lira must never get the dollar's rate. The server gives one that is made `from` another the day's rate: what was
+ * agreed comes back, unless the user wants a new day's.
  */
-export async function askForTransferredRates(road: Road): Promise<void> {
+export async function askForTransferredRates(road: Road, from: Row = {}): Promise<void> {
   const { session, io } = road;
   const doc = session.document;
   const date = String(doc?.tarih ?? '').slice(0, 10);
@@ -105,9 +106,14 @@ export async function askForTransferredRates(road: Road): Promise<void> {
     const ordered = String(line._key_scf_siparis_kalemi?.siptarih ?? '').slice(0, 10);
     return ordered && ordered < date && isForeign(line);
   });
-  if (!older.length) return;
-  if (!(await confirm(io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?')))
-    return;
+  const isOfThatDay = String(from.tarih ?? '').slice(0, 10) === date;
+  const keeps = older.length
+    ? !(await confirm(io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?'))
+    : isOfThatDay;
+  const agreed = sameRef(from._key_sis_doviz, doc?._key_sis_doviz) ? from.dovizkuru : undefined;
+  if (keeps && amount(agreed).gt(0) && !isSame(agreed, doc?.dovizkuru))
+    await insist(road, () => session.change('dovizkuru', agreed));
+  if (keeps || !older.length) return;
   const currencies = new Set(older.map(line => refText(line._key_sis_doviz)));
   const own = refText(doc?._key_sis_doviz);
   if (currencies.delete(own)) {
