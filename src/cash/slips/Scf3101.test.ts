@@ -36,30 +36,42 @@ const around: Surroundings = {
 const add = (parameters: Values, edits: Values, more: Surroundings = {}) =>
   saveInTest(Scf3101.def, { mod: 'New', parameters }, { ...around, ...more }, edits);
 
+type Find = ReturnType<typeof company>['find'];
+
 beforeEach(() => {
   data.ontanimli__key_scf_kasakart = 4142;
   data.dovizKurList = [{ _key: DOLLAR, adi: 'USD' }];
+  data.anadovizadi = 'TL';
 });
 const visited = { _key: 77, unvan: 'Işık Market', _key_sis_doviz: LIRA, note: 'Kapıda öder' };
 
-test('before money is booked its slip says of which kind it is, and from where to where it goes', async () => {
-  const { find, send: server } = company();
-  const { open } = await saveInTest(
-    Scf3101.def,
-    { mod: 'New', parameters: { fisTuru: 'YAT' } },
-    { server },
-    {
+test.each<[string, string, (find: Find) => Values, string[]]>([
+  [
+    'from where to where it goes',
+    'YAT',
+    find => ({
       _key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K01'),
       _key_bcs_bankahesabi: find('bcs_bankahesabi', 'hesapkodu', 'B03'),
       alacak: '100',
-    },
-  );
-  expect(factsOf(open.form!, open.title).slice(1, 5)).toEqual([
-    'Dolar Hesabı',
-    'Fiş Türü: Bankaya Yatırılan',
-    'Tutar: 100,00 $',
-    'Merkez Kasa',
-  ]);
+    }),
+    ['Dolar Hesabı', 'Fiş Türü: Bankaya Yatırılan', 'Tutar: 100,00 $', 'Merkez Kasa'],
+  ],
+  [
+    'what its account owes for dollars',
+    'ODM',
+    find => ({
+      _key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K03'),
+      _key_scf_carikart: find('scf_carikart', 'carikartkodu', '120.001'),
+      alacak: '100',
+      alacak_cari: '4000',
+    }),
+    ['Fiş Türü: Cari Hesap Ödeme', 'Tutar: 100,00 $', 'Tutar (Cari): 4 000,00 TL', 'Dolar Kasası'],
+  ],
+])('before money is booked its slip says %s', async (_, fisTuru, edits, facts) => {
+  const { find, send: server } = company();
+  const props = { mod: 'New', parameters: { fisTuru } };
+  const { open } = await saveInTest(Scf3101.def, props, { server }, edits(find));
+  expect(factsOf(open.form!, open.title)).toEqual(expect.arrayContaining(facts));
 });
 
 test('dollars are collected from an account in lira, into the user’s own box', async () => {

@@ -131,7 +131,7 @@ export const Scf3101 = defineForm({
   // Whose money, how much, and which box it goes through.
   lead: [
     ...['_key_scf_carikart', '_key_ote_rezervasyonkarti', '_key_bcs_bankahesabi', '_key_scf_hizmetkart'],
-    ...['turu', 'borc', 'alacak', '_key_scf_kasa'],
+    ...['turu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', '_key_scf_kasa'],
   ],
   title: 'Kasa Fişi',
   template: ['scf3101', 'SHS'],

@@ -41,7 +41,7 @@ export function currencyBeside(amount: string, row: Values): string {
   return name && name !== data.anadovizadi ? zxcommon.getDovizSymbol(String(name)) : '';
 }
 
-const MONEY = /\.(borc|alacak|net|\w*tutar\w*)$/;
+const MONEY = /\.((borc|alacak)(_cari)?|net|\w*tutar\w*)$/;
 
 /** The same in a sentence, where the company's own currency is named, too. */
 export const currencyOf = (amount: string, row: Values): string =>
