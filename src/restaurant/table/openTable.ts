@@ -17,6 +17,8 @@ export interface TableOpening {
   table: Table;
   title: string;
   halls: readonly Hall[];
+  /** Ends when another table's order has come here, or this one has gone. */
+  moved?: Promise<void>;
 }
 
 /** A table with its open order. Every change goes to the server first and is read back from there. */
@@ -72,7 +74,8 @@ export class OpenTable {
   /** `silent`: called every few seconds, and not each failure is worth a message. */
   async read(silent = false): Promise<boolean> {
     const mine = this.newest;
-    const { hall } = this.opening;
+    const { hall, moved } = this.opening;
+    await moved;
     const { _key } = this.table.get();
     const [now, lines] = await Promise.all([
       commands(this.io).hall(hall._key, silent),

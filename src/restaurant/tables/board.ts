@@ -28,6 +28,8 @@ export class Board {
   /** The table that is being moved. */
   readonly moving = new Cell<Table | undefined>(undefined);
   readonly isBusy = new Cell(false);
+  /** The last move from or to each table: who opens one reads what has come of it. */
+  readonly moved = new Map<string, Promise<void>>();
   /** The table or account that was searched for. */
   readonly wanted = new Cell<Wanted | undefined>(undefined);
   /** Orders that were typed on this device and that the kitchen may not have. */
@@ -157,10 +159,16 @@ export class Board {
     return [];
   }
 
-  async move(to: Table): Promise<void> {
+  move(to: Table): Promise<void> {
     const from = this.moving.get()!;
     // So that another tap, while the answer is awaited, isn't a second move.
     this.moving.set(undefined);
+    const moved = this.join(from, to);
+    for (const { _key } of [from, to]) this.moved.set(keyText(_key), moved);
+    return moved;
+  }
+
+  private async join(from: Table, to: Table): Promise<void> {
     await this.arrived(from);
     if (!(await this.still(from, to)).length) return;
     const outcome = await whileSending(commands(this.io).moveTable(from._key, to._key));

@@ -45,8 +45,9 @@ function openTable(board: Board, table: Table): void {
   const { house } = board;
   const hall = hallOf(board, table);
   const title = titleOf(hall, table);
+  const moved = board.moved.get(keyText(table._key));
   if (table.order)
-    navigation.push('Rst1000MasaIslem', { house, hall, table, title, halls: board.halls.get() });
+    navigation.push('Rst1000MasaIslem', { house, hall, table, title, halls: board.halls.get(), moved });
   else takeOrder({ house, hall, table, title, kind: 'table', cover: coverOf(hall) });
 }
 

@@ -1,14 +1,16 @@
 import { followClock } from '@/core/days';
+import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
 import { slowIo, testIo } from '@/framework/form/testing';
 import { padText } from '@/ui/buttons/KeyPad';
 import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
-import { testHouse, testTable } from '../house/testing';
+import { tableLine, testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row, Table } from '../house/types';
+import { OpenTable, type TableOpening } from '../table/openTable';
 import { Board } from './board';
 import { fits, type Wanted } from './search';
-import { cancel, move } from './steps';
+import { cancel, move, pressTable } from './steps';
 import { billMarks, coverTotal, openHalls, withOrders } from './tables';
 
 const hall = (_key: number, tables: number[]) =>
@@ -123,6 +125,36 @@ test('a move that was called off while its table was being read isn’t asked ab
   board.moving.set(undefined);
   await moved;
   expect(ask).not.toHaveBeenCalled();
+});
+
+test('who opens a table right after another was joined to it sees both bills', async () => {
+  let arrives = () => {};
+  const soup = tableLine('Çorba', 95);
+  let lines = [soup];
+  const answer = async (params: Row): Promise<Outcome> => {
+    if (params.masatasi) {
+      await new Promise<void>(resolve => (arrives = resolve));
+      lines = [soup, tableLine('Pide', 275)];
+    }
+    const result = params.__where ? lines : { __siparisler: [order(21), order(22)] };
+    return { state: 'done', reply: { code: 200, result } };
+  };
+  const board = new Board(testIo({ server: ((_: string, { params }: Row) => answer(params)) as any }));
+  const push = jest.spyOn(navigation, 'push').mockReturnValue();
+  board.house = testHouse();
+  board.halls.set(openHalls([hall(2, [21, 22])]));
+  await board.refresh();
+  const [from, to] = board.hall.__masalar as [Table, Table];
+  board.moving.set(from);
+  pressTable(board, to);
+  await new Promise(setImmediate);
+  pressTable(board, to);
+  const open = new OpenTable(push.mock.calls[0]![1] as TableOpening, board.io, jest.fn());
+  const isRead = open.load();
+  await new Promise(setImmediate);
+  arrives();
+  await isRead;
+  expect(open.all.get()).toHaveLength(2);
 });
 
 test('whoever moves a table reads that dishes wait there which the kitchen doesn’t have', async () => {
