@@ -1,10 +1,11 @@
 import { Cell } from '@/core/cell';
 import type { Outcome } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
+import * as dialogs from '@/ui/dialogs/dialogs';
 import { tableLine, testHall, testHouse, testTable } from '../house/testing';
 import type { Row } from '../house/types';
 import { OpenTable } from './openTable';
-import { bill, callCourse, moveToPerson } from './steps';
+import { bill, callCourse, moveToPerson, moveToTable } from './steps';
 
 test('a bill and a course are printed where this device prints', async () => {
   const done = (result: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
@@ -66,6 +67,33 @@ test('what a colleague has taken back while it was picked doesn’t move to anot
   await moveToPerson(open, 2);
   const moved = io.calls.flatMap(({ args }) => args.params.aktarilacakkalemler ?? []);
   expect(moved).toMatchObject([{ eskikalem: { _key: pide._key, tutari: '250' }, aktarilanmiktar: 1 }]);
+});
+
+test('dishes stay when their move is called off while the other table is being read', async () => {
+  const pide = tableLine('Pide', 275);
+  const io = testIo({
+    server: method => ({
+      state: 'done',
+      reply: {
+        code: 200,
+        result: method === 'rst_menu_getir' ? { __siparisler: [{ _key: 77, _key_rst_masa: 21 }] } : [pide],
+      },
+    }),
+  });
+  const to = { _key_rst_masa: 22, _key_rst_salon: 11, _key_sis_sube: 1 };
+  const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
+  jest.spyOn(dialogs, 'show').mockResolvedValue({ to, moves });
+  const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+  const open = new OpenTable(opening, io, jest.fn());
+  await open.load();
+  for (const isCalledOff of [true, false]) {
+    open.pick(pide);
+    const moved = moveToTable(open);
+    await Promise.resolve();
+    if (isCalledOff) open.picked.set(undefined);
+    await moved;
+    expect(io.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(!isCalledOff);
+  }
 });
 
 test('each bill shows its own dishes, also while nobody answers; who has paid has none', async () => {

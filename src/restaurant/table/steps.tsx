@@ -216,6 +216,8 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   const read = await alone(open.isBusy, () => whileWaiting(commands(open.io).hall(to._key_rst_salon)));
   const hall = read && resultOf(read);
   const order = hall?.__siparisler?.find(one => sameKey(one._key_rst_masa, to._key_rst_masa));
+  // The waiter has called it off meanwhile.
+  if (!open.picked.get()) return;
   // Lines that come from another table stand on the first bill of their new one.
   if (!hall || isTaken(order, 1)) return open.io.say(hall ? TAKEN : UNREAD, 'Warning');
   open.picked.set(undefined);
