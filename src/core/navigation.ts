@@ -223,6 +223,18 @@ export const comesToFront = (componentId: string | undefined): Promise<boolean> 
     look();
   });
 
+/** Ends with the screen that is in front now, for what means nothing without it. */
+export function untilClosed(): AbortSignal {
+  const componentId = front();
+  const closed = new AbortController();
+  const unfollow = followFront(() => {
+    if (navigation.isOpen(componentId ?? '')) return;
+    unfollow();
+    closed.abort();
+  });
+  return closed.signal;
+}
+
 /** The id of the screen that stands above all others. */
 export const useFrontScreen = (): string | undefined => useSyncExternalStore(followFront, front, front);
 

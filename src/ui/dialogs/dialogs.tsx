@@ -51,7 +51,7 @@ export const openSheet = <T,>(
   draw: (close: (answer?: T) => void) => ReactNode,
 ): Promise<T | undefined> => show(title, draw, { low: true, tapBeside: true });
 
-export interface Question<Choice extends string = string> {
+export interface Question<Choice extends string = string> extends Until {
   type?: AlertType;
   title?: string;
   text: string;
@@ -65,6 +65,7 @@ export function ask<Choice extends string>(question: Question<Choice>): Promise<
   const { title = '', text } = question;
   return show<Choice>(title || text, close => <AlertBox {...question} onChoice={close} />, {
     question: true,
+    until: question.until,
   });
 }
 

@@ -1,4 +1,4 @@
-import { navigation, useBack, useUnsaved } from '@/core/navigation';
+import { navigation, untilClosed, useBack, useUnsaved } from '@/core/navigation';
 import { finishEditing } from '../fields/editing';
 import { ask } from './dialogs';
 
@@ -15,11 +15,12 @@ export function useWayOut(leave: () => unknown): () => void {
   return out;
 }
 
-/** Whether typed text may be lost. */
+/** Whether typed text may be lost. A save that is done meanwhile closes the screen, and the question goes with it. */
 export const mayDrop = async (
   text = 'Yazdıklarınız kaydedilmedi. Çıkmak istiyor musunuz?',
   title = 'Uyarı!',
-): Promise<boolean> => (await ask({ type: 'Warning', title, text, choices: ['Çık', 'Vazgeç'] })) === 'Çık';
+): Promise<boolean> =>
+  (await ask({ type: 'Warning', title, text, choices: ['Çık', 'Vazgeç'], until: untilClosed() })) === 'Çık';
 
 /** The way out of a page that people type into: it asks first when something would be lost. */
 export function useLeaving(

@@ -1,0 +1,38 @@
+import { NavigationContainer } from '@react-navigation/native';
+import { createNativeStackNavigator } from '@react-navigation/native-stack';
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { Text } from 'react-native';
+import { followRoutes, navigation, navigationRef, openScreens } from '@/core/navigation';
+import { registerScreens } from '@/core/registry';
+import { DialogHost } from './dialogs';
+import { useLeaving } from './leaving';
+
+const Stack = createNativeStackNavigator<{ screen: { id: string } }>();
+
+function Page({ route }: { route: { params: { id: string } } }) {
+  const leave = useLeaving(route.params.id, () => true);
+  return <Text onPress={leave}>Geri</Text>;
+}
+
+test('whoever goes back while his entry is being saved isn’t asked any more once it is', async () => {
+  registerScreens({ Page: async () => () => null });
+  await render(
+    <DialogHost>
+      <NavigationContainer
+        ref={navigationRef}
+        initialState={openScreens('Page')}
+        onStateChange={followRoutes}
+      >
+        <Stack.Navigator>
+          <Stack.Screen name="screen" component={Page} />
+        </Stack.Navigator>
+      </NavigationContainer>
+    </DialogHost>,
+  );
+  await act(async () => navigation.push('Page'));
+  const saved = navigation.currentComponentId();
+  await fireEvent.press(screen.getAllByText('Geri').at(-1)!);
+  expect(screen.getByText(/kaydedilmedi/)).toBeTruthy();
+  await act(async () => navigation.pop(saved));
+  expect(screen.queryByText(/kaydedilmedi/)).toBeNull();
+});
