@@ -191,3 +191,17 @@ test.each([done(), unknown])('a dish that went back at the door is seen no more:
   await deliveries.returnLine(one, line, '1', '');
   expect(deliveries.shown.get()?.lines).toEqual([]);
 });
+
+test('a courier who has left an order’s dishes isn’t taken back there when one of them is off the bill', async () => {
+  const one = order();
+  const line = { _key: 9223365439785130007n, miktar: '1' } as unknown as DeliveryLine;
+  const { deliveries } = board([one]);
+  for (const leavesAfter of [0, 3]) {
+    await deliveries.showLines(one);
+    const returned = deliveries.returnLine(one, line, '1', '');
+    for (let turn = 0; turn < leavesAfter; turn++) await Promise.resolve();
+    deliveries.shown.set(undefined);
+    await returned;
+    expect(deliveries.shown.get()).toBeUndefined();
+  }
+});

@@ -192,13 +192,12 @@ export class Deliveries {
     return resultOf(await this.io.call('rst_siparis_getir', { key: keyText(order._key) }));
   }
 
-  private async readLines(order: DeliveryOrder): Promise<void> {
-    const detail = await this.detail(order);
-    this.shown.set({ order, lines: detail?.m_kalemler });
+  private async linesOf(order: DeliveryOrder) {
+    return { order, lines: (await this.detail(order))?.m_kalemler as readonly DeliveryLine[] | undefined };
   }
 
   async showLines(order: DeliveryOrder): Promise<void> {
-    await inTurn(this.isBusy, () => this.readLines(order));
+    this.shown.set(await inTurn(this.isBusy, () => this.linesOf(order)));
   }
 
   /** Opens the till at the customer's door. */
@@ -279,7 +278,9 @@ export class Deliveries {
       };
       const outcome = await this.io.call('rst_satir_iade', { params });
       if (outcome.state === 'done') this.io.say(outcome.reply.msg || 'Satır iade edildi.', 'Success');
-      if (outcome.state !== 'refused') await this.readLines(order);
+      const now = outcome.state !== 'refused' && (await this.linesOf(order));
+      // The courier may have gone back to the orders meanwhile.
+      if (now && this.shown.get()?.order === order) this.shown.set(now);
       if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });
