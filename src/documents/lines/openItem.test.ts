@@ -91,11 +91,13 @@ test('of two serials that are deleted one right after the other those two are go
   expect(m_seriler).toEqual([serial('S3')]);
 });
 
-test('a line whose size got no answer stays open: it would be kept as it was counted before', async () => {
-  const { item, pop } = await openItem();
+test('a size without an answer can be sent again; else the line stays open: it would be kept as it was counted before', async () => {
+  const { item, road, pop } = await openItem();
+  const ask = jest.spyOn(road.io, 'ask');
   jest.spyOn(item.edit, 'detail').mockResolvedValue({ state: 'unknown' });
   const counted = item.changeDetail({ list: 'm_varyantlar', name: 'M', value: { miktar: '2' } });
   await Promise.all([counted, item.accept()]);
+  expect(ask.mock.lastCall?.[2]).toContain('Tekrar Dene');
   expect([pop.mock.calls.length, item.problem.get()]).toEqual([
     0,
     expect.stringContaining('yanıt alınamadı'),

@@ -155,8 +155,10 @@ export class OpenItem {
 
   async changeDetail(detail: Detail): Promise<void> {
     const { edit, document } = this.of;
-    const change = () => steady(document.road, () => edit.detail(detail));
-    this.heard(await document.order.change(moment(), change));
+    const { road, session, order } = document;
+    this.isChanged = true;
+    const change = () => insist(road, () => edit.detail(detail), session.wasDone);
+    await order.change(moment(), async () => this.heard(await change()));
     this.show();
   }
 
