@@ -424,6 +424,9 @@ test.each<[string, Steps, string]>([
 
 test('money that is paid into a bank account is in the account’s currency, whichever box it comes from', async () => {
   const { does, form } = await slow('YAT');
+  await does(['_key_scf_kasa', box('K03')], rate);
+  // Without an account there is nothing to convert to.
+  expect(form.missing().map(({ title }) => title)).not.toContain('Tutar (Cari)');
   await does(
     ['_key_scf_kasa', box('K01')],
     ['_key_bcs_bankahesabi', { _key: 3, _key_sis_doviz: DOLLAR }],
@@ -433,6 +436,43 @@ test('money that is paid into a bank account is in the account’s currency, whi
   );
   expect(form.v).toMatchObject({ _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', alacak: '2000' });
 });
+
+test.each<[string, Values, Steps, string]>([
+  ['corrects the amount', { mod: 'Modify' }, [['alacak', '7350.25']], 'B01 7350.25'],
+  ['copies it for less', { mod: 'Copy' }, [['alacak', '7350.25']], 'B01 7350.25'],
+  [
+    'copies it for dollars',
+    { mod: 'Copy' },
+    [['_key_bcs_bankahesabi', demo.find('bcs_bankahesabi', 'hesapkodu', 'B03')], rate, ['alacak', '100']],
+    'B03 100',
+  ],
+  [
+    'puts dollars into a lira account',
+    { mod: 'Copy' },
+    [usd, rate, ['alacak', '100'], ['leave', 'alacak'], rate],
+    'B01 4124.98',
+  ],
+])(
+  'who takes money to the bank and %s: the account gets what left the box',
+  async (_, how, steps, expected) => {
+    const own = company();
+    const data = own.find('scf_kasaislemleri', 'fisno', 'KS000023');
+    const { does, save, open } = await slow('YAT', { server: own.send }, { ...how, data });
+    await does(['aciklama', 'bugünkü'], ...steps);
+    const saved = save();
+    await does(rate, rate);
+    await saved;
+    expect(open.problem.get()).toBe('');
+    const [code, amount] = expected.split(' ');
+    const { _key } = own.find('bcs_bankahesabi', 'hesapkodu', code);
+    const movements: Values[] = own.result('bcs_bankahesap_hareket_listele', {
+      params: { _key },
+      limit: 500,
+    });
+    const [moved] = movements.filter(row => row.aciklama === 'bugünkü');
+    expect(Number(moved?.dovizborc)).toBe(Number(amount));
+  },
+);
 
 test.each([
   ['Vazgeç', undefined],

@@ -146,7 +146,7 @@ export const Scf3101 = defineForm({
   ],
   first(f) {
     const code = codeOf(f);
-    const { opening } = kindOf(f);
+    const { opening, has } = kindOf(f);
     const { _key, rezlookupbilgi, misafiradisoyadi } = f.row;
     return {
       ...firsts(f, CASH_AUTHORITY),
@@ -154,6 +154,8 @@ export const Scf3101 = defineForm({
       _key_sis_sube: hasKey(f.my.branch) ? keyText(f.my.branch) : undefined,
       _key_sis_doviz_raporlama: hasKey(data.raporlamadovizkey) ? data.raporlamadovizkey : undefined,
       _key_scf_carikart: f.opener.cariData,
+      // The bank account, and with it its currency, is still to be chosen.
+      ...(has.includes(BANK_ACCOUNT) && { _key_sis_doviz_cari: null }),
       ...(!isSet(f.par('scf.belgeno.kasafisi'), true) && { belgeno: '-' }),
       ...(opening && { tarih: data.donem_baslangic_tarihi || f.my.today, saat: '00:00:00' }),
       ...(code === 'HZMT' && {
@@ -233,10 +235,9 @@ export const Scf3101 = defineForm({
       by: 'form',
       run(f, _, { field, row, value }) {
         const currency = keyOf((row ?? value)?._key_sis_doviz);
+        if (field !== BANK_ACCOUNT || !hasKey(currency)) return undefined;
         const isNewer = f.typed(BANK_ACCOUNT, '_key_sis_doviz') === '_key_sis_doviz';
-        return field === BANK_ACCOUNT && hasKey(currency) && !isNewer
-          ? { set: { _key_sis_doviz: currency } }
-          : undefined;
+        return { set: { _key_sis_doviz_cari: currency, ...(!isNewer && { _key_sis_doviz: currency }) } };
       },
     },
     {

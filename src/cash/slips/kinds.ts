@@ -43,9 +43,13 @@ export const slipKinds: Record<string, SlipKind> = {
   YAT: {
     name: 'Bankaya Yatırılan',
     right: 'scf.scf3100.02.01.00',
-    has: '*_key_bcs_bankahesabi *alacak',
+    has: '*_key_bcs_bankahesabi *alacak alacak_cari !_key_sis_doviz_cari',
   },
-  CEK: { name: 'Bankadan Çekilen', right: 'scf.scf3100.02.01.01', has: '*_key_bcs_bankahesabi *borc' },
+  CEK: {
+    name: 'Bankadan Çekilen',
+    right: 'scf.scf3100.02.01.01',
+    has: '*_key_bcs_bankahesabi *borc borc_cari !_key_sis_doviz_cari',
+  },
   ACBO: { name: 'Açılış (Borç)', right: 'scf.scf3100.02.02.00', has: '*borc', opening: true },
   ACAL: { name: 'Açılış (Alacak)', right: 'scf.scf3100.02.02.01', has: '*alacak', opening: true },
   VRBO: { name: 'Virman (Borç)', right: 'scf.scf3100.02.02.02', has: '*borc' },
