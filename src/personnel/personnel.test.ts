@@ -238,7 +238,10 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
   expect(titles()).toEqual(plain);
 });
 
-test('pay that is wanted after all is computed', async () => {
+test.each([
+  ['empty', null],
+  ['as nothing, like that of a new record', '0.0000000000'],
+])('pay that is wanted after all is computed where it was stored %s', async (_, kidemtazminatitutari) => {
   const { send: server, result } = company();
   const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
   const before = listed();
@@ -249,6 +252,7 @@ test('pay that is wanted after all is computed', async () => {
   };
   await turn('H');
   expect(listed().netihbarkidem).not.toBe(before.netihbarkidem);
+  result('per_kidem_ihbar_guncelle', { kart: { _key: before._key, kidemtazminatitutari } });
   await turn('E');
   expect(listed().netihbarkidem).toBe(before.netihbarkidem);
 });

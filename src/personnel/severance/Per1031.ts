@@ -1,7 +1,7 @@
 import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
-import { showNumber, toBig } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { Form, Looks, Rule, Values } from '@/framework/form/types';
@@ -45,13 +45,13 @@ const amounts = (f: Form): [name: string, isPaid: boolean][] =>
     names.split(' ').map((name): [string, boolean] => [name, isSet(f.v[by])]),
   );
 
-/** Pay that wasn't wanted is stored empty: once it is, it has to be computed. */
+/** Pay that wasn't wanted is stored empty, or as nothing: once it is, it has to be computed. */
 const paidAfterAll = Object.entries(PAY).map(
   ([on, names]): Rule => ({
     on,
     async run({ v }, io, { value }) {
       const [key, all] = [keyOf(v._key_per_personel), names.split(' ')];
-      if (!isSet(value) || !hasKey(key) || toBig(v[all[0]!])) return;
+      if (!isSet(value) || !hasKey(key) || !amount(v[all[0]!]).eq(0)) return;
       const computed = resultOf(await io.call(COMPUTE, { key }));
       const $computed = filledFrom(computed);
       return (
