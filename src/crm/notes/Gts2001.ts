@@ -3,6 +3,7 @@ import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
+import { contactOf } from '../contact';
 
 /** Contacts who speak for the account that the note is about. */
 function contacts(f: Form): [string, string, string][] {
@@ -34,6 +35,6 @@ export const Gts2001 = defineForm({
     ...(f.opener.fromDagitim && f.mode === 'New' && { _key_scf_carikart: { lock: true } }),
     _key_sis_rehber_karti: { filter: contacts(f) },
   }),
-  rules: [startSalesPerson()],
+  rules: [startSalesPerson(), contactOf(contacts)],
   checks: [f => (String(f.v.note ?? '').trim() ? undefined : 'Görüşme notu boş bırakılmamalıdır!')],
 });

@@ -10,6 +10,7 @@ import type { Form, Rule, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
+import { contactOf } from '../contact';
 import { notLinked, openDocument, pickedFrom } from './linked';
 import { hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
 
@@ -195,6 +196,7 @@ export const Gts1001 = defineForm({
   rules: [
     seesTypes,
     startSalesPerson(),
+    contactOf(contacts),
     ...process,
     ...plan,
     { on: 'press:belge_incele', run: openDocument },

@@ -1,0 +1,37 @@
+import { OpenForm } from '@/framework/form/open';
+import { field, page } from '@/framework/form/template';
+import { testIo } from '@/framework/form/testing';
+import { Gts2001 } from './notes/Gts2001';
+import { Gts1001 } from './tasks/Gts1001';
+
+const [CAFE, HARBOUR, SELIN] = [2, 8, 60];
+const names = ['_key_scf_carikart', '_key_sis_rehber_karti'];
+
+test.each([
+  ['a note', Gts2001.def],
+  ['a task', Gts1001.def],
+])('whoever spoke for the customer before is no contact of %s about another one', async (_, def) => {
+  const io = testIo({
+    replies: {
+      sis_dinamik_ekran_getir: [
+        page(
+          'Genel',
+          names.map(name => field(`x.${name}`, name, 'lookup')),
+        ),
+      ],
+      sis_rehber_karti_listele: ({ filters }: any) =>
+        filters.some((one: any) => one.value === String(HARBOUR)) ? [] : [{ _key: SELIN }],
+    },
+  });
+  const open = new OpenForm(def, { mod: 'New' }, io, () => {});
+  await open.load();
+  const form = open.form!;
+  // The contact may come first, and the customer after it.
+  form.choose('_key_sis_rehber_karti', { _key: SELIN });
+  form.choose('_key_scf_carikart', { _key: CAFE });
+  await form.settle();
+  expect(form.v._key_sis_rehber_karti).toEqual({ _key: SELIN });
+  form.choose('_key_scf_carikart', { _key: HARBOUR });
+  await form.settle();
+  expect(form.v._key_sis_rehber_karti).toBeNull();
+});
