@@ -133,6 +133,8 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
     const depot = keyOf(session.document?.[depotField(of)]);
     return { type: of.type, turu: of.turu, stock: keyOf(cardOf(line)), depot };
   };
+  const collect = async (rows?: Row[]) =>
+    document.collect(`Toplu ${name}`, { type: name, line: await tracked() }, id, rows);
   return [
     {
       key: `${name}Listesi`,
@@ -140,14 +142,12 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
       right: 'scf.scf2400.00',
       run: async () => {
         const rows = await pickSerials(name, await tracked());
-        if (rows.length) await document.enter('multi_serial', rows, id);
+        const enter = () => document.enter('multi_serial', rows, id);
+        // What didn't get through stays, to be sent again.
+        if (rows.length && (await document.order.change(moment(), enter)) !== true) await collect(rows);
       },
     },
-    {
-      key: `Toplu${name}`,
-      text: `Toplu ${name}`,
-      run: async () => document.collect(`Toplu ${name}`, { type: name, line: await tracked() }, id),
-    },
+    { key: `Toplu${name}`, text: `Toplu ${name}`, run: () => collect() },
     ...(serial
       ? [
           {

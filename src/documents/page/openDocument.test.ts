@@ -1284,7 +1284,8 @@ test('a line that earns a promotion stays the line that somebody has opened mean
   await document.leave();
 });
 
-test('serials are offered of the warehouse that has just been chosen', async () => {
+/** A sale whose line wants serials; its user taps on it, and chooses their list. */
+async function openTracked() {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-SERI');
@@ -1295,7 +1296,24 @@ test('serials are offered of the warehouse that has just been chosen', async () 
     onChoose(entries.find(({ key }: Row) => key === 'SeriListesi'));
     return 0;
   });
-  const list = jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  return { document, list: jest.spyOn(navigation, 'open').mockResolvedValue(undefined) };
+}
+
+test('serials that were chosen without a connection are still there, to be sent again', async () => {
+  const { document, list } = await openTracked();
+  list.mockClear().mockResolvedValueOnce([{ numarasi: 'BO20261001' }]);
+  there.fault({ kind: 'silent', method: 'tsifm_barkod_islem' });
+  await pressLine(document, document.session.state.ids[0]!);
+  const [screen, { rows }] = list.mock.lastCall as [string, Row];
+  expect([screen, rows.get()]).toEqual([
+    'Scf2201TopluKalemEkle',
+    [{ no: 'BO20261001', miktar: '1', turu: 'S' }],
+  ]);
+  await document.leave();
+});
+
+test('serials are offered of the warehouse that has just been chosen', async () => {
+  const { document, list } = await openTracked();
   const { _key: shop } = there.find('sis_depo', 'depoadi', 'Mağaza');
   document.form!.choose('_key_sis_depo_source', shop);
   await pressLine(document, document.session.state.ids[0]!);
