@@ -257,6 +257,22 @@ test.each([
   expect(listed().netihbarkidem).toBe(before.netihbarkidem);
 });
 
+test('notice pay that can’t be computed isn’t stored as wanted and nothing', async () => {
+  const stored = { _key: 1, _key_per_personel: { _key: 4 }, ihbarhesapla: 'H', ihbartazminattutari: '0.00' };
+  const { does, form: open } = await openSlowly(
+    Per1031.def,
+    { mod: 'Modify', data: { _key: 1 } },
+    {
+      replies: {
+        sis_dinamik_ekran_getir: form('ihbarhesapla ihbartazminattutari'),
+        per_tazminat_hesapla: ({ key }: Values) => (key === 1 ? stored : { state: 'unknown' }),
+      },
+    },
+  );
+  await does(['ihbarhesapla', 'E']);
+  expect(open.v.ihbarhesapla).toBe('H');
+});
+
 test.each([
   ['Benimki Kalsın', { maas: '60000', ucretturu: 'B' }],
   ['Sunucudaki Kalsın', undefined],

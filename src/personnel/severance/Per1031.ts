@@ -53,10 +53,10 @@ const paidAfterAll = Object.entries(PAY).map(
       const [key, all] = [keyOf(v._key_per_personel), names.split(' ')];
       if (!isSet(value) || !hasKey(key) || !amount(v[all[0]!]).eq(0)) return;
       const computed = resultOf(await io.call(COMPUTE, { key }));
+      // Chosen once more, it is asked for once more.
+      if (!computed) return { set: { [on]: 'H' } };
       const $computed = filledFrom(computed);
-      return (
-        computed && { set: { ...Object.fromEntries(all.map(name => [name, $computed[name]])), $computed } }
-      );
+      return { set: { ...Object.fromEntries(all.map(name => [name, $computed[name]])), $computed } };
     },
   }),
 );
