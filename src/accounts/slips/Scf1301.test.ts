@@ -85,3 +85,19 @@ test('whoever moves an amount from one customer to another reads whose is debit 
   const form = { lines: () => lines, may: () => true, opener: { fisTur: 'VF' } } as any;
   expect(Scf1301.def.facts!(form)).toEqual(['Ova Ltd.: 100,00 (A)', 'Dağ Ltd.: 100,00 (B)']);
 });
+
+test('a copy of a slip that has paid a debt pays nothing yet', async () => {
+  const own = company();
+  const data = own.find('scf_carihesap_fisi', 'fisno', 'CH000006');
+  const [{ _key }] = own.result('scf_carihesap_fisi_getir', { key: data._key }).m_kalemler;
+  const m_kalemler = [{ _key, m_borcalacakesleme_baglantilari: [{ fisno: 'CH1' }] }];
+  own.result('scf_carihesap_fisi_guncelle', { kart: { _key: data._key, m_kalemler } });
+  const { save } = await openSlowly(
+    Scf1301.def,
+    { mod: 'Copy', data },
+    { server: own.send, my: { currency: LIRA } },
+  );
+  const [line] = (await save())!.m_kalemler;
+  expect(line).toMatchObject({ alacak: '990.0000000000' });
+  expect(line.m_borcalacakesleme_baglantilari).toBeUndefined();
+});

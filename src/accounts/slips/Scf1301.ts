@@ -14,6 +14,7 @@ import {
   moves,
   openingMoment,
   ownSalesPerson,
+  paysNothing,
   printAfter,
   projectTo,
   redate,
@@ -108,6 +109,7 @@ export const Scf1301 = defineForm({
       form: 'Scf1301Kalemler',
       gone: 'Kalem silindi.',
       skip: isBlank,
+      copy: paysNothing,
       hidden: { [ACCOUNTS]: AMOUNTS },
       card: design(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],

@@ -26,6 +26,7 @@ import {
   moves,
   openingMoment,
   ownSalesPerson,
+  paysNothing,
   projectTo,
   redate,
   salesPerson,
@@ -180,8 +181,7 @@ export const Bcs1101 = defineForm({
       gone: 'Kalem silindi.',
       hidden: { [BANK_ACCOUNTS]: AMOUNTS },
       keepKeys: true,
-      // What was paid by the lines of the source isn't paid by those of its copy.
-      copy: () => ({ m_borcalacakesleme_baglantilari: undefined }),
+      copy: paysNothing,
       card: design(
         ['_key_bcs_bankahesabi.hesapkodu #FF6D00 16 left 1', '_key_scf_cari.unvan #666666 14 right 4'],
         ['_key_bcs_bankahesabi.hesapadi+"/"+_key_bcs_bankahesabi.hesapsubesi black 14 left 6'],

@@ -235,6 +235,9 @@ export const startSalesPerson = (parameter?: string): Rule => ({
   },
 });
 
+/** What was paid by the lines of a slip isn't paid by those of its copy. */
+export const paysNothing = (): Values => ({ m_borcalacakesleme_baglantilari: undefined });
+
 /** An opening voucher stands at the year's first moment. */
 export const openingMoment = (f: Form): Values => ({
   tarih: `${f.my.day.slice(0, 4)}-01-01`,
