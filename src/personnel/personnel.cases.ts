@@ -96,11 +96,11 @@ export const cases: FormCase[] = [
   },
   {
     form: 'Per1101',
-    does: 'whoever turns out to be no child gets no allowance for children',
+    does: 'whoever turns out to be no child is no pupil and gets no allowance for children',
     mode: 'Modify',
     record: row => row.yakinlik === 'Çocuk',
     edits: { yakinlikderecesi: '1' },
-    body: { agiuygulansin: 'H' },
+    body: { agiuygulansin: 'H', cocukdurumu: '' },
   },
   {
     form: 'Per1091',

@@ -26,9 +26,10 @@ export const Per1101 = defineForm({
   rules: [
     numberFollows,
     {
-      // Only a child's field can be changed: what was chosen there would stay for good.
+      // Only a child's fields can be changed: what was chosen there would stay for good.
       on: 'yakinlikderecesi',
-      run: (_, __, { value }) => (String(value) === CHILD ? undefined : { set: { agiuygulansin: 'H' } }),
+      run: (_, __, { value }) =>
+        String(value) === CHILD ? undefined : { set: { agiuygulansin: 'H', cocukdurumu: null } },
     },
   ],
   checks: [hasPerson, 'must'],
