@@ -1,6 +1,8 @@
 import { hasKey, keyOf } from '@/core/keys';
+import { moment } from '@/core/moment';
 import { listArgs, rowsOf } from '@/core/webservice';
 import type { Form, Rule } from '@/framework/form/types';
+import { searchesBefore } from '@/ui/lookup/lookup';
 
 const CONTACT = '_key_sis_rehber_karti';
 
@@ -8,6 +10,8 @@ const CONTACT = '_key_sis_rehber_karti';
 export const contactOf = (offered: (f: Form) => [string, string, unknown][]): Rule => ({
   on: '_key_scf_carikart',
   async run(f, io) {
+    // Typed before, he may still be looked up.
+    await Promise.allSettled(searchesBefore(moment()));
     const contact = keyOf(f.v[CONTACT]);
     if (!hasKey(contact)) return;
     const filters = [...offered(f), ['_key', '=', contact]].map(([field, operator, value]) => ({

@@ -1,6 +1,7 @@
 import { data, warehousesOf } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
+import { emptiedBy } from '@/framework/form/offered';
 import { atPar, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -43,8 +44,6 @@ const moved: Rule = {
   on: '_key_sis_sube',
   run: (f, _, { value }) => ({ set: { _key_sis_depo: warehouseIn(value, f) ?? null } }),
 };
-/** Another kind has other documents. */
-const unlinked: Rule = { on: 'belgeturu', run: () => ({ set: { _key_belge: null } }) };
 
 export const Prj3001 = defineForm({
   code: 'Prj3001',
@@ -70,7 +69,7 @@ export const Prj3001 = defineForm({
   whole: [`tutar ${SLIP_RATE}`, REPORTING_RATE],
   rules: [
     moved,
-    unlinked,
+    emptiedBy('belgeturu', '_key_belge'),
     // A stored slip keeps the rates that it was booked with, as long as it keeps its day.
     rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { dated: true }),

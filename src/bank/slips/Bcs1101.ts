@@ -5,6 +5,7 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { emptiedBy } from '@/framework/form/offered';
 import {
   accountRate,
   atPar,
@@ -278,7 +279,7 @@ export const Bcs1101Kalemler = defineLineForm({
           : reportingRate.run(f, io, change);
       },
     },
-    { on: 'detay', run: () => ({ set: { _key_scf_cari: null } }) },
+    emptiedBy('detay', '_key_scf_cari'),
     {
       on: '_key_scf_cari',
       run(f, io, { row }) {

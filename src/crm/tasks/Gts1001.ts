@@ -4,7 +4,7 @@ import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { type Entry, stillPicked } from '@/framework/form/offered';
+import { type Entry, emptiedBy, stillPicked } from '@/framework/form/offered';
 import { choicesOf, valueName } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
@@ -277,5 +277,5 @@ export const Gts1001Belgeler = defineLineForm({
     _key_belge: { title: 'Fiş No', ...pickedFrom(keyOf(f.v.belgeturu)) },
     aciklama: { title: 'Not' },
   }),
-  rules: [{ on: 'belgeturu', run: () => ({ set: { _key_belge: null } }) }],
+  rules: [emptiedBy('belgeturu', '_key_belge')],
 });

@@ -5,6 +5,7 @@ import { type Outcome, webservice } from '@/core/webservice';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 import { Fields } from './Fields';
 import { bringBack, stateOf } from './kept';
+import { emptiedBy } from './offered';
 import { OpenForm } from './open';
 import { field, page } from './template';
 import { testIo } from './testing';
@@ -29,6 +30,7 @@ const def: FormDef = {
   look: f => ({ _key_adres: { filter: [['carikartkodu', '=', f.v._key_cari?.carikartkodu]] } }),
   rules: [
     { on: '_key_cari', run: (_, __, { row }) => ({ set: { doviz: row?.doviz, aciklama: row?.unvan } }) },
+    emptiedBy('art', '_key_cari'),
     { on: 'press:kart', run: () => ({ set: { _key_cari: eight } }) },
     { on: 'press:son', run: () => ({ later: new Promise(done => (lastOne = done)) }) },
   ],
@@ -114,6 +116,18 @@ test('a record that was chosen from elsewhere meanwhile is newer than the code',
   const it = await opened();
   for (const step of [code, card, answer]) await step(it);
   expect([it.code(), it.form.v._key_cari]).toEqual(['C8', eight]);
+});
+
+test('a record that was typed for another kind goes when it comes, and what was typed for the new one stays', async () => {
+  const it = await opened();
+  await act(async () => it.form.choose('_key_cari', null));
+  await code(it);
+  it.form.choose('art', 2);
+  await answer(it);
+  expect(it.form.v._key_cari).toBeNull();
+  it.form.choose('art', 3);
+  for (const step of [code, answer]) await step(it);
+  expect(it.form.v).toMatchObject({ _key_cari: { _key: 7 } });
 });
 
 test('a typed address is looked for among those of the customer who was typed before it', async () => {

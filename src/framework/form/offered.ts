@@ -1,5 +1,7 @@
 import { keyOf, sameKey } from '@/core/keys';
-import type { Form } from './types';
+import { moment } from '@/core/moment';
+import { searchesBefore } from '@/ui/lookup/lookup';
+import type { Form, Rule } from './types';
 
 /** Some records carry what can be chosen, and behind it what is: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9]. */
 export type Entry = [key: unknown, label: string, ...more: unknown[]];
@@ -37,3 +39,15 @@ export function stillPicked(
     f.typed(owner, field) === field ? before.find(([key]) => sameKey(key, keyOf(f.v[field]))) : undefined;
   return now.find(([, name]) => name === picked?.[1])?.[0] ?? usual;
 }
+
+/**
+ * Another `owner`, such as another kind of documents, has other records: the one in `field` goes, and so does one whose code was
+ * typed before and is still looked up.
+ */
+export const emptiedBy = (owner: string, field: string): Rule => ({
+  on: owner,
+  run() {
+    const patch = { set: { [field]: null } };
+    return { ...patch, later: Promise.allSettled(searchesBefore(moment())).then(() => patch) };
+  },
+});
