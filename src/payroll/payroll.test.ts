@@ -26,6 +26,9 @@ test.each<[string, string | null, string | null, number]>([
   ['2026-03-31', '2026-03-22', null, 10],
   ['2026-03-31', '2020-01-01', '2026-03-05 00:00:00.00', 5],
   ['2026-03-31', '2026-04-01', null, 0],
+  ['2026-03-31', null, '2026-02-10', 0],
+  // Back again after a first employment.
+  ['2026-03-31', '2026-03-12', '2026-02-10', 20],
   ['2026-03-31', '2026-03-02', null, 30],
 ])('in the month of %s, from %s to %s: %s insured days', (month, hired, left, days) =>
   expect(insuredDays(month, hired, left, '30.0000000000')).toBe(days),

@@ -10,8 +10,10 @@ const timeOf = (day: unknown): number => Date.parse(String(day ?? '').slice(0, 1
 export function insuredDays(month: string, hired: unknown, left: unknown, full: unknown): number {
   const [year = 0, number = 0] = month.split('-').map(Number);
   const [first, last] = [Date.UTC(year, number - 1, 1), Date.UTC(year, number, 0)];
-  const from = Math.max(first, timeOf(hired) || first);
-  const to = Math.min(last, timeOf(left) || last);
+  const [came, went] = [timeOf(hired), timeOf(left)];
+  const from = Math.max(first, came || first);
+  // Whoever came back has the day on which he left before on his card.
+  const to = went < came ? last : Math.min(last, went || last);
   const all = Number(amount(full)) || 30;
   return from === first && to === last ? all : Math.min(all, Math.max(0, (to - from) / DAY + 1));
 }
