@@ -210,6 +210,17 @@ test('severance: taxes stand in their fields, and a rate that the server doesn�
   });
 });
 
+test('who stays after all hasn’t left on the day that was typed meanwhile', async () => {
+  const { send: server, result } = company();
+  const staff = (): Values[] => result('per_personel_listele', { limit: 99 });
+  const data = staff().find(one => one.durum === 'A');
+  const { does, save } = await openSlowly(Per1001.def, { mod: 'Modify', data }, { server });
+  await does(['durum', 'P'], ['istenayrilmatarihi', '2026-03-10'], ['durum', 'A'], ['gorevi', 'Şef']);
+  await save();
+  const { gorevi, istenayrilmatarihi } = staff().find(one => one._key === data!._key)!;
+  expect([gorevi, istenayrilmatarihi || null]).toEqual(['Şef', null]);
+});
+
 test('pay that is switched off isn’t payable; what the rest was computed for stands beside what is typed', async () => {
   const { send: server, result } = company();
   const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];

@@ -11,6 +11,13 @@ import { retitle } from '../titles';
 /** What has no end yet. */
 const OPEN_END = '2099-12-31';
 
+/** When somebody left, and why. */
+const LEAVING = [
+  'istenayrilmatarihi',
+  '_key_per_istenayrilmanedenleri',
+  '_key_per_istenayrilmanedenleri_iskur',
+];
+
 const cardTitles = retitle('per_personel', {
   'Özel Kod 1': 'Özel Kodu',
   'Özel Kod 2': 'Grup Kodu',
@@ -24,9 +31,7 @@ function look(f: Form): Looks {
   const works = f.v.durum === 'A';
   return {
     _key_sis_sube: { choices: branchChoices() },
-    ...each('istenayrilmatarihi _key_per_istenayrilmanedenleri _key_per_istenayrilmanedenleri_iskur', {
-      lock: works,
-    }),
+    ...each(LEAVING.join(' '), { lock: works }),
     maas: { lock: isSet(f.v.asgariucretli) },
     gvmatrahmuafiyetibaslangic: { clear: false },
     ...each('_key_sis_resim _key_prj_proje', { show: false }),
@@ -56,10 +61,13 @@ export const Per1001 = defineForm({
   whole: ['maas ucretturu odemeturu asgariucretli'],
   rules: [
     {
-      // Who has just come hasn't left; a stored day stays, whatever is tried out on the card.
+      // Who has just come hasn't left. A stored day stays, and nothing else of what was tried out on the card.
       on: 'durum',
       by: 'form',
-      run: f => (f.mode === 'New' ? { set: { istenayrilmatarihi: null } } : undefined),
+      run: (f, _, { by }) =>
+        f.mode === 'New' || by === 'user'
+          ? { set: Object.fromEntries(LEAVING.map(name => [name, (!f.copy && f.record[name]) || null])) }
+          : undefined,
     },
   ],
   tabs: [
