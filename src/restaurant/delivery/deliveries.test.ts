@@ -126,11 +126,14 @@ test('an order that somebody else took meanwhile is refused', async () => {
   expect([io.asked, sent('kuryeata')]).toEqual([['Uyarı!'], []]);
 });
 
-test('a take-over whose answer is lost counts when the orders are mine', async () => {
+test.each([
+  ['has lost its answer', unknown],
+  ['the browser has sent twice', refused],
+])('a take-over that %s counts when the orders are mine', async (_, answer) => {
   const orders = [order()];
   const kuryeata = () => {
     orders[0] = order({ _key_rst_garson: ME });
-    return unknown;
+    return answer;
   };
   const { deliveries } = board(orders, { kuryeata });
   await deliveries.refresh();
@@ -157,6 +160,7 @@ test.each<[string, Outcome, string, number]>([
   ['refused', refused, 'A', 0],
   ['unanswered and not done', unknown, 'A', 0],
   ['unanswered but done', unknown, 'İ', 1],
+  ['done, and refused when the browser sent it again', refused, 'İ', 1],
 ])('a cancel that was %s: the platform hears only what is true', async (_, answer, durum, times) => {
   const one = order(YS);
   const { deliveries, sent } = board([one], { rst_masa_iptal: answer, rst_siparis_getir: done({ durum }) });
@@ -205,3 +209,20 @@ test('a courier who has left an order’s dishes isn’t taken back there when o
     expect(deliveries.shown.get()).toBeUndefined();
   }
 });
+
+test.each([
+  ['2', []],
+  ['1', ['Uyarı!']],
+])(
+  'of three pides one goes back, %s are left: the courier hears when it was one too many',
+  async (left, asked) => {
+    const one = order();
+    const line = { _key: 9223365439785130007n, miktar: '3' } as unknown as DeliveryLine;
+    const { deliveries, io } = board([one], {
+      rst_siparis_getir: done({ m_kalemler: [{ ...line, miktar: left }] }),
+    });
+    deliveries.shown.set({ order: one, lines: [line] });
+    await deliveries.returnLine(one, line, '1', '');
+    expect(io.asked).toEqual(asked);
+  },
+);

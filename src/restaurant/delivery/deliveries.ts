@@ -4,10 +4,12 @@ import { addDays, clock, timeOf, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { mayBeDone, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { alone, inTurn } from '../house/alone';
-import { commands, PATIENCE, UNANSWERED } from '../house/commands';
+import { commands, PATIENCE, TOO_FEW, UNANSWERED } from '../house/commands';
 import { ALL, type House, needs, type PrinterClient, readHouse, readRest, renewHouse } from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
@@ -143,10 +145,10 @@ export class Deliveries {
   private async assign(kayitlar: Row, orders: readonly DeliveryOrder[]): Promise<boolean> {
     const outcome = await commands(this.io).takeOver(keyNumber(this.courier), kayitlar);
     if (outcome.state === 'done') return true;
-    if (outcome.state === 'refused' || outcome.unsent) return false;
+    // A refusal can be that of a second call, which the browser has sent by itself.
     const mine = await this.read(MINE);
     if (mine && orders.every(order => mine.some(one => sameKey(one._key, order._key)))) return true;
-    this.io.say(UNANSWERED, 'Warning');
+    if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
     return false;
   }
 
@@ -238,9 +240,8 @@ export class Deliveries {
         ...(reason && { iptalnedeni: reason }),
       };
       const outcome = await this.io.call('rst_masa_iptal', { params }, PATIENCE);
-      if (outcome.state === 'refused' || (outcome.state === 'unknown' && outcome.unsent)) return false;
-      if (outcome.state === 'unknown' && (await this.detail(order))?.durum !== 'İ') {
-        this.io.say(UNANSWERED, 'Warning');
+      if (outcome.state !== 'done' && (await this.detail(order))?.durum !== 'İ') {
+        if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
         return false;
       }
       const said = (outcome.state === 'done' && outcome.reply.msg) || 'Sipariş iptal edildi.';
@@ -276,11 +277,18 @@ export class Deliveries {
         iptalmiktari: Number(quantity),
         ...(reason && { iptalnedeni: reason }),
       };
+      const countIn = (lines: readonly DeliveryLine[]) =>
+        amount(lines.find(one => sameKey(one._key, line._key))?.miktar).abs();
+      const left = countIn(this.shown.get()?.lines ?? [line]).minus(amount(quantity).abs());
       const outcome = await this.io.call('rst_satir_iade', { params });
       if (outcome.state === 'done') this.io.say(outcome.reply.msg || 'Satır iade edildi.', 'Success');
-      const now = outcome.state !== 'refused' && (await this.linesOf(order));
+      const now = await this.linesOf(order);
       // The courier may have gone back to the orders meanwhile.
-      if (now && this.shown.get()?.order === order) this.shown.set(now);
+      if (this.shown.get()?.order === order) this.shown.set(now);
+      if (outcome.state === 'done' && now.lines && countIn(now.lines).lt(left)) {
+        const text = `${line._key_scf_stokkart?.aciklama}: ${translate._(TOO_FEW)}`;
+        void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+      }
       if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
       return outcome.state === 'done';
     });

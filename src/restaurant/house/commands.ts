@@ -13,6 +13,10 @@ export const PATIENCE = { ms: 45_000 };
 /** What the waiter reads when a change got no answer and the list was read again. */
 export const UNANSWERED = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
 
+/** Said after the dish's name, when more of it are off the bill than were meant to. */
+export const TOO_FEW =
+  'hesapta beklenenden az kaldı. Ağ işlemi iki kez iletmiş ya da başkası da aynısını yapmış olabilir, kontrol edin.';
+
 /** The orders of a hall that are open now. */
 interface HallNow {
   _key_sis_sube: Key;

@@ -10,7 +10,7 @@ import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { alone } from '../house/alone';
 import { askReason } from '../house/askReason';
-import { commands, PATIENCE } from '../house/commands';
+import { commands, PATIENCE, TOO_FEW } from '../house/commands';
 import { may, needs, prints } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import type { Row, TableLine } from '../house/types';
@@ -52,9 +52,6 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
   return answer === 'Tamam' ? '1' : undefined;
 }
 
-const MORE =
-  'hesapta beklenenden az kaldı. Ağ işlemi iki kez iletmiş ya da başkası da aynısını yapmış olabilir, kontrol edin.';
-
 /** How many of a dish stand on a person's bill. */
 const countOf = (lines: readonly TableLine[], { stokadi, kisino }: TableLine) =>
   total(
@@ -79,7 +76,7 @@ async function takeOff(open: OpenTable, moves: readonly Move[], send: () => Prom
   const isShort = (dish: TableLine) =>
     countOf(open.all.get(), dish).lt(countOf(before, dish).minus(countOf(dishes, dish)));
   const short = new Set(dishes.filter(isShort).map(dish => dish.stokadi));
-  if (short.size) await warn(`${[...short].join(', ')}: ${translate._(MORE)}`);
+  if (short.size) await warn(`${[...short].join(', ')}: ${translate._(TOO_FEW)}`);
 }
 
 export async function returnLine(open: OpenTable, line: TableLine): Promise<void> {
