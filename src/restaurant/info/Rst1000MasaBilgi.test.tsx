@@ -1,5 +1,9 @@
-import { render, screen } from '@testing-library/react-native';
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { navigation } from '@/core/navigation';
+import { registerScreens } from '@/core/registry';
+import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { lookupsSettled, UNRESOLVED } from '@/ui/lookup/lookup';
 import { testHouse } from '../house/testing';
 import type { TableInfo } from '../house/types';
 import { Rst1000MasaBilgi } from './Rst1000MasaBilgi';
@@ -12,4 +16,25 @@ test.each([
   const info = { kisisayisi: 1 } as TableInfo;
   await render(<Rst1000MasaBilgi componentId="1" title="Masa Bilgisi" house={testHouse()} info={info} />);
   expect(Boolean(screen.queryByLabelText('Kart No: Ara'))).toBe(may);
+});
+
+test('a mistyped code that was taken away again leaves no complaint', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: [] } });
+  registerScreens({ Scf1100: async () => ({ draw: () => null, method: 'scf_carikart_listele' }) });
+  const info = { kisisayisi: 1 } as TableInfo;
+  await render(<Rst1000MasaBilgi componentId="1" title="Masa Bilgisi" house={testHouse()} info={info} />);
+  const type = async (code: string) => {
+    const field = screen.getByLabelText('Kart No');
+    await fireEvent(field, 'focus');
+    await fireEvent.changeText(field, code);
+    await fireEvent(field, 'blur');
+    await act(lookupsSettled);
+  };
+  await type('yokyok');
+  await fireEvent.press(screen.getByRole('button', { name: 'Kaydet' }));
+  expect(await screen.findByText(UNRESOLVED)).toBeTruthy();
+  await type('');
+  expect(screen.queryByText(UNRESOLVED)).toBeNull();
 });

@@ -148,6 +148,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
           value={record ?? key}
           onChange={(_, row) => choose(row, kind)}
           onUnresolved={(typed = '') => {
+            if (unresolved.current) setProblem('');
             unresolved.current = typed;
           }}
         />
