@@ -4,6 +4,7 @@ import { drawn, newInvoice, scan } from './roads.ts';
 
 test('prices follow the last code, and where the goods went leads to the document', async ({ app }) => {
   const { page, server } = app;
+  server.set({ parameters: { 'scf.fiyatgor.gorsel': 'fiyat3' } });
   await app.login();
   await page.getByText('Stok', { exact: true }).click();
   // Scanned while the screen is still on its way.
@@ -19,6 +20,8 @@ test('prices follow the last code, and where the goods went leads to the documen
   await page.keyboard.type('2000042000042\n');
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
   await expect(page.getByText('7,20 ₺', { exact: true })).toBeVisible();
+  // The dealers' list is kept without VAT, but that isn't what they pay.
+  await expect(page.getByText('Bayi: 10,80 ₺', { exact: true })).toBeVisible();
   await (await slow).finished();
   await drawn(app);
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();

@@ -21,7 +21,7 @@ import { choose } from '@/ui/dialogs/dialogs';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { type CodeKind, type Found, itemOf, picturesOf, withCampaign } from './lookUp';
-import { type Amount, amountIn, type Item, inMainCurrency, reduced } from './prices';
+import { type Amount, amountIn, inMainCurrency, reduced } from './prices';
 
 const mode = (key: string, code: string, kind: CodeKind, label: string, placeholder: string): Mode => ({
   key,
@@ -167,6 +167,12 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
     };
   }, [item]);
   const withoutVat = isSet(setting('kdvharicfiyat'), true);
+  const lists = shownLists();
+  const priceIn = (list: number): Prices | undefined => {
+    const price = amountIn(item, list);
+    return price && { price, own: list === lists[0] ? reduced(item, price, campaign) : undefined };
+  };
+  const display = listNumber(setting('gorsel'));
   return (
     <ScrollView contentContainerStyle={styles.result}>
       <Text role="heading" style={styles.name}>
@@ -181,13 +187,13 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
           {translate._('Kampanya okunamadı, fiyat farklı olabilir.')}
         </Text>
       ) : null}
-      {shownLists().map((n, at) => {
-        const price = amountIn(item, n);
-        if (!price) return null;
-        const own = at === 0 ? reduced(item, price, campaign) : undefined;
-        return <PriceBox key={n} name={listName(n)} big={at === 0} {...{ price, own, withoutVat }} />;
+      {lists.map((n, at) => {
+        const prices = priceIn(n);
+        return (
+          prices && <PriceBox key={n} name={listName(n)} big={at === 0} {...{ ...prices, withoutVat }} />
+        );
       })}
-      <DisplayPrice item={item} rates={rates} />
+      {display ? <DisplayPrice list={display} prices={priceIn(display)} rates={rates} /> : null}
       {unsure === 'asked' ? <Text style={styles.text}>{translate._('Kampanyaya bakılıyor...')}</Text> : null}
       {pictures.length ? (
         <ScrollView horizontal showsHorizontalScrollIndicator={false}>
@@ -215,11 +221,14 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
   );
 }
 
-interface PriceProps {
-  name: string;
+interface Prices {
   price: Amount;
   /** The campaign's price, in place of the list's. */
   own: Amount | undefined;
+}
+
+interface PriceProps extends Prices {
+  name: string;
   withoutVat: boolean;
   big: boolean;
 }
@@ -247,15 +256,20 @@ function PriceBox({ name, price, own, withoutVat, big }: PriceProps) {
   );
 }
 
-/** One price in the company's own currency, whatever the list keeps it in. */
-function DisplayPrice({ item, rates }: { item: Item; rates: CurrencyRateRow[] }) {
-  const list = listNumber(setting('gorsel'));
-  if (!list) return null;
-  const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}`;
-  const price = item.price(list);
+interface DisplayProps {
+  list: number;
+  prices: Prices | undefined;
+  rates: CurrencyRateRow[];
+}
+
+/** What is paid in the company's own currency, whatever the list keeps it in. */
+function DisplayPrice({ list, prices, rates }: DisplayProps) {
+  if (!prices) return null;
+  const now = prices.own ?? prices.price;
   // The price is already shown, further up.
-  if (price.currency === data.anadovizadi && shownLists().includes(list)) return null;
-  const amount = inMainCurrency(price, rates, column);
+  if (now.currency === data.anadovizadi && shownLists().includes(list)) return null;
+  const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}`;
+  const amount = inMainCurrency(now, rates, column);
   return (
     <Text style={styles.net}>
       {`${translate._(listName(list))}: ${amount ? money(amount, data.anadovizadi) : translate._('Kur bulunamadı.')}`}

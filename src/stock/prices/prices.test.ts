@@ -77,13 +77,13 @@ test("a box's barcode shows the box's price under the box's name", () => {
   expect(reduced(item, price, less10)?.gross.toFixed(2)).toBe('49.50');
 });
 
-test('a price in the own currency needs no rate, one without a rate shows no amount', () => {
+test('a price in the own currency is what is paid: with VAT, and nothing without a rate', () => {
   data.anadovizadi = 'TL';
   const rates = [{ adi: 'USD', kur1: '40', kur2: '41' }];
-  const price = (currency: string) => ({ value: '2', state: 'D', currency });
-  expect(inMainCurrency(price('TL'), rates, 'kur2')?.toFixed()).toBe('2');
-  expect(inMainCurrency(price('USD'), rates, 'kur2')?.toFixed()).toBe('82');
-  expect(inMainCurrency(price('EUR'), rates, 'kur2')).toBeUndefined();
+  const lira = (state: string, doviz1: string) =>
+    inMainCurrency(amountIn(row('2', state, { doviz1 }), 1)!, rates, 'kur2')?.toFixed();
+  expect([lira('D', 'TL'), lira('D', 'USD'), lira('H', 'USD')]).toEqual(['2', '82', '98.4']);
+  expect(lira('D', 'EUR')).toBeUndefined();
 });
 
 test('a code that nobody has answered for isn’t called unknown', async () => {

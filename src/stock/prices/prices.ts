@@ -111,11 +111,11 @@ export function reduced(
   return own && amountOf(own, card.kdv === 'H' ? 'H' : 'D', vat, card.doviz || price.currency);
 }
 
-/** A price in the company's own currency; nothing when its rate isn't known. */
-export function inMainCurrency(price: Price, rates: Row[], column: string): Big | undefined {
+/** What it costs in the company's own currency; nothing when its rate isn't known. */
+export function inMainCurrency({ gross, currency }: Amount, rates: Row[], column: string): Big | undefined {
   const rate =
-    !price.currency || price.currency === data.anadovizadi
+    !currency || currency === data.anadovizadi
       ? new Big(1)
-      : toBig(rates.find(row => row.adi === price.currency)?.[column]);
-  return rate?.gt(0) ? toBig(price.value)?.times(rate) : undefined;
+      : toBig(rates.find(row => row.adi === currency)?.[column]);
+  return rate?.gt(0) ? gross.times(rate) : undefined;
 }
