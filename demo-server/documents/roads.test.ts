@@ -1,4 +1,5 @@
 /** The client's own roads, walked against this server: what one sends is what the other understands. */
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { parseJson, toJson } from '@/core/json';
 import { type Call, resultOf } from '@/core/webservice';
@@ -63,6 +64,7 @@ async function start(props: EntryProps & { parameters: Row }, answers: Row = {},
     session,
     io,
     title: of.kind.title,
+    counted: new Cell(undefined),
     renewed: async () => !session.state.ended,
   };
   return { road, session, told };

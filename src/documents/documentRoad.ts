@@ -1,7 +1,18 @@
+import type { Cell } from '@/core/cell';
+import type { LineId } from '@/framework/session/editingSession';
 import type { SessionRoad } from '@/framework/session/road';
 import type { Entry } from './entry';
+import type { Cells } from './scan/variantGrid';
+
+/** Sizes and colours that are being counted for a stock that was scanned. */
+export interface Counted {
+  line: LineId;
+  code: string;
+  cells: Cells;
+}
 
 export interface Road extends SessionRoad {
   of: Entry;
   title: string;
+  counted: Cell<Counted | undefined>;
 }

@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import type { Call, Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { outside } from '@/framework/io';
@@ -90,6 +91,7 @@ export async function testRoad(
     session,
     io,
     title: of.kind.title,
+    counted: new Cell(undefined),
     renewed: async () => !session.state.ended,
   };
   return { road, told, sent, call };

@@ -1312,6 +1312,30 @@ test('serials that were chosen without a connection are still there, to be sent 
   await document.leave();
 });
 
+test('sizes that were being counted when the app was closed are there again, and come in', async () => {
+  const parameters = { sifType: 'IRS', sifTur: '1' };
+  const { _key, barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  const [size] = there.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
+  const grid = jest.spyOn(outside, 'open').mockReturnValue(new Promise(() => {}));
+  const opened = async () => {
+    for (let turn = 0; turn < 100 && !grid.mock.calls.length; turn++) await new Promise(setImmediate);
+    const [[screen, { counted }]] = grid.mock.calls as [[string, Row]];
+    expect(screen).toBe('Scf2300Varyant');
+    return counted;
+  };
+  const { document } = await open({ mod: 'New', parameters });
+  document.scans.add('multi_barcode', { no: barkodu, miktar: '1' });
+  (await opened()).set({ 'S|red': '12' });
+  await new Promise(resolve => setTimeout(resolve, 300));
+
+  grid.mockClear().mockResolvedValue([{ _key: size._key, miktar: 12 }]);
+  const { document: again } = await open({ mod: 'New', parameters });
+  expect((await opened()).get()).toEqual({ 'S|red': '12' });
+  await again.order.before(Number.POSITIVE_INFINITY);
+  expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([12]);
+  await again.leave();
+});
+
 test('serials are offered of the warehouse that has just been chosen', async () => {
   const { document, list } = await openTracked();
   const { _key: shop } = there.find('sis_depo', 'depoadi', 'Mağaza');

@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { showMoment } from '@/core/days';
@@ -34,7 +35,7 @@ import {
   type SentRecord,
   SessionRecord,
 } from '@/framework/session/sessionRecord';
-import type { Road } from '../documentRoad';
+import type { Counted, Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import {
   defaultAuthority,
@@ -57,7 +58,7 @@ import {
   totalsOf,
 } from '../save/recovery';
 import { offerReport, prepareSave, sendSave } from '../save/save';
-import { addPicked, type BatchKind, type ScanOptions, scanCodes } from '../scan/scan';
+import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { factsOf, Overview } from './overview';
@@ -133,7 +134,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const name = this.of.sub?.name;
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session, renewed } = this;
-    this.road = { of: this.of, session, io: this.io, title: full, renewed };
+    const counted = new Cell<Counted | undefined>(undefined);
+    this.road = { of: this.of, session, io: this.io, title: full, renewed, counted };
+    counted.watch(this.keep);
     this.overview = new Overview(this.road, () => this.page.get() === TOTALS);
     session.shown.watch(() => {
       if (!this.form) return;
@@ -378,6 +381,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     );
     this.stage.set({ at: 'ready', form });
     this.overview.follow();
+    const { counted } = left ?? {};
+    if (counted) void this.order.change(moment(), () => countOn(road, counted, this.addNext));
   }
 
   /** The header follows the session after anything but its own changes. */
@@ -467,6 +472,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       totals: totalsOf(doc),
       about: aboutDocument(doc),
       account,
+      counted: this.road.counted.get(),
       ...(returned.length && { returned }),
     };
   }

@@ -1,4 +1,5 @@
 /** Against the demo company: what was sold for so much comes back for so much. */
+import { Cell } from '@/core/cell';
 import { subKind } from '@/core/documentKinds';
 import { amount } from '@/core/numbers';
 import type { Call } from '@/core/webservice';
@@ -35,6 +36,7 @@ async function roadOf(sifType: string, sifTur: string, call: Call = async (m, ar
       },
       say: text => void asked.push([text].flat().join()),
     },
+    counted: new Cell(undefined),
     title: '',
     renewed: async () => !session.state.ended,
   };

@@ -4,6 +4,7 @@ import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Missing, Row } from '@/framework/session/editingSession';
 import type { KeptRecord } from '@/framework/session/sessionRecord';
+import type { Counted } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Entry, isUnsaved, maySeeAmounts, refText } from '../entry';
 
@@ -84,6 +85,7 @@ export interface KeptMore extends KeptRecord {
   account?: string;
   /** What was sold, of the lines that go back. */
   returned?: Row[];
+  counted?: Counted;
 }
 
 export function aboutDocument(doc: Row): string {

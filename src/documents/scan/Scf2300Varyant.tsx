@@ -1,9 +1,10 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
-import { navigation } from '@/core/navigation';
+import { navigation, useOpened } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -20,7 +21,6 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import {
   type Cells,
   cellName,
-  cellsOf,
   entriesOf,
   type Grid,
   type GridRow,
@@ -36,8 +36,8 @@ interface Props {
   barkod?: string;
   /** The stock, where the opener knows it. */
   title?: string;
-  /** Entries of an earlier try. */
-  entered?: Row[];
+  /** What is entered, for an opener who keeps it. */
+  counted?: Cell<Cells>;
   /** Gets what is scanned meanwhile. */
   onCode?: (code: string) => void;
 }
@@ -45,10 +45,11 @@ interface Props {
 const EMPTY: Grid = { columns: [], rows: [], variants: [] };
 
 /** Sizes against colours: quantities of one stock's variants, also in whole packs. Answers with the filled cells. */
-export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, entered = [], onCode }: Props) {
+export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, onCode, ...before }: Props) {
   const [grid, setGrid] = useState(EMPTY);
   const [stage, setStage] = useState<'loading' | 'failed' | 'ready'>('loading');
-  const [cells, setCells] = useState<Cells>({});
+  const counted = useOpened(componentId, () => before.counted ?? new Cell<Cells>({}));
+  const cells = useCell(counted);
   const [packs, setPacks] = useState<Cells>({});
 
   const newest = useNewest();
@@ -57,9 +58,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
     setStage('loading');
     return newest(outside.call('scf_stokkart_getir', { key: rowKey }), outcome => {
       if (outcome.state !== 'done') return setStage('failed');
-      const read = gridOf(outcome.reply.result?.m_varyantlar ?? []);
-      setGrid(read);
-      setCells(cellsOf(read, entered));
+      setGrid(gridOf(outcome.reply.result?.m_varyantlar ?? []));
       setStage('ready');
     });
   }
@@ -106,9 +105,9 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
         label={`${nameOf(row)} ${title}`}
         value={(column ? cells : packs)[name] ?? ''}
         onChange={text => {
-          if (column) return setCells({ ...cells, [name]: text ?? '' });
+          if (column) return counted.set({ ...cells, [name]: text ?? '' });
           setPacks({ ...packs, [name]: text ?? '' });
-          setCells(withPacks(grid, cells, row, text ?? ''));
+          counted.set(withPacks(grid, cells, row, text ?? ''));
         }}
       />
     );
@@ -131,7 +130,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, ent
           color={colors.LISTGRAYDARK}
           style={styles.button}
           onPress={() => {
-            setCells({});
+            counted.set({});
             setPacks({});
           }}
         />

@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
@@ -19,8 +20,9 @@ import {
   sayWarnings,
 } from '@/framework/session/road';
 import { missSound } from '@/platform/sound';
-import type { Road } from '../documentRoad';
+import type { Counted, Road } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
+import type { Cells } from './variantGrid';
 
 export type BatchKind =
   'multi_barcode' | 'multi_serial' | 'serial_interval' | 'tbs_barcode_t' | 'tbs_barcode_x' | 'tbs_barcode_p';
@@ -113,7 +115,7 @@ async function answerOrders(road: Road, orders: ServerQuestion[], rows: Row[]): 
  * A stock in sizes or colours: the scan says only which stock, so the quantities are entered variant by variant. Its own
  * line goes in any case: without variants it could be neither sold nor mended.
  */
-async function enterVariants(road: Road, scan: Touched, code: string): Promise<void> {
+async function enterVariants(road: Road, scan: Touched, code: string, before: Cells = {}): Promise<void> {
   const { io, session } = road;
   const card = cardOf(scan.line);
   const { chosen, units } = unitsOf(scan.line);
@@ -140,14 +142,17 @@ async function enterVariants(road: Road, scan: Touched, code: string): Promise<v
     if (rows?.length) sayRefusal(io, await session.scan('multi_barcode', rows));
     return takeBack(road, scan);
   }
-  let variants: Row[] | undefined;
+  const counted = new Cell(before);
+  const keep = () => road.counted.set({ line: scan.id, code, cells: counted.get() });
+  counted.watch(keep);
+  keep();
   for (;;) {
-    variants = await io.open('Scf2300Varyant', {
+    const variants: Row[] | undefined = await io.open('Scf2300Varyant', {
       rowKey: card._key,
       title: card.aciklama,
       fiyat1: scan.line.birimfiyati,
       barkod: code,
-      entered: variants,
+      counted,
     });
     if (!variants?.length) break;
     const line = { kalem_turu: 'MLZM', key: card._key, birim_key: chosen, m_varyantlar: variants };
@@ -156,7 +161,21 @@ async function enterVariants(road: Road, scan: Touched, code: string): Promise<v
     // Refused quantities come back to be mended.
     if (outcome.state !== 'refused' || Number(outcome.reply.code) !== 202) break;
   }
+  road.counted.set(undefined);
   await takeBack(road, scan);
+}
+
+/** The app was closed while sizes were being counted: they are there again. */
+export async function countOn(
+  road: Road,
+  { line: id, code, cells }: Counted,
+  onCode: ScanOptions['onCode'],
+): Promise<void> {
+  const { session } = road;
+  const line = session.lineOf(id);
+  if (!line) return;
+  const scan = { id, line, added: amount(line.miktar) };
+  await session.inPlaceOf(id, () => enterVariants(heard(road, onCode), scan, code, cells));
 }
 
 /** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */

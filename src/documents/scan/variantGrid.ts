@@ -88,14 +88,3 @@ export function entriesOf(grid: Grid, cells: Cells, fiyat1: unknown, more: Row =
     }),
   );
 }
-
-/** The cells that gave these entries. */
-export const cellsOf = (grid: Grid, entries: Row[]): Cells =>
-  Object.fromEntries(
-    grid.rows.flatMap(row =>
-      grid.columns.flatMap(column => {
-        const entry = entries.find(one => one.ozellikkeys === idOf(row, column));
-        return entry ? [[cellName(row, column), String(entry.miktar)]] : [];
-      }),
-    ),
-  );
