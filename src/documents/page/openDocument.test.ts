@@ -94,37 +94,38 @@ describe('an order that becomes an invoice', () => {
 });
 
 // The server gives each new invoice the day's rate.
-test.each([
-  ['of then, who wants no new one', true, 'Vazgeç', 49.25],
-  ['of the day, who wants it', true, 'Tamam', 48.1],
-  ['just agreed, unasked', false, 'never asked', 49.25],
-])('an order at 49,25 to the euro becomes an invoice at the rate %s', async (_, isOld, answer, rate) => {
+test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: number]>([
+  ['order, at the rate of then for who wants no new one', 'SIP', 'siparisfisi', true, 'Vazgeç', 49.25],
+  ['order, at the day’s for who wants that', 'SIP', 'siparisfisi', true, 'Tamam', 48.1],
+  ['order, at the rate that was just agreed', 'SIP', 'siparisfisi', false, 'never asked', 49.25],
+  ['dispatch note, at the rate of then', 'IRS', 'irsaliye', true, 'Vazgeç', 49.25],
+])('an invoice is made from a document: %s', async (_, type, fisTur, isOld, answer, rate) => {
   there.reset();
-  const data = there.find('scf_siparis', 'fisno', 'SP000002');
-  const order = await open({ mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } });
-  const { session } = order.document;
+  const list = `${documentKinds[type].tag}_listele`;
+  const isOpen = (row: Row) =>
+    type === 'SIP' ? row.fisno === 'SP000002' : row.turu === '3' && row.__fatura === '-' && row.iptal === '-';
+  const found = (): Row => there.result(list, { limit: 500 }).find(isOpen);
+  const source = found();
+  const { document } = await open({
+    mod: 'Modify',
+    data: source,
+    parameters: { sifType: type, sifTur: source.turu },
+  });
+  const { session } = document;
   if (!isOld) await session.change('tarih', outside.session().my.day);
   await session.change('_key_sis_doviz', '1837');
   await session.change('dovizkuru', '49.25');
   for (const id of session.state.ids) await session.changeLine(id, '_key_sis_doviz', '1837');
   await session.save({});
-  await order.document.leave();
+  await document.leave();
 
-  const from = { aktarType: 'SIP', fisTur: 'siparisfisi' };
-  jest.spyOn(outside, 'ask').mockResolvedValue(answer);
-  const made = new OpenDocument(
-    {
-      componentId: 'a',
-      mod: 'New',
-      data: there.find('scf_siparis', 'fisno', 'SP000002'),
-      parameters: { sifType: 'FAT', sifTur: '3', ...from },
-    },
-    () => ({}),
-  );
+  const ask = jest.spyOn(outside, 'ask').mockResolvedValue(answer);
+  const parameters = { sifType: 'FAT', sifTur: '3', aktarType: type, fisTur };
+  const made = new OpenDocument({ componentId: 'a', mod: 'New', data: found(), parameters }, () => ({}));
   await made.load();
-  expect(outside.ask).toHaveBeenCalledTimes(isOld ? 1 : 0);
-  const rates = [made.session.document!, ...made.session.lines].map(one => Number(one.dovizkuru));
-  for (const one of rates) expect(one).toBeCloseTo(rate, rate === 49.25 ? 4 : 0);
+  expect(ask.mock.calls.filter(([title]) => title === 'Döviz Kuru Değişikliği!')).toHaveLength(isOld ? 1 : 0);
+  for (const { dovizkuru } of [made.session.document!, ...made.session.lines])
+    expect(Number(dovizkuru)).toBeCloseTo(rate, rate === 49.25 ? 4 : 0);
   await made.leave();
 });
 

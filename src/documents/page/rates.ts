@@ -100,22 +100,23 @@ async function updateLineRates(road: Road, currencies: Set<string>): Promise<voi
  */
 export async function askForTransferredRates(road: Road, from: Row = {}): Promise<void> {
   const { session, io } = road;
-  const doc = session.document;
-  const date = String(doc?.tarih ?? '').slice(0, 10);
-  const older = session.lines.filter(line => {
-    const ordered = String(line._key_scf_siparis_kalemi?.siptarih ?? '').slice(0, 10);
-    return ordered && ordered < date && isForeign(line);
-  });
-  const isOfThatDay = String(from.tarih ?? '').slice(0, 10) === date;
-  const keeps = older.length
-    ? !(await confirm(io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?'))
-    : isOfThatDay;
-  const agreed = sameRef(from._key_sis_doviz, doc?._key_sis_doviz) ? from.dovizkuru : undefined;
-  if (keeps && amount(agreed).gt(0) && !isSame(agreed, doc?.dovizkuru))
-    await insist(road, () => session.change('dovizkuru', agreed));
-  if (keeps || !older.length) return;
+  const doc = session.document!;
+  const dayOf = (value: unknown) => String(value ?? '').slice(0, 10);
+  const isOlder = (day: string) => day !== '' && day < dayOf(doc.tarih);
+  const made = dayOf(from.tarih);
+  const older = session.lines.filter(
+    line => isForeign(line) && isOlder(dayOf(line._key_scf_siparis_kalemi?.siptarih) || made),
+  );
+  const agreed = sameRef(from._key_sis_doviz, doc._key_sis_doviz) ? from.dovizkuru : undefined;
+  const isAnother = amount(agreed).gt(0) && !isSame(agreed, doc.dovizkuru);
+  const isNewDay = older.length > 0 || (isAnother && isOlder(made));
+  const ask = () => confirm(io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?');
+  if (!isNewDay || !(await ask())) {
+    if (isAnother) await insist(road, () => session.change('dovizkuru', agreed));
+    return;
+  }
   const currencies = new Set(older.map(line => refText(line._key_sis_doviz)));
-  const own = refText(doc?._key_sis_doviz);
+  const own = refText(doc._key_sis_doviz);
   if (currencies.delete(own)) {
     const rate = (await ratesOf(road)).get(own);
     if (rate) await session.change('dovizkuru', rate);
