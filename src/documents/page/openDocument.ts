@@ -572,8 +572,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return screen ? [screen, 'net'] : undefined;
   }
 
-  protected nameOf({ fisno, belgeno2, _cdate, net }: Row): string {
-    const amount = net === undefined || !maySeeAmounts(this.of) ? '' : showNumber(net, 2);
+  protected nameOf({ fisno, belgeno2, _cdate, net, dovizturu = '' }: Row): string {
+    const amount =
+      net === undefined || !maySeeAmounts(this.of) ? '' : `${showNumber(net, 2)} ${dovizturu}`.trim();
     return [fisno, belgeno2, showMoment(_cdate), amount].filter(Boolean).join(' · ');
   }
 
