@@ -132,6 +132,17 @@ export function Scf2361KalemDuzenle(props: Props) {
       return (isPlain || mine !== undefined) && !isKnown;
     });
     setParts(now);
+    const gone = parts?.filter(row => keyText(row._key) in typed && !withKey(now, row._key));
+    if (gone?.length) {
+      // They would be refused each time, and what was typed after them with them.
+      setTyped(Object.fromEntries(Object.entries(typed).filter(([key]) => withKey(now, key))));
+      const names = gone.map(
+        row => `${row.ozellikaciklamalari ?? p.stokaciklama} (${showQuantity(amountOf(row))})`,
+      );
+      const text = [translate._('Siz bakarken silinmiş, sayıma işlenmedi:'), ...names].join('\n');
+      await ask({ type: 'Warning', title: 'Uyarı!', text, choices: ['Tamam'] });
+      return false;
+    }
     if (!others.length) return true;
     const many = others.map(row => showQuantity(row.miktar)).join(', ');
     const text = `${translate._('Siz bakarken sayım sürmüş, şu anki miktar:')} ${many}`;

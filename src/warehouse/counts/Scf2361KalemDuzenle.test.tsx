@@ -1,0 +1,39 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react-native';
+import type { Row } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { ask } from '@/ui/dialogs/dialogs';
+import { Scf2361KalemDuzenle } from './Scf2361KalemDuzenle';
+
+jest.mock('@/ui/dialogs/dialogs', () => ({ ...jest.requireActual('@/ui/dialogs/dialogs'), ask: jest.fn() }));
+
+test('a size that a colleague has deleted meanwhile doesn’t keep the others from being stored', async () => {
+  let there: Row[] = [
+    { _key: 4, ozellikaciklamalari: 'L', miktar: '30' },
+    { _key: 5, ozellikaciklamalari: 'S', miktar: '28' },
+  ];
+  const stored: Row[] = [];
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, { kart }: any = {}) => {
+    if (method.endsWith('_guncelle')) stored.push(kart);
+    return { state: 'done', reply: { code: 200, result: there } };
+  });
+  const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
+  const parameters = { stokkartkodu: 'T1', stokaciklama: 'Tişört', key: 1n, kalem: {} };
+  await render(
+    <Scf2361KalemDuzenle
+      componentId="a"
+      mod="Modify"
+      seriMod="varyant"
+      title="Varyant"
+      parameters={parameters}
+    />,
+  );
+  for (const size of ['L', 'S']) await fireEvent.press(await screen.findByLabelText(`${size}: Artır`));
+  there = there.slice(1);
+  await fireEvent.press(screen.getByTestId('Tamam'));
+  await waitFor(() => expect(ask).toHaveBeenCalled());
+  expect(jest.mocked(ask).mock.lastCall![0].text).toContain('L (31,00)');
+  await fireEvent.press(screen.getByTestId('Tamam'));
+  await waitFor(() => expect(pop).toHaveBeenCalled());
+  expect(stored).toEqual([{ _key: '5', sayimmiktari: 29 }]);
+});
