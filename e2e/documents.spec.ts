@@ -425,6 +425,23 @@ test('a charge gets the VAT that is typed while the server is still told that it
   await expect(page.getByTestId('net-readonly')).toHaveText('161,04 TL');
 });
 
+test('a discount that becomes a charge leaves its card behind', async ({ app, page }) => {
+  await app.login();
+  await newInvoice(app);
+  await scan(app, codes(1));
+  await press(app, 'İndirim ve Masraflar');
+  await app.press('YENİ EKLE');
+  const card = page.getByRole('textbox', { name: 'İndirim Kartları' });
+  await card.fill('IND02');
+  await card.press('Enter');
+  await pick(app, 'Kalem Türü', 'Masraf');
+  const sum = page.getByRole('textbox', { name: 'Oran / Tutar' });
+  await sum.fill('100');
+  await app.press('Kaydet');
+  await expect(sum).toBeHidden();
+  await expect(page.getByText('G.Toplama Ekle')).toHaveText('G.Toplama Ekle');
+});
+
 test('on a tablet the next sale can be begun once one is saved: the list shows it, and answers', async ({
   app,
 }) => {

@@ -24,6 +24,8 @@ export function Scf2201Altlar({ componentId, document, index }: Props) {
       pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
       locked: document.footersLocked,
       look: item => footerLook(item, document.settings.mainCurrency),
+      // A discount's card is none of a charge.
+      also: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
     });
   };
   const open = useOpened(componentId, make, item => void item.begin());
