@@ -210,15 +210,19 @@ test('severance: taxes stand in their fields, and a rate that the server doesn�
   });
 });
 
-test('who stays after all hasn’t left on the day that was typed meanwhile', async () => {
-  const { send: server, result } = company();
-  const staff = (): Values[] => result('per_personel_listele', { limit: 99 });
-  const data = staff().find(one => one.durum === 'A');
+test.each<[string, string, string | null | undefined, boolean]>([
+  ['who stays after all hasn’t left on the day that was typed meanwhile', '1006', '2026-03-10', false],
+  ['who comes back keeps the day on which he left', '1007', undefined, true],
+  ['unless that is taken off his card', '1007', null, false],
+])('%s', async (_, sicilno, day, hasLeft) => {
+  const { find, send: server } = company();
+  const data = find('per_personel', 'sicilno', sicilno);
   const { does, save } = await openSlowly(Per1001.def, { mod: 'Modify', data }, { server });
-  await does(['durum', 'P'], ['istenayrilmatarihi', '2026-03-10'], ['durum', 'A'], ['gorevi', 'Şef']);
+  if (day !== undefined) await does(['durum', 'P'], ['istenayrilmatarihi', day]);
+  await does(['durum', 'A'], ['gorevi', 'Şef']);
   await save();
-  const { gorevi, istenayrilmatarihi } = staff().find(one => one._key === data!._key)!;
-  expect([gorevi, istenayrilmatarihi || null]).toEqual(['Şef', null]);
+  const { gorevi, istenayrilmatarihi } = find('per_personel', 'sicilno', sicilno);
+  expect([gorevi, !!istenayrilmatarihi]).toEqual(['Şef', hasLeft]);
 });
 
 test('pay that is switched off isn’t payable; what the rest was computed for stands beside what is typed', async () => {

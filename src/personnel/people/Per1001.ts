@@ -61,13 +61,13 @@ export const Per1001 = defineForm({
   whole: ['maas ucretturu odemeturu asgariucretli'],
   rules: [
     {
-      // Who has just come hasn't left. A stored day stays, and nothing else of what was tried out on the card.
+      // Who has just come hasn't left. A stored day stays, and nothing that was only tried out on the card.
       on: 'durum',
       by: 'form',
-      run: (f, _, { by }) =>
-        f.mode === 'New' || by === 'user'
-          ? { set: Object.fromEntries(LEAVING.map(name => [name, (!f.copy && f.record[name]) || null])) }
-          : undefined,
+      run(f, _, { by }) {
+        const goes = LEAVING.filter(name => f.mode === 'New' || (by === 'user' && f.typed(name)));
+        return { set: Object.fromEntries(goes.map(name => [name, null])) };
+      },
     },
   ],
   tabs: [
