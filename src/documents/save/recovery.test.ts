@@ -145,5 +145,10 @@ test('what came back differently is named, with the old and the new total', asyn
     'Miktar: 3 → 2',
     'Kalemler toplamı: 538,32 → 726,74',
   ]);
-  expect(differences(road.of, { steps: [], lines: [], clashes: [] }, before, before, String)).toEqual([]);
+  const discount = (oran: string, tutar: string) => totalsOf({ m_altlar: [{ oran, tutar }] });
+  const since = (then: typeof now) =>
+    differences(road.of, { steps: [], lines: [], clashes: [] }, discount('10', '52.50'), then, String);
+  expect(since(discount('5', '26.25'))).toEqual(['Alt kalemler: 10,00 → 5,00']);
+  // Read before the last goods were in.
+  expect(since(discount('10', '24.60'))).toEqual([]);
 });

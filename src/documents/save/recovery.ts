@@ -23,6 +23,7 @@ export interface Totals {
   count: number;
   quantity: string;
   amount: string;
+  /** What was typed. What it comes to follows from the lines, and isn't known before the totals are read again. */
   footers: string;
 }
 
@@ -34,12 +35,13 @@ export function totalsOf(doc: Row): Totals {
     count: lines.length,
     quantity: sum(lines, line => line.miktar),
     amount: sum(lines, line => line.sontutaryerel ?? line.tutari),
-    footers: sum(doc.m_altlar ?? [], item => item.tutar),
+    footers: sum(doc.m_altlar ?? [], item => item.oran),
   };
 }
 
 /** Differs as soon as the stored document was changed, whoever did it. */
-export const stampOf = (doc: Row): string => toJson([doc._cdate, doc._date, totalsOf(doc)]);
+export const stampOf = (doc: Row): string =>
+  toJson([doc._cdate, doc._date, totalsOf(doc), (doc.m_altlar ?? []).map((item: Row) => item.tutar)]);
 
 const SHOWN = 5;
 const some = (names: string[]) =>
