@@ -60,7 +60,7 @@ export function Rst1000MasaIslem({ componentId, ...opening }: TableOpening & { c
   const isPicking = !!useCell(open.picked);
   const isAsking = useLayers().length > 0;
   const isWide = useWindowDimensions().width > 700;
-  useEffect(() => void open.load(), [open]);
+  useEffect(() => void open.begin(), [open]);
   useEffect(() => open.table.watch(() => order.refresh(open.table.get())), [open, order]);
   // With the first dishes goes whom the table is charged to: a bill that waits for them needs that, too.
   useEffect(() => {

@@ -56,6 +56,12 @@ export class OpenTable {
     return this.table.get().order!;
   }
 
+  /** The first reading waits for a move that is on its way; "Tekrar Dene" does not. */
+  async begin(): Promise<void> {
+    await this.opening.moved;
+    await this.load();
+  }
+
   /** Reads the table after something was done to it. */
   load(): Promise<boolean> {
     this.newest++;
@@ -74,8 +80,7 @@ export class OpenTable {
   /** `silent`: called every few seconds, and not each failure is worth a message. */
   async read(silent = false): Promise<boolean> {
     const mine = this.newest;
-    const { hall, moved } = this.opening;
-    await moved;
+    const { hall } = this.opening;
     const { _key } = this.table.get();
     const [now, lines] = await Promise.all([
       commands(this.io).hall(hall._key, silent),

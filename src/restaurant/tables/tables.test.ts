@@ -150,7 +150,7 @@ test('who opens a table right after another was joined to it sees both bills', a
   await new Promise(setImmediate);
   pressTable(board, to);
   const open = new OpenTable(push.mock.calls[0]![1] as TableOpening, board.io, jest.fn());
-  const isRead = open.load();
+  const isRead = open.begin();
   await new Promise(setImmediate);
   arrives();
   await isRead;
