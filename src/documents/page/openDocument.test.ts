@@ -304,6 +304,42 @@ test('a dispatch note that is billed from the list of its lines isn’t said to 
   expect(there.find('scf_fatura', 'fisno', 'A-1')).toBeDefined();
 });
 
+// 50 lira are much for a euro, and far too much for a dollar.
+test.each([
+  ['Benimki Kalsın', 'EUR', 50],
+  ['Sunucudaki Kalsın', 'USD', 41],
+])(
+  'a rate stays with its currency when a colleague has chosen another one: %s',
+  async (answer, adi, rate) => {
+    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    there.reset();
+    const data = there.find('scf_siparis', 'fisno', 'SP000002');
+    const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } };
+    const orderIn = (currency: string) => {
+      const call = there.another();
+      const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
+      const tsifm_key = opened.reply.result._key;
+      call('tsifm_degistir', { tsifm_key, veri_key: '_key_sis_doviz', deger: currency });
+      call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+    };
+    orderIn('1837');
+    const { document, ask } = await open(props);
+    await document.session.change('dovizkuru', '50');
+    there.later();
+    orderIn('1835');
+    ask.mockImplementation(async title =>
+      title === ASKED ? answer : title === 'Uyarı!' ? 'Devam Et' : title === 'Kaydet' ? 'Tamam' : 'Vazgeç',
+    );
+    await document.save();
+    const [, text] = ask.mock.calls.find(([title]) => title === ASKED)!;
+    expect(text).toMatch(/Sizde: EUR\nSunucuda: USD\n\nDöviz Kuru\nSizde: 50,0000/);
+    const stored = there.find('scf_siparis', 'fisno', 'SP000002');
+    expect([stored.dovizturu, Math.round(Number(stored.dovizkuru))]).toEqual([adi, rate]);
+    ask.mockResolvedValue('Tamam');
+    await document.leave();
+  },
+);
+
 test('an offer that is rejected, or gets another price, while it is being ordered: whoever orders it hears so', async () => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   there.reset();

@@ -4,8 +4,8 @@ import type { Form, Rule, Values } from '../form/types';
 import type { Order } from './order';
 
 const SHOWN = 'shown';
-const CURRENCY = '_key_sis_doviz';
-const RATE = 'dovizkuru';
+export const CURRENCY = '_key_sis_doviz';
+export const RATE = 'dovizkuru';
 /** What other fields offer, or whether they can be changed, depends on these. */
 const DECIDING = [CURRENCY, 'kalemturu', '_key_sis_sube_dest', '_key_scf_carikart'];
 /** No line follows a change of these. */

@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
-import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { moment } from '@/core/moment';
 import { navigation } from '@/core/navigation';
@@ -35,6 +35,7 @@ import {
 } from './editingSession';
 import { entriesOf, type Journal, journalOf } from './journal';
 import { cardOf } from './lineCard';
+import { CURRENCY, RATE } from './liveFields';
 import { Order } from './order';
 import { correctRead } from './reads';
 import { confirm, insist, type OpenRecord, type SessionRoad, sayRefusal } from './road';
@@ -143,7 +144,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private isReady = false;
   private restoring?: Promise<boolean>;
   /** Values that both the user and a colleague have changed, until the user has said whose count. */
-  private readonly clashes: Clashed[] = [];
+  private readonly clashes: (Clashed & { before?: Row })[] = [];
   private wasEnded = false;
   /**
    * How many steps the record began with: only later ones are the user's work. -1 if it was brought back from the
@@ -508,6 +509,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     isOthers = false,
   ): Promise<'go on' | 'look' | undefined> {
     const { session, io } = this;
+    const lines = session.linesById();
+    const { document } = session;
     for (let tries = 1; ; tries++) {
       const missing = await session.rebuild(journal);
       if (missing === 'refused') {
@@ -516,7 +519,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         return undefined;
       }
       if (missing) {
-        this.clashes.push(...missing.clashes);
+        const rowOf = (line?: LineId) => (line === undefined ? document : lines.get(line));
+        this.clashes.push(...missing.clashes.map(one => ({ ...one, before: rowOf(one.step.line) })));
         const goesOn = await this.differs(missing, before, isOthers);
         return goesOn && (await this.clashesDecided()) ? 'go on' : 'look';
       }
@@ -529,17 +533,31 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected async clashesDecided(): Promise<boolean> {
     const { form, session, io, clashes } = this;
     for (; form && clashes.length; clashes.shift()) {
-      const { step, mine, theirs } = clashes[0]!;
+      const { step, mine, theirs, before } = clashes[0]!;
       const { line } = step;
       const name: string = step.fields.veri_key;
-      const at = line === undefined ? {} : session.lineOf(line);
+      const now = (line === undefined ? session.document : session.lineOf(line)) ?? {};
       const path = line === undefined ? '' : `${session.names.lines}/`;
-      const clash = { path, names: [name], mine: { ...at, [name]: mine }, theirs: { ...at, [name]: theirs } };
+      const change = (field: string, value: unknown) =>
+        line === undefined
+          ? session.change(field, keyOf(value) ?? '')
+          : session.changeLine(line, field, keyOf(value) ?? '');
+      // A rate means something only with the currency that it was typed for.
+      const own = name === RATE ? before?.[CURRENCY] : undefined;
+      const isOther = own !== undefined && !sameKey(keyOf(own), keyOf(now[CURRENCY]));
+      const clash = {
+        path,
+        names: isOther ? [CURRENCY, name] : [name],
+        mine: { ...now, ...(isOther && { [CURRENCY]: own }), [name]: mine },
+        theirs: { ...now, [name]: theirs },
+      };
       const whose = await whoseCounts(io, form, clash, session.opened?._date);
       if (!whose) return false;
-      if (whose === 'mine') continue;
-      const value = keyOf(theirs) ?? '';
-      await (line === undefined ? session.change(name, value) : session.changeLine(line, name, value));
+      if (whose === 'theirs') await change(name, theirs);
+      else if (isOther) {
+        await change(CURRENCY, own);
+        await change(name, mine);
+      }
     }
     this.showHeader();
     return true;
