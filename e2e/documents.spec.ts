@@ -481,3 +481,20 @@ test('the number on a supplier’s paper stays when the branch is chosen after i
   await expect(paper).toHaveValue('SFT-77');
   await expect(page.getByRole('textbox', { name: 'Fiş No', exact: true })).toHaveValue(number);
 });
+
+test('who has stored a sale and printed its receipt goes to the menu without a question', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app, 'Perakende Satış');
+  await scan(app, codes(1));
+  await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
+  await app.press('Kaydet', 'Tamam');
+  await expect(page.getByText(/cari hesap seçilmeden/)).toBeVisible();
+  await app.press('Tamam');
+  await expect(page.getByText('Rapor ekranına gidilsin mi?', { exact: true })).toBeVisible();
+  await app.press('Tamam');
+  await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
+  await page.getByTestId('info-panel').click();
+  await app.press('Ana Menüye Dön');
+  await expect(page.getByText('Favoriler')).toBeVisible();
+});

@@ -112,7 +112,7 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   const Bar = form.def.parts?.bar;
   const low = useLow();
   // The settings can close all open forms at once, and ask first if one of them has something to lose.
-  useUnsaved(p.isUnsaved);
+  useUnsaved(() => !open.isClosed && p.isUnsaved());
   const { isNew = form.isNew || form.copy } = p;
   useFirstField(() => (isNew ? firstToFill(form) : ''));
 
@@ -179,7 +179,7 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
       {!saving ? null : p.storesNothing ? (
         <Busy text="Yanıt bekleniyor">{p.overdue}</Busy>
       ) : (
-        <Saving>{p.overdue}</Saving>
+        <Saving open={open}>{p.overdue}</Saving>
       )}
     </>
   );
@@ -307,10 +307,10 @@ export const Loading = ({ title }: { title: string }) => (
 const MAY_BE_SAVED =
   'Kayıt sürüyor ve tamamlanabilir. Aynısını yeniden girmeden önce listeyi kontrol edin. Çıkmak istiyor musunuz?';
 
-export function Saving({ children }: { children?: ReactNode }) {
+export function Saving({ open, children }: { open?: OpenPage; children?: ReactNode }) {
   // After a save without an answer the question before leaving must not say that the record isn't saved: the user would
   // enter it again.
-  useLeaveWarning(async () => MAY_BE_SAVED);
+  useLeaveWarning(async () => (open?.isClosed ? undefined : MAY_BE_SAVED));
   return <Busy text="Kaydediliyor">{children}</Busy>;
 }
 

@@ -182,6 +182,8 @@ export interface OpenPage {
   readonly saving: Cell<boolean>;
   readonly problem: Cell<string>;
   readonly waits?: Waits;
+  /** Nothing can be lost any more: it only stands there until what follows a save, such as its report, is left. */
+  readonly isClosed?: boolean;
 }
 
 /** Leaving forgets what was done: only "Tamam" agrees to that. */

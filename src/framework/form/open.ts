@@ -117,7 +117,7 @@ export class OpenForm {
   private since?: (stored: Values) => State<KeptForm>;
   private asking = false;
   /** The record is stored and the form is about to close: another tap on "Kaydet" must not store it again. */
-  private stored = false;
+  isClosed = false;
   private draft?: Draft<KeptForm>;
   /** The books that it belongs to, and the day on which something was first entered in a new one. */
   private place: Begun;
@@ -425,7 +425,7 @@ export class OpenForm {
   /** One save at a time, until the server has answered. Only its yes closes the form and forgets the input. */
   async save(pressed?: string): Promise<void> {
     const { form, io, def } = this;
-    if (!form || this.stored || this.saving.get() || this.asking || form.viewOnly.get()) return;
+    if (!form || this.isClosed || this.saving.get() || this.asking || form.viewOnly.get()) return;
     this.agreed = undefined;
     await duringSave(io, this, async () => {
       // Opened yesterday and filled in before anybody has told it of the new day.
@@ -630,10 +630,10 @@ export class OpenForm {
     changes.note(form.key === undefined ? saved.key : undefined);
     if (this.props.parameters?.isCallbackActive) this.close(saved, true);
     // The record is stored: whatever happens from here on, the form must not offer to store it again.
-    this.stored = true;
+    this.isClosed = true;
     const next = await this.followUp(form, reply, pressed);
     if (!next) return this.close(saved);
-    this.stored = false;
+    this.isClosed = false;
     this.mode = 'New';
     this.copy = false;
     if (next === 'next') await this.load();

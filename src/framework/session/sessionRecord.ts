@@ -139,7 +139,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   };
   pages: Page[] = [];
   protected draft?: Draft<H>;
-  private isClosed = false;
+  isClosed = false;
   /** The record is open for changes, and the device keeps a copy of them. */
   private isReady = false;
   private restoring?: Promise<boolean>;
