@@ -284,6 +284,18 @@ test('a line in change is kept or taken back, and one that is only looked at is 
   expect(session.journal.steps.map(({ fields }) => fields.islem_tipi ?? fields.deger)).toEqual(['3']);
 });
 
+test('what the network had sent twice and was taken back isn’t missed in a record that is built up again', async () => {
+  const { there, session } = await started([10]);
+  there.faults = ['twice'];
+  await session.addLines([{ key: 90, miktar: '1', m_varyantlar: [{ miktar: 1 }] }]);
+  expect(cardsOf(session.lines)).toEqual([10, 90, 90]);
+  await session.deleteLine(session.state.ids[2]!);
+  there.faults = ['relogin'];
+  await session.change('aciklama', 'Acele');
+  expect(await session.rebuild()).toEqual({ steps: [], lines: [], clashes: [] });
+  expect(cardsOf(session.lines)).toEqual([10, 90]);
+});
+
 test('a new login ends the session; the record is opened again with all that was done to it', async () => {
   const { there, session, ids } = await started([10, 20, 30]);
   await session.changeLine(ids[1]!, 'miktar', '2');

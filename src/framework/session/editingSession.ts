@@ -508,7 +508,13 @@ export class EditingSession {
       }
     const deleted = new Set(steps.map(step => step.takes === 'deleted' && step.line));
     const lost = all.filter(([id]) => !seen.has(id) && !deleted.has(id));
-    return { steps: missed, lines: lost.map(([, , name]) => name), clashes };
+    // What was done to a line that was taken out again isn't missed: the network had doubled it, or a colleague took it out.
+    const isGone = ({ line }: Step) => deleted.has(line) && !this.state.ids.includes(line!);
+    return {
+      steps: missed.filter(step => !isGone(step)),
+      lines: lost.map(([, , name]) => name),
+      clashes,
+    };
   }
 
   /**
