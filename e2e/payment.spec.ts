@@ -152,3 +152,21 @@ test('the login drops while the device takes the money: the invoice gets it all 
   await expect(page.getByText(/Fatura kaydedildi/)).toBeVisible();
   expect(saves(app)).toHaveLength(1);
 });
+
+test('how a sale was paid is as it was entered when the app was closed before it could be stored', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await cashInvoice(app);
+  server.set({ fault: { method: 'tsifm_islem', about: 'tsifm_save', kind: 'refused' } });
+  await pay(app, { 'KREDİ KARTI': '60', 'Nakit - TL': '' });
+  await expect(page.getByTestId('form-saving')).toBeHidden();
+  await page.reload();
+  await app.login();
+  const parameters = { sifTur: '3', sifType: 'FAT', isKasaFisi: true };
+  await app.open('Scf2201', { title: 'Fatura (Kasadan)', mod: 'New', parameters });
+  await app.press('Tamam', 'Kaydet', 'Tamam');
+  await expect(page.getByRole('button', { name: /^KREDİ KARTI/ })).toContainText('60,00');
+  await expect(page.getByRole('button', { name: /^Nakit - TL/ })).toContainText('32,34');
+});

@@ -15,4 +15,6 @@ export interface Road extends SessionRoad {
   of: Entry;
   title: string;
   counted: Cell<Counted | undefined>;
+  /** What was entered for its payment. */
+  payment: Cell<unknown>;
 }

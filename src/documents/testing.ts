@@ -92,6 +92,7 @@ export async function testRoad(
     io,
     title: of.kind.title,
     counted: new Cell(undefined),
+    payment: new Cell(undefined),
     renewed: async () => !session.state.ended,
   };
   return { road, told, sent, call };

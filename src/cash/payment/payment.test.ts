@@ -1,4 +1,5 @@
 import { serverKind } from '@/core/behind';
+import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import type { Call, Outcome } from '@/core/webservice';
@@ -8,7 +9,7 @@ import { EditingSession, type Row } from '@/framework/session/editingSession';
 import type { SessionNames } from '@/framework/session/sessionNames';
 import { storage } from '@/platform/storage';
 import { terminal } from '@/platform/terminal';
-import { Payment } from './payment';
+import { Payment, type PaymentProps } from './payment';
 import type { Box } from './split';
 
 jest.mock('@/platform/terminal', () => ({
@@ -80,11 +81,19 @@ async function invoice(
     ...more,
   });
   const closed = jest.fn();
+  const entered: PaymentProps['entered'] = new Cell(undefined);
   const open = async () => {
     const { plan = 3829, ...money } = more.money ?? {};
     const parameters = { fromKasa: true, fisDovizi: 1, fisDovizkuru: '1', ...money };
     const payment = new Payment(
-      { selectedOdemePlani: plan, parameters, session, isOwed: more.isOwed ?? true, isStored: more.isStored },
+      {
+        selectedOdemePlani: plan,
+        parameters,
+        session,
+        entered,
+        isOwed: more.isOwed ?? true,
+        isStored: more.isStored,
+      },
       io,
       closed,
     );

@@ -24,6 +24,17 @@ export interface PaymentProps {
   isStored?: boolean;
   /** The open invoice. Without one there is nothing to pay. */
   session?: EditingSession;
+  /** What was entered for it before; its invoice keeps it on the device. */
+  entered?: Cell<Entered | undefined>;
+}
+
+/**
+ * It is asked again when the invoice's save failed, or when the user went back to it. With another plan or in another currency
+ * (`terms`) the invoice is paid anew.
+ */
+interface Entered {
+  terms: string;
+  payments: Payments;
 }
 
 /** "E": cash is taken in every currency, each in a box of its own. */
@@ -31,12 +42,6 @@ const CASH_BOXES = 'scf.sif.hizlisatis.odemeplanikutulari';
 /** Groups of authority codes, by the way a plan is paid. */
 const GROUPS: Record<string, number> = { K: 12, N: 14 };
 const groupOf = (plan: Row | undefined): number | undefined => GROUPS[plan?.m_kalemler?.[0]?.odemetipi];
-
-/**
- * What was entered for an invoice: it is asked again when its save failed, or when the user went back to it. With another plan
- * or in another currency (`terms`) the invoice is paid anew.
- */
-const entered = new WeakMap<object, { terms: string; payments: Cell<Payments> }>();
 
 /** An invoice that is being paid: which ways there are, how much goes which way, and the money itself. */
 export class Payment {
@@ -58,11 +63,11 @@ export class Payment {
     private readonly io: Io,
     private readonly close: (answer: { _odemeler: Row[]; uuid: string }) => void,
   ) {
-    const { session = this, selectedOdemePlani, parameters } = props;
+    const { entered, selectedOdemePlani, parameters } = props;
     const terms = [selectedOdemePlani, parameters.fisDovizi].map(keyText).join();
-    const before = entered.get(session);
-    this.payments = before?.terms === terms ? before.payments : new Cell<Payments>({});
-    entered.set(session, { terms, payments: this.payments });
+    const before = entered?.get();
+    this.payments = new Cell(before?.terms === terms ? before.payments : {});
+    this.payments.watch(() => entered?.set({ terms, payments: this.payments.get() }));
   }
 
   private par = (name: string) => this.io.session().par(name);

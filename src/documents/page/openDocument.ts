@@ -135,8 +135,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session, renewed } = this;
     const counted = new Cell<Counted | undefined>(undefined);
-    this.road = { of: this.of, session, io: this.io, title: full, renewed, counted };
-    counted.watch(this.keep);
+    const payment = new Cell<unknown>(undefined);
+    this.road = { of: this.of, session, io: this.io, title: full, renewed, counted, payment };
+    for (const cell of [counted, payment]) cell.watch(this.keep);
     this.overview = new Overview(this.road, () => this.page.get() === TOTALS);
     session.shown.watch(() => {
       if (!this.form) return;
@@ -288,6 +289,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   protected async draw(left?: KeptMore): Promise<void> {
     if (left) await this.date();
     this.returned.push(...(left?.returned ?? []));
+    if (left?.payment) this.road.payment.set(left.payment);
     const { of, session, road, io } = this;
     const names = this.pages
       .filter(page => !page.tagname)
@@ -474,6 +476,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       account,
       counted: this.road.counted.get(),
       ...(returned.length && { returned }),
+      payment: this.road.payment.get(),
     };
   }
 

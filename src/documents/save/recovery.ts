@@ -88,6 +88,7 @@ export interface KeptMore extends KeptRecord {
   /** What was sold, of the lines that go back. */
   returned?: Row[];
   counted?: Counted;
+  payment?: unknown;
 }
 
 export function aboutDocument(doc: Row): string {

@@ -128,6 +128,7 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
     isStored: !isUnsaved(of),
     params: doc,
     session,
+    entered: road.payment,
   });
 }
 
