@@ -13,21 +13,32 @@ interface Props {
   index?: number;
 }
 
+/** Puts one of them into its editor. */
+export function footerEditor({ componentId, document, index }: Props): OpenItem {
+  const { session, pages, settings } = document;
+  const page = pages.find(one => one.tagname === 'm_altlar');
+  const edit = session.editFooter(index);
+  const item = new OpenItem(componentId, {
+    document,
+    edit,
+    pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
+    locked: document.footersLocked,
+    look: now => footerLook(now, settings.mainCurrency),
+    // A discount's card is none of a charge.
+    also: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
+  });
+  const place = () => (edit.item ? { footer: session.footers.indexOf(edit.item) } : {});
+  document.edits(place, componentId, item.form);
+  return item;
+}
+
 /** A discount or an expense of the whole document. */
-export function Scf2201Altlar({ componentId, document, index }: Props) {
-  const page = document.pages.find(one => one.tagname === 'm_altlar');
-  const make = () => {
-    const edit = document.session.editFooter(index);
-    return new OpenItem(componentId, {
-      document,
-      edit,
-      pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
-      locked: document.footersLocked,
-      look: item => footerLook(item, document.settings.mainCurrency),
-      // A discount's card is none of a charge.
-      also: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
-    });
-  };
-  const open = useOpened(componentId, make, item => void item.begin());
+export function Scf2201Altlar(props: Props) {
+  const open = useOpened(
+    props.componentId,
+    () => footerEditor(props),
+    item => void item.begin(),
+  );
+  const page = props.document.pages.find(one => one.tagname === 'm_altlar');
   return <ItemScreen open={open} title={translate._(lineTitle(page?.pagename ?? ''))} />;
 }

@@ -76,6 +76,6 @@ export function lineEditor(
     onKept: () => readAnew(document, id),
     parts,
   });
-  document.edits(id, componentId, item.form);
+  document.edits(() => ({ line: id }), componentId, item.form);
   return item;
 }

@@ -20,6 +20,7 @@ import { lineEditor } from '../lines/lineEditor';
 import { pressLine } from '../lines/lineMenu';
 import { deleteFooter } from '../lines/lineSteps';
 import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
+import { footerEditor } from '../lines/Scf2201Altlar';
 import { runAction } from './actions';
 import { pickStocks } from './EntryBar';
 import { type DocumentProps, OpenDocument } from './openDocument';
@@ -1091,6 +1092,35 @@ describe('who goes on before answers come: what was done first is applied first,
     expect(Number(again.session.lines[0]!.birimfiyati)).toBe(25);
     await again.leave();
   });
+
+  test.each([
+    ['hasn’t even been begun', 0],
+    ['knows it', 200],
+  ])(
+    'a charge that was being typed when the app was closed is there again, also if the server %s',
+    async (_, ms) => {
+      const { document } = await slowly();
+      jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
+      const answer = jest.mocked(webservice.call).getMockImplementation()!;
+      const silent = () => jest.mocked(webservice.call).mockReturnValue(new Promise(() => {}));
+      if (!ms) silent();
+      const item = footerEditor({ componentId: 'b', document });
+      void item.begin();
+      await new Promise(resolve => setTimeout(resolve, ms));
+      silent();
+      item.form.choose('kalemturu', 'MSRF');
+      item.form.choose('oran', '50');
+      await new Promise(resolve => setTimeout(resolve, 300));
+
+      jest.mocked(webservice.call).mockImplementation(answer);
+      const { document: again } = await open({ mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } });
+      await again.order.before(Number.POSITIVE_INFINITY);
+      expect(again.session.footers).toMatchObject([
+        { kalemturu: 'MSRF', oran: expect.stringMatching(/^50/) },
+      ]);
+      await again.leave();
+    },
+  );
 
   test('goods that were picked are said to be coming while they wait for the customer before them', async () => {
     const { document, done, leave } = await slowly();

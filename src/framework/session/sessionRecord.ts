@@ -84,14 +84,20 @@ interface Collection {
   rows: Cell<Row[]>;
 }
 
+/** A line by its id, an item below the lines by where it stands. None: one that the server hasn't made yet. */
+interface Place {
+  line?: LineId;
+  footer?: number;
+}
+
 /** What the device keeps beside the session's journal. */
 export interface KeptRecord extends About {
   /** What it was begun from, where that is another record. */
   source?: string;
   /** Values of fields that the user was still typing in: the server hears of them only when the field is left. */
   halfTyped?: Values;
-  /** The same of the line that was open in its editor. */
-  halfLine?: { line: LineId; values: Values };
+  /** The same of the line, or the item below the lines, that was open in its editor. */
+  halfItem?: Place & { values: Values };
   collected?: Omit<Collection, 'rows'> & { rows: Row[] };
   /** Codes that were still on their way. */
   waiting: Omit<Scan<any>, 'id'>[];
@@ -325,9 +331,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.begun = left || since ? -1 : this.steps;
     for (const [name, value] of Object.entries(left?.head.halfTyped ?? {})) this.form?.choose(name, value);
     this.scans.bring(left?.head.waiting ?? []);
-    const { line, values = {} } = left?.head.halfLine ?? {};
-    for (const [name, value] of Object.entries(values))
-      void this.order.change(moment(), () => this.session.changeLine(line!, name, keyOf(value)));
+    if (left?.head.halfItem) this.bringItem(left.head.halfItem);
     if (left) this.keep();
     await this.clashesDecided();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
@@ -369,8 +373,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const sent = this.sent.get();
       const halfTyped = form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
-      const { halfLine } = this;
-      const holds = sent || collected || isHalf || halfLine || scans.scans.get().length;
+      const { halfItem } = this;
+      const holds = sent || collected || isHalf || halfItem || scans.scans.get().length;
       if (!holds && !(before ? before.isTouched : this.isTouched)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
@@ -378,7 +382,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         const state = leftOut ? 'failed' : 'waiting';
         return { kind, entry, meant, leftOut, state };
       });
-      const half = { ...(isHalf && { halfTyped }), halfLine };
+      const half = { ...(isHalf && { halfTyped }), halfItem };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
       const place = { period: this.period, ...(!this.storedKey && { begun: this.begunOn }) };
       const more = { source: this.source, sent, isAhead, collected, ...half, waiting: codes, ...place };
@@ -389,22 +393,28 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     });
   };
 
-  private editor?: { line: LineId; screen: string; form: FormModel };
-  /** A line is open in a screen of its own. */
-  edits(line: LineId, screen: string, form: FormModel): void {
-    this.editor = { line, screen, form };
+  private editor?: { place: () => Place; screen: string; form: FormModel };
+  /** A line, or an item below the lines, is open in a screen of its own. */
+  edits(place: () => Place, screen: string, form: FormModel): void {
+    this.editor = { place, screen, form };
     this.follows(form);
   }
   private follows(form?: FormModel): void {
     form?.edited.watch(this.keep);
     form?.unheard.watch(this.keep);
   }
-  private get halfLine(): KeptRecord['halfLine'] {
+  private get halfItem(): KeptRecord['halfItem'] {
     const { editor } = this;
     if (!editor || !navigation.isOpen(editor.screen)) return undefined;
     // An emptied number means nothing to the server.
     const typed = Object.entries(editor.form.halfTyped).filter(([, value]) => value !== null && value !== '');
-    return typed.length ? { line: editor.line, values: Object.fromEntries(typed) } : undefined;
+    return typed.length ? { ...editor.place(), values: Object.fromEntries(typed) } : undefined;
+  }
+  private bringItem({ line, footer, values }: NonNullable<KeptRecord['halfItem']>): void {
+    const edit = line === undefined ? this.session.editFooter(footer) : this.session.editLine(line);
+    for (const [name, value] of Object.entries(values))
+      void this.order.change(moment(), () => edit.change(name, keyOf(value)));
+    void this.order.change(moment(), edit.keep);
   }
 
   private collection?: Collection;
