@@ -404,10 +404,12 @@ test.each<[string, string[] | undefined, Values, string | null]>([
   expect(body!.m_yardimkalemleri).toMatchObject([{ _key: 14, tutar }]);
 });
 
-test.each<[string, Values, string[]]>([
-  ['April’s', { duzenlemetarihi: '2026-04-30' }, ['75', '250', '1500']],
-  ['those of whom it is copied for', { _key_per_personel: { _key: 6 } }, ['75', '400']],
-])('March’s advance isn’t in its timesheet’s copy, which has %s', async (_, edits, kept) => {
+const april = { duzenlemetarihi: '2026-04-30' };
+test.each<[string, Values, string[], unread: string]>([
+  ['has April’s advance in place of March’s', april, ['75', '250', '1500'], ''],
+  ['has the advance of whom it is made for', { _key_per_personel: { _key: 6 } }, ['75', '400'], ''],
+  ['has nothing twice when March’s can’t be read', april, ['3000', '250', '75'], '5 2026-03-31'],
+])('a timesheet’s copy %s', async (_, edits, kept, unread) => {
   const own = (_key: number, tutar: string, card = 3) => ({ _key, _key_per_kesinti: card, tutar });
   const monthly = own(51, '250', 4);
   const months: Record<string, Values[]> = {
@@ -417,9 +419,10 @@ test.each<[string, Values, string[]]>([
   };
   const typed = { _key: 13, _key_per_kesinti: { _key: 3 }, tutar: '75' };
   const replies = {
-    per_puantaj_personel_getir: ({ _key_per_personel, ay }: Values) => ({
-      __kesintikalemleri: months[`${_key_per_personel} ${ay}`],
-    }),
+    per_puantaj_personel_getir: ({ _key_per_personel, ay }: Values) => {
+      const month = `${_key_per_personel} ${ay}`;
+      return month === unread ? { state: 'unknown' } : { __kesintikalemleri: months[month] };
+    },
     per_personel_puantaj_getir: {
       ...sheet,
       duzenlemetarihi: '2026-03-31',

@@ -23,7 +23,7 @@ export const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu'];
 const DATES = ['isebaslamatarihi', 'istenayrilmatarihi'];
 
 /** A fixed line of the employee as a new line of this month. */
-function ofMonth(line: Values, tag: Tag, person: unknown): Values {
+function ofMonth(line: Values, tag: Tag): Values {
   const { card } = KINDS[tag];
   const free = { sigortadan: 'H', damgadan: 'H', vergiden: 'H', icradahil: 'H' };
   return {
@@ -32,36 +32,36 @@ function ofMonth(line: Values, tag: Tag, person: unknown): Values {
     ...(tag !== 'm_ekkazanckalemleri' && { brutucretkesintisi: 'H' }),
     [card]: { _key: keyOf(line[card]), kodu: line.kodu, aciklama: line.aciklama },
     _key: 0,
-    $of: person,
-    $line: line._key,
+    $of: line._key,
   };
 }
 
 /**
- * Lines that were entered here stay. Those taken over go with the employee and the month they belong to, and make way
- * for the present ones when the user wants these. `source` is what the employee of a copied timesheet had of his own in
- * its month: its lines don't say that they were taken over.
+ * Lines that were entered here stay. Those taken over make way for the employee's `present` ones when the user wants these;
+ * else they stay if he has them in this month, too. Lines of a copied timesheet don't say that they were taken over: they were
+ * if its employee `had` the same.
  */
-function linesFor(f: Form, person: unknown, fixed: Values | undefined, isWanted: boolean, source?: Values) {
-  const first = keyOf(f.record._key_per_personel);
+function linesFor(f: Form, isWanted: boolean, present: Values = {}, had: Values = {}) {
   // What the one was paid whose timesheet is copied isn't paid to another one by somebody who doesn't see it.
-  const isUnpaid = f.copy && !f.may(CARDS) && !sameKey(person, first);
-  const linesOf = (tag: Tag) => {
+  const isUnpaid =
+    f.copy && !f.may(CARDS) && !sameKey(keyOf(f.v._key_per_personel), keyOf(f.record._key_per_personel));
+  const linesOf = (tag: Tag): Values[] => {
     const { own, card } = KINDS[tag];
-    const present: Values[] = fixed?.[own] ?? [];
-    const isOfMonth = (line: Values) => !fixed || present.some(one => sameKey(one._key, line.$line));
-    const marked = (line: Values): Values => {
-      const isSame = (one: Values) =>
-        sameKey(keyOf(one[card]), keyOf(line[card])) && amount(one.tutar).eq(amount(line.tutar));
-      const taken = hasKey(line._key) && !line.$of && source?.[own]?.find(isSame);
-      return taken ? { ...line, $of: first, $line: taken._key } : line;
+    const now: Values[] = present[own] ?? [];
+    const then: Values[] = had[own] ?? [];
+    const isSame = (a: Values, b: Values) =>
+      sameKey(keyOf(a[card]), keyOf(b[card])) && amount(a.tutar).eq(amount(b.tutar));
+    const stays = (line: Values) => {
+      const of = hasKey(line._key) ? then.find(one => isSame(one, line))?._key : line.$of;
+      return of === undefined || (!isWanted && now.some(one => sameKey(one._key, of)));
     };
-    const stay = f
-      .lines(tag)
-      .map(marked)
-      .filter(line => !line.$of || (!isWanted && sameKey(line.$of, person) && isOfMonth(line)))
-      .map(line => (isUnpaid && hasKey(line._key) ? { ...line, tutar: null } : line));
-    return [...stay, ...(isWanted ? present.map(line => ofMonth(line, tag, person)) : [])];
+    return [
+      ...f
+        .lines(tag)
+        .filter(stays)
+        .map(line => (isUnpaid && hasKey(line._key) ? { ...line, tutar: null } : line)),
+      ...(isWanted ? now.map(line => ofMonth(line, tag)) : []),
+    ];
   };
   return Object.fromEntries(TAGS.map(tag => [tag, linesOf(tag)]));
 }
@@ -85,11 +85,12 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
     seesCard ? io.call('per_personel_getir', { key: person }).then(resultOf) : isMonth ? f.v : row;
   const readOwn = (whose: unknown, ay: unknown) =>
     io.call(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
-  const [set, card, fixed, source] = await Promise.all([
+  const { _key_per_personel: first, duzenlemetarihi: then } = f.record;
+  const [set, card, present, had] = await Promise.all([
     constantsOf(f, io),
     hasCard ? f.v : readCard(),
     isNew ? readOwn(person, month) : undefined,
-    f.copy ? readOwn(keyOf(f.record._key_per_personel), f.record.duzenlemetarihi) : undefined,
+    f.copy ? readOwn(keyOf(first), then) : {},
   ]);
   const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
   if (isOld) return undefined;
@@ -99,8 +100,9 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   }
   const hasSet = typeof set !== 'string';
   if (!hasSet) await io.ask('Uyarı!', set, ['Tamam']);
-  if ((isNew && !fixed) || (f.copy && !source)) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
-  const isWanted = await wanted(fixed, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
+  const own = had && present;
+  if (isNew && !own) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
+  const isWanted = await wanted(own, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
   // What was typed for him stays.
@@ -115,7 +117,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       toplamsigortagun: days.toFixed(2),
       $card: person,
     },
-    ...(isNew && { lines: linesFor(f, person, fixed, isWanted, source) }),
+    ...(isNew && { lines: linesFor(f, isWanted, own, had) }),
   };
 }
 
