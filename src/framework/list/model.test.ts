@@ -902,3 +902,23 @@ test.each([
   await settled();
   expect(infoPanel.msg).toBe(said);
 });
+
+test('what was chosen last for a row stands, also when the answer to the first choice is slow', async () => {
+  const answers: (() => void)[] = [];
+  const call = jest.fn(
+    (_method: string, _args: Row) =>
+      new Promise(resolve => answers.push(() => resolve({ state: 'done', reply: { code: 200 } }))),
+  );
+  const { list } = await open({}, {}, { service: { call } as unknown as ListService });
+  const sent = () => call.mock.calls.map(([, { kart }]) => `${kart._key} ${kart.onay}`);
+  const choose = (_key: number, onay: string) =>
+    void list.context.send({ _key }, 'scf_siparis_onayla', { kart: { _key, onay } });
+  choose(8, 'KABUL');
+  choose(8, 'RET');
+  choose(9, 'KABUL');
+  await settled();
+  expect(sent()).toEqual(['8 KABUL', '9 KABUL']);
+  answers[0]!();
+  await settled();
+  expect(sent()).toEqual(['8 KABUL', '9 KABUL', '8 RET']);
+});

@@ -1,6 +1,6 @@
 import { changes } from '@/core/changes';
 import { infoPanel, whileSending } from '@/core/info';
-import { hasKey } from '@/core/keys';
+import { hasKey, keyText } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
 import { deliver, newsOf } from '../delivery/deliver';
 import { same } from '../delivery/same';
@@ -14,6 +14,17 @@ export const doneBy =
     const sent = Object.entries(kart).filter(([name]) => name !== '_key' && now && name in now);
     return sent.length > 0 && sent.every(([name, value]) => same(value, now![name]));
   };
+
+/** The latest change of each row. */
+const latest = new Map<string, Promise<unknown>>();
+
+/** What is chosen for a row first is done first: on a slow line the first choice could arrive last, and stay. */
+function inTurn<T>(row: Row, does: () => Promise<T>): Promise<T> {
+  const key = keyText(row._key);
+  const change = (latest.get(key) ?? Promise.resolve()).then(does, does);
+  latest.set(key, change);
+  return change;
+}
 
 interface Change {
   /** The row as the list shows it. */
@@ -36,16 +47,18 @@ interface Change {
  */
 export async function sendChange({ row, send, read, isDone, about, told, reload }: Change): Promise<boolean> {
   const fate = await whileSending(
-    deliver({
-      now: () => ({}),
-      mark: async () => {},
-      send,
-      find: async () => {
-        const now = isDone(row) ? undefined : await read();
-        return { own: now !== undefined && isDone(now) ? [now ?? {}] : [] };
-      },
-      ask: async () => undefined,
-    }),
+    inTurn(row, () =>
+      deliver({
+        now: () => ({}),
+        mark: async () => {},
+        send,
+        find: async () => {
+          const now = isDone(row) ? undefined : await read();
+          return { own: now !== undefined && isDone(now) ? [now ?? {}] : [] };
+        },
+        ask: async () => undefined,
+      }),
+    ),
   );
   const isStored = fate.state === 'stored';
   if (isStored) {
