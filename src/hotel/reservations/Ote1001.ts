@@ -131,6 +131,10 @@ const DEFAULTS =
     ' ',
   );
 
+/** Whether the server gives all guests the card's dates: only so it changes those whom it has, and nobody then has his own. */
+const guestsFollow = (f: Form): boolean =>
+  !!f.v.tarihGuncelle && f.lines(GUESTS).some(guest => hasKey(guest._key));
+
 /** A new reservation starts as the hotel usually has them; a copy in the state that was asked for. */
 const beginning: Rule[] = [
   beginsOnDay('reztarihi'),
@@ -229,6 +233,7 @@ export const Ote1001 = defineForm({
       ...body,
       ...Object.fromEntries(counts.map(name => [name, body[name] ?? 0])),
       _key_ote_acenta_kontrat: contractKey(f.v),
+      tarihGuncelle: guestsFollow(f),
       ...(isStored(f) && { _key: { rezno: f.record.rezno } }),
     };
   },
@@ -242,6 +247,7 @@ export const Ote1001Misafirler = defineLineForm({
     ayrilistarihi: up?.v.ayrilistarihi,
     _key_sis_uyruk: up?.v._key_sis_uyruk,
   }),
+  look: ({ up }) => each('gelistarihi ayrilistarihi', { lock: !!up && guestsFollow(up) }),
   rules: [
     {
       // Whoever was here before has a card.

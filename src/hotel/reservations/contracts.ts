@@ -86,8 +86,14 @@ export const contractRules: Rule[] = [
     on: '_key_ote_acenta_kontrat',
     by: 'form',
     run(f) {
-      const chosen = listed(f).find(one => sameKey(one.key, contractKey(f.v)));
-      return chosen && hasKey(chosen.currency) ? { set: { _key_sis_doviz: chosen.currency } } : undefined;
+      const key = contractKey(f.v);
+      // The price that was agreed without a contract is still there, and in its own currency.
+      const { _key_sis_doviz, $uncontracted = _key_sis_doviz } = f.v;
+      if (!hasKey(key)) return { set: { _key_sis_doviz: $uncontracted, $uncontracted: undefined } };
+      const chosen = listed(f).find(one => sameKey(one.key, key));
+      return chosen && hasKey(chosen.currency)
+        ? { set: { _key_sis_doviz: chosen.currency, $uncontracted } }
+        : undefined;
     },
   },
 ];

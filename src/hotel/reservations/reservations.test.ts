@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
-import type { Values } from '@/framework/form/types';
+import type { Form, Values } from '@/framework/form/types';
 import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
@@ -109,6 +109,42 @@ test('a child that is booked before its birthday is priced by its age at the arr
   ];
   await line(Ote1001Misafirler.line, GUESTS, undefined, ...child);
   expect(priceRequest(form).misafiryaslari).toEqual([7]);
+});
+
+test('of two guests who are entered now one leaves earlier, though the stay was made longer before: so it is stored', async () => {
+  const { does, line, save, io } = await openSlowly(Ote1001.def, { mod: 'New' }, { server: there.send });
+  await does(['rezno', '777'], ['gelistarihi', '2026-12-25'], ['ayrilistarihi', '2026-12-26']);
+  await does(['kisisayisi', '2'], ['rate', '1']);
+  for (const adi of ['Hans', 'Eva'])
+    await line(Ote1001Misafirler.line, GUESTS, undefined, ['adi', adi], ['soyadi', 'Weber']);
+  await does(['ayrilistarihi', '2026-12-29']);
+  await line(Ote1001Misafirler.line, GUESTS, 1, ['ayrilistarihi', '2026-12-27']);
+  await save();
+  expect(io.asked).toContain('Uyarı');
+  const { _key: key } = there.find('ote_rezervasyonkarti', 'rezno', '777');
+  const guests: Values[] = there.result('ote_rezervasyonkarti_getir', { key }).m_misafirler;
+  expect(guests.map(guest => guest.ayrilistarihi)).toEqual(['2026-12-29', '2026-12-27']);
+});
+
+test('while all guests of a stay get its new dates, nobody types others for one of them', async () => {
+  const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
+  const { form, does } = await openSlowly(Ote1001.def, { mod: 'Modify', data }, { server: there.send });
+  const isLocked = () => Ote1001Misafirler.line.look!({ up: form } as unknown as Form).ayrilistarihi?.lock;
+  expect(isLocked()).toBe(false);
+  await does(['geceleme', '6']);
+  expect(isLocked()).toBe(true);
+});
+
+test('an agency that was chosen by mistake leaves the agreed price in its currency when it is taken away', async () => {
+  const data = there.find('ote_rezervasyonkarti', 'rezno', '10029');
+  const euros = there.find('ote_acente', 'kodu', 'DAG');
+  const { form, does, save } = await openSlowly(Ote1001.def, { mod: 'Modify', data }, { server: there.send });
+  const { _key_sis_doviz: lira } = form.v;
+  await does(['_key_ote_acenta', euros], ['rate', '48.2']);
+  expect(form.v._key_sis_doviz).not.toBe(lira);
+  await does(['_key_ote_acenta', null], ['rate', '1'], ['cinnotu', 'Geç gelir']);
+  expect(form.v._key_sis_doviz).toBe(lira);
+  expect(Number((await save())!.toplamodafiyatidvz)).toBe(16_000);
 });
 
 /** What two desks make of the same stay, one after the other; answers what the second is asked about the first one's changes. */
