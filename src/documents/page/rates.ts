@@ -13,6 +13,10 @@ const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
 
 const isSame = (a: unknown, b: unknown) => amount(a).eq(amount(b));
 
+const TITLE = 'Döviz Kuru Değişikliği!';
+const wantsNewRates = ({ io }: Road): Promise<boolean> =>
+  confirm(io, TITLE, 'Döviz kurları yeni tarihe göre güncellensin mi?');
+
 /** The rates that a document holds: its own, and those of its lines. */
 interface Rates {
   own: unknown;
@@ -31,8 +35,7 @@ export async function askForRates(road: Road, agreed: Rates): Promise<void> {
   const { session } = road;
   const currencies = new Set(session.lines.filter(isForeign).map(line => refText(line._key_sis_doviz)));
   if (!currencies.size && isSame(agreed.own, session.document!.dovizkuru)) return;
-  if (await confirm(road.io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?'))
-    await updateLineRates(road, currencies);
+  if (await wantsNewRates(road)) await updateLineRates(road, currencies);
   else await putBack(road, agreed);
 }
 
@@ -67,14 +70,12 @@ export async function askForSoldRate(road: Road, lines: Row[]): Promise<void> {
   const own = lines.filter(inOwn);
   const sold = own[0]?.dovizkuru;
   if (amount(sold).gt(0) && !isSame(sold, doc.dovizkuru) && !session.lines.some(inOwn)) {
-    const choices = ['Satış Kuru', 'Belge Kuru'];
-    const rates = [sold, doc.dovizkuru].map(
-      (rate, at) => `${translate._(choices[at]!)}: ${showNumber(rate, decimalsFor('doviz', of.par))}`,
-    );
-    const text = [translate._('Satıştaki kur belgedekinden farklı. Hangisiyle iade edilsin?'), ...rates].join(
-      '\n',
-    );
-    if ((await io.ask('Döviz Kuru Değişikliği!', text, choices, 'WarningMulti')) !== choices[1])
+    const [then, now] = ['Satış Kuru', 'Belge Kuru'];
+    const said = (name: string, rate: unknown) =>
+      `${translate._(name)}: ${showNumber(rate, decimalsFor('doviz', of.par))}`;
+    const question = translate._('Satıştaki kur belgedekinden farklı. Hangisiyle iade edilsin?');
+    const text = [question, said(then, sold), said(now, doc.dovizkuru)].join('\n');
+    if ((await io.ask(TITLE, text, [then, now], 'WarningMulti')) !== now)
       await insist(road, () => session.change('dovizkuru', sold));
   }
   for (const line of own) line.dovizkuru = session.document!.dovizkuru;
@@ -99,24 +100,25 @@ async function updateLineRates(road: Road, currencies: Set<string>): Promise<voi
  * agreed comes back, unless the user wants a new day's.
  */
 export async function askForTransferredRates(road: Road, from: Row = {}): Promise<void> {
-  const { session, io } = road;
+  const { session } = road;
   const doc = session.document!;
+  const own = refText(doc._key_sis_doviz);
   const dayOf = (value: unknown) => String(value ?? '').slice(0, 10);
   const isOlder = (day: string) => day !== '' && day < dayOf(doc.tarih);
   const made = dayOf(from.tarih);
   const older = session.lines.filter(
     line => isForeign(line) && isOlder(dayOf(line._key_scf_siparis_kalemi?.siptarih) || made),
   );
-  const agreed = sameRef(from._key_sis_doviz, doc._key_sis_doviz) ? from.dovizkuru : undefined;
-  const isAnother = amount(agreed).gt(0) && !isSame(agreed, doc.dovizkuru);
-  const isNewDay = older.length > 0 || (isAnother && isOlder(made));
-  const ask = () => confirm(io, 'Döviz Kuru Değişikliği!', 'Döviz kurları yeni tarihe göre güncellensin mi?');
-  if (!isNewDay || !(await ask())) {
-    if (isAnother) await insist(road, () => session.change('dovizkuru', agreed));
+  const isReplaced =
+    refText(from._key_sis_doviz) === own &&
+    amount(from.dovizkuru).gt(0) &&
+    !isSame(from.dovizkuru, doc.dovizkuru);
+  const isNewDay = older.length > 0 || (isReplaced && isOlder(made));
+  if (!isNewDay || !(await wantsNewRates(road))) {
+    if (isReplaced) await insist(road, () => session.change('dovizkuru', from.dovizkuru));
     return;
   }
   const currencies = new Set(older.map(line => refText(line._key_sis_doviz)));
-  const own = refText(doc._key_sis_doviz);
   if (currencies.delete(own)) {
     const rate = (await ratesOf(road)).get(own);
     if (rate) await session.change('dovizkuru', rate);
