@@ -45,10 +45,10 @@ interface Props {
 const EMPTY: Grid = { columns: [], rows: [], variants: [] };
 
 /** Sizes against colours: quantities of one stock's variants, also in whole packs. Answers with the filled cells. */
-export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, onCode, ...before }: Props) {
+export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, counted: kept, onCode }: Props) {
   const [grid, setGrid] = useState(EMPTY);
   const [stage, setStage] = useState<'loading' | 'failed' | 'ready'>('loading');
-  const counted = useOpened(componentId, () => before.counted ?? new Cell<Cells>({}));
+  const counted = useOpened(componentId, () => kept ?? new Cell<Cells>({}));
   const cells = useCell(counted);
   const [packs, setPacks] = useState<Cells>({});
 

@@ -61,7 +61,7 @@ export const Per1001 = defineForm({
   whole: ['maas ucretturu odemeturu asgariucretli'],
   rules: [
     {
-      // Who has just come hasn't left. A stored day stays, and nothing that was only tried out on the card.
+      // Whoever works here hasn't left: a day that was typed meanwhile goes, a stored one stays.
       on: 'durum',
       by: 'form',
       run(f, _, { by }) {

@@ -286,7 +286,7 @@ export class Deliveries {
       // The courier may have gone back to the orders meanwhile.
       if (this.shown.get()?.order === order) this.shown.set(now);
       if (outcome.state === 'done' && now.lines && countIn(now.lines).lt(left)) {
-        const text = `${line._key_scf_stokkart?.aciklama}: ${translate._(TOO_FEW)}`;
+        const text = `${line._key_scf_stokkart?.aciklama ?? ''}: ${translate._(TOO_FEW)}`;
         void this.io.ask('Uyarı!', text, ['Tamam'], 'Warning');
       }
       if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');

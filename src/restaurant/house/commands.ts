@@ -13,7 +13,7 @@ export const PATIENCE = { ms: 45_000 };
 /** What the waiter reads when a change got no answer and the list was read again. */
 export const UNANSWERED = 'Yanıt gelmedi. Liste yenilendi, yapılıp yapılmadığını buradan görebilirsiniz.';
 
-/** Said after the dish's name, when more of it are off the bill than were meant to. */
+/** Said after a dish's name, when more of it has gone from the bill than was taken off. */
 export const TOO_FEW =
   'hesapta beklenenden az kaldı. Ağ işlemi iki kez iletmiş ya da başkası da aynısını yapmış olabilir, kontrol edin.';
 
