@@ -519,7 +519,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     isOthers = false,
   ): Promise<'go on' | 'look' | undefined> {
     const { session, io } = this;
-    const lines = session.linesById();
+    // What the device has kept knows its lines by other ids.
+    const lines = journal ? new Map<LineId, Row>() : session.linesById();
     const { document } = session;
     for (let tries = 1; ; tries++) {
       const missing = await session.rebuild(journal);
