@@ -95,7 +95,10 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await expect(page.getByText(`${customer}\nBu mail alıcıya gitmiş olabilir`)).toBeVisible();
   // It takes its time, and its user goes on.
   app.server.set({ fault: { method: 'sis_eposta_gonder', kind: 'slow', ms: 1500 } });
-  await app.press('Evet', 'Geri');
+  await app.press('Evet');
+  // Whoever were added now would get none.
+  await expect(to).not.toBeEditable();
+  await app.press('Geri');
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
   await expect(page.getByText('Mail gönderildi.')).toBeVisible();
   const { cc, body, attachments } = lastCall(app, 'sis_eposta_gonder');

@@ -67,8 +67,10 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
       {senders ? (
         <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
           <FieldChain>
+            {/* What is changed while it goes out would reach nobody. */}
             <NuvCombo
               label="Kimden"
+              readonly={isSending}
               options={senders}
               value={mail.from}
               error={senders.length ? undefined : 'Sunucuda kayıtlı gönderen adresiniz yok.'}
@@ -76,6 +78,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
             />
             <NuvTextInput
               label="Kime"
+              readonly={isSending}
               kind="email"
               mandatory
               maxLength={256}
@@ -87,6 +90,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
             />
             <NuvTextInput
               label="Başlık"
+              readonly={isSending}
               upper={false}
               maxLength={512}
               value={mail.subject}
@@ -98,12 +102,14 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
               <NuvCheckBox
                 label={`${file.name}.${p.mime === 'pdf' ? 'pdf' : 'txt'} Ekle`}
                 value={file.isAttached}
+                readonly={isSending}
                 onChange={on => open.attach(!!on)}
                 style={styles.fill}
               />
               <NuvButton
                 icon="create"
                 label={translate._('E-Posta Eki Dosya Adı')}
+                disabled={isSending}
                 onPress={async () => {
                   const typed = await askText({
                     title: 'E-Posta Eki Dosya Adı:',
@@ -117,6 +123,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
             </View>
             <NuvTextInput
               label="Bcc"
+              readonly={isSending}
               kind="email"
               maxLength={256}
               value={mail.bcc}
@@ -127,6 +134,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
             />
             <NuvCombo
               label="Şablon"
+              readonly={isSending}
               options={[['', '-'], ...templates.map(one => [keyText(one._key), one.baslik] as const)]}
               value={template}
               onChange={key => void open.choose(String(key))}
@@ -138,6 +146,7 @@ export function Rpr1303({ componentId, _params: p }: { componentId: string; _par
             ) : html === undefined ? (
               <NuvTextInput
                 label="Mesaj"
+                readonly={isSending}
                 kind="note"
                 upper={false}
                 placeholder="Mesajınızı Yazın"
