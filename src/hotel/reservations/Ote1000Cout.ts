@@ -1,7 +1,7 @@
 import { data, isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
@@ -157,7 +157,7 @@ const isUnpaid = (f: Form): boolean =>
 
 /** The last look at what is going to be booked. */
 async function agreed(f: Form, io: Io): Promise<Stop> {
-  const advance = isClosed(f) ? new Big(0) : amount(balances(f).extra).times(-1);
+  const advance = amount(balances(f).extra).times(-1);
   const text = [
     question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
     '',

@@ -57,7 +57,7 @@ export function Statement({ form }: { form: LiveForm }) {
           <Text style={[styles.text, text.includes(TOGETHER) && styles.whole]}>{text}</Text>
         </View>
       ))}
-      {amount(total).lt(0) ? <Text style={styles.small}>{translate._('Misafirin alacağı var.')}</Text> : null}
+      {amount(extra).lt(0) ? <Text style={styles.small}>{translate._('Misafirin alacağı var.')}</Text> : null}
     </ScrollView>
   );
 }

@@ -376,21 +376,26 @@ test.each([
   ['a note of 1.000 lira', '1000', '0', 'Para üstü: 120,00 TL'],
   ['what is owed', '880', '0', undefined],
   ['nothing, as he has paid 1.000 lira in advance', '0', '1000', 'Misafirin alacağı: 120,00 TL'],
-])('the guest of 105 gives %s: the last question says what he gets back', async (_, tutar, paid, said) => {
-  posts('0', { turu: 'K', alacak: paid });
-  const io = testIo({ server: there.send });
-  const texts: string[] = [];
-  io.ask = async (title, text, choices = ['Tamam']) => {
-    if (title === 'Aktarılacak!') texts.push(text);
-    return choices[0];
-  };
-  const { open, form } = await desk(io);
-  const values = { tutar, yereltutar: tutar, _key_scf_odeme_plani: '3840' };
-  form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
-  form.touch('m_odemeler');
-  await open.save();
-  expect(texts.map(text => /(Para üstü|Misafirin alacağı): .*/.exec(text)?.[0])).toEqual([said]);
-});
+  ['nothing, and his account is closed with the agency’s', '0', '1000', 'Misafirin alacağı: 120,00 TL', true],
+])(
+  'the guest of 105 gives %s: the last question says what he gets back',
+  async (_, tutar, paid, said, closes = false) => {
+    posts('0', { turu: 'K', alacak: paid });
+    const io = testIo({ server: there.send });
+    const texts: string[] = [];
+    io.ask = async (title, text, choices = ['Tamam']) => {
+      if (title === 'Aktarılacak!') texts.push(text);
+      return choices[0];
+    };
+    const { open, form, press } = await desk(io);
+    const values = { tutar, yereltutar: tutar, _key_scf_odeme_plani: '3840' };
+    form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
+    form.touch('m_odemeler');
+    if (closes) await press();
+    await open.save();
+    expect(texts.map(text => /(Para üstü|Misafirin alacağı): .*/.exec(text)?.[0])).toEqual([said]);
+  },
+);
 
 test.each([
   ['nobody, as he has come without one', '10003', true],
