@@ -251,4 +251,10 @@ test('photos taken without network wait on the device, and go out after the app 
   await app.open('NuvImageManager', { _key_kayit: 1, kayitturu: 'scf_stokkart' });
   await expect(page.getByRole('button', { name: /^Fotoğraf \d$/ })).toHaveCount(2);
   await expect(waiting).toHaveCount(0);
+
+  // On a slow line the next one has its turn to wait for, and no connection.
+  server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'slow', ms: 4000 } });
+  await addPhoto(app, 'black');
+  await addPhoto(app, 'white');
+  await expect(page.getByRole('button', { name: 'Gönderiliyor' })).toHaveCount(2);
 });

@@ -33,7 +33,7 @@ interface Props extends Owner {
 }
 
 const textOf = ({ state, photo }: Waiting) =>
-  photo.reason ? 'Fotoğraf Eklenemedi' : state === 'sending' ? 'Gönderiliyor' : LATER;
+  photo.reason ? 'Fotoğraf Eklenemedi' : state === 'waiting' ? LATER : 'Gönderiliyor';
 
 /** The photos kept for one record: look, add, delete, and put in order. */
 export function NuvImageManager({ componentId, isVisibleImageModal = false, ...owner }: Props) {
@@ -101,7 +101,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
               style={[styles.image, styles.left]}
             />
             <View style={styles.state}>
-              {one.state === 'sending' ? <ActivityIndicator color={colors.BUTTONDARK} /> : null}
+              {one.state === 'waiting' ? null : <ActivityIndicator color={colors.BUTTONDARK} />}
               <Text style={[styles.why, !!one.photo.reason && styles.refused]}>
                 {translate._(textOf(one))}
               </Text>
