@@ -66,7 +66,7 @@ Paylaş=Share|Tasarım=Design|Standart Tasarım=Standard|Başlangıç Tarihi=Fro
 Kimden=From|Kime=To|Şablon=Template|Gönder=Send|Henüz satır yok.=No lines yet.|Kalem=Line|Fark=Difference|GG.AA.YYYY=DD.MM.YYYY|SS:DD=HH:MM
 Hizmet Kartı=Service|Toplam Tutar=Total|Matrah=Net|KDV Oranı=VAT %|KDV Tutarı=VAT|Tevkifat Oranı=Withheld VAT Rate|Tevkifat Tutarı=Withheld VAT
 Stopaj Oranı=Withheld Tax %|Stopaj Tutarı=Withheld Tax|Tutar (Cari)=Amount (Account)|Cari Dövizi=Account Currency|Cari Hesap=Account|Proje=Project
-Döviz İşlemi=Currency Exchange|Döviz İşlem Listesi=Currency Exchange|Alınan=Received|Verilen=Given|Alınan Tutar=Received|Verilen Tutar=Given
+Tutar (Banka)=Amount (Bank)|Banka Dövizi=Bank Currency|Döviz İşlemi=Currency Exchange|Döviz İşlem Listesi=Currency Exchange|Alınan=Received|Verilen=Given|Alınan Tutar=Received|Verilen Tutar=Given
 Verilen Döviz=Given Currency|Verilen Kuru=Given Rate|Banka Fişi=Bank Slip|Banka Fişi (Banka)=Bank Slip|Virman=Transfer|Virman (Banka)=Transfer
 Gelen Havale=Incoming Transfer|Gelen Havale (Banka)=Incoming Transfer|Gönderilen Havale=Outgoing Transfer|Gönderilen Havale (Banka)=Outgoing Transfer
 Açılış Fişi=Opening|Açılış Fişi (Banka)=Opening|Banka Hesabı=Bank Account|Detay=Detail|Çek (Müşteri)=Cheque (Customer)|Çek (Kendi)=Cheque (Own)

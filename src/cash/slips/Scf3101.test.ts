@@ -57,6 +57,18 @@ test.each<[string, string, (find: Find) => Values, string[]]>([
     ['Dolar Hesabı', 'Fiş Türü: Bankaya Yatırılan', 'Tutar: 100,00 $', 'Merkez Kasa'],
   ],
   [
+    'what a bank account gets for lira',
+    'YAT',
+    find => ({
+      _key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K01'),
+      _key_bcs_bankahesabi: find('bcs_bankahesabi', 'hesapkodu', 'B03'),
+      _key_sis_doviz: LIRA_KEY,
+      alacak: '4000',
+      alacak_cari: '100',
+    }),
+    ['Dolar Hesabı', 'Tutar: 4 000,00 TL', 'Tutar (Banka): 100,00 $'],
+  ],
+  [
     'what its account owes for dollars',
     'ODM',
     find => ({
@@ -426,7 +438,7 @@ test('money that is paid into a bank account is in the account’s currency, whi
   const { does, form } = await slow('YAT');
   await does(['_key_scf_kasa', box('K03')], rate);
   // Without an account there is nothing to convert to.
-  expect(form.missing().map(({ title }) => title)).not.toContain('Tutar (Cari)');
+  expect(form.missing().map(({ title }) => title)).not.toContain('Tutar (Banka)');
   await does(
     ['_key_scf_kasa', box('K01')],
     ['_key_bcs_bankahesabi', { _key: 3, _key_sis_doviz: DOLLAR }],

@@ -54,7 +54,16 @@ function ownLooks(f: Form): Looks {
 
 const titled = (f: Form, look: Looks): Looks => {
   const typed = look.borc?.must ? 'borc' : 'alacak';
-  return { ...look, [typed]: { ...look[typed], title: codeOf(f) === 'HZMT' ? 'Toplam Tutar' : 'Tutar' } };
+  const title = (name: string, text: string) => ({ [name]: { ...look[name], title: text } });
+  return {
+    ...look,
+    ...title(typed, codeOf(f) === 'HZMT' ? 'Toplam Tutar' : 'Tutar'),
+    // The other end is a bank account, and no customer's.
+    ...(look[BANK_ACCOUNT]?.must && {
+      ...title(`${typed}_cari`, 'Tutar (Banka)'),
+      ...title('_key_sis_doviz_cari', 'Banka Dövizi'),
+    }),
+  };
 };
 
 /** What the box gets or gives, and what that is for the account. */
