@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { slideRow } from './roads.ts';
+import { pick, slideRow } from './roads.ts';
 
 const row = (app: App, text: string) => app.page.getByTestId('list-page').getByText(text, { exact: true });
 const search = (app: App) => app.page.getByTestId('list-page-search');
@@ -290,6 +290,21 @@ test('whatever restricts the rows can be seen, and taken away', async ({ app }) 
   await expect(row(app, '120.001')).toBeHidden();
   await page.getByRole('button', { name: 'Aktif Carileri Getir: Pasif, filtreyi kaldır' }).click();
   await expect(row(app, '120.001')).toBeVisible();
+});
+
+test('who filters for what a list leaves out from its start reads why there is nothing, and gets it', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  await page.getByText('Müşteri İlişkileri', { exact: true }).click();
+  await page.getByText('Görevler', { exact: true }).click();
+  await app.press('Filtreler');
+  await pick(app, 'Durum', 'Kapalı');
+  await app.press('Uygula');
+  await expect(page.getByText('Yalnız şunlarda arandı: Durum: Açık')).toBeVisible();
+  await app.press('Hepsinde ara');
+  await expect(page.getByText('GRV00004')).toBeVisible();
 });
 
 test('a list under another screen reads nothing, and goes on when it is seen again', async ({ app }) => {

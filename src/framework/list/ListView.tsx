@@ -293,7 +293,7 @@ function Instead({ model, state }: Props) {
           {translate._('Aranan alanlar')}: {places}
         </Text>
       ) : null}
-      {search && presets.text ? (
+      {(search || filters.length) && presets.text ? (
         <>
           <Text style={styles.text}>{`${translate._('Yalnız şunlarda arandı')}: ${presets.text}`}</Text>
           <NuvButton text={translate._('Hepsinde ara')} onPress={() => model.options.choose(presets.all)} />
