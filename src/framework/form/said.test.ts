@@ -28,3 +28,16 @@ test.each([
     name,
   );
 });
+
+test.each([
+  [
+    [
+      { _key: 1, adi: 'Ayşe' },
+      { _key: 2, adi: 'Mert' },
+    ],
+    'Ayşe, Mert',
+  ],
+  [[], ''],
+])('the people of a task are told by their names: %j', (value, names) => {
+  expect(said(field('gorev.kisiler', 'İlgili', 'mlookup', { targetresultkey: 'adi' }), value)).toBe(names);
+});

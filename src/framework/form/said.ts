@@ -16,6 +16,12 @@ export function said(field: FieldDefinition, value: any): string {
       const names = [...(field.infofields ?? []), field.targetresultkey ?? ''];
       return typeof row === 'object' ? String(names.map(name => row?.[name]).find(Boolean) ?? '') : '';
     }
+    case 'mlookup':
+      return [value ?? []]
+        .flat()
+        .map(row => said({ ...field, widgettype: 'lookup' }, row))
+        .filter(Boolean)
+        .join(', ');
     case 'combo': {
       const choice = choicesOf(field).find(([key]) => sameKey(key, keyOf(value)));
       return choice ? translate._(String(choice[1])) : (unlistedName(value) ?? '');
