@@ -553,7 +553,7 @@ test('goods that come back at the dollar rate of their sale bring it into the he
   const { document, ask } = await inDollars('8', '43');
   document.showHeader();
   jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
-  ask.mockResolvedValue('Satış Kuru');
+  ask.mockResolvedValue('İlk Belgedeki');
   await document.takeReturns();
   expect(Number(document.form!.v.dovizkuru)).toBe(40);
   await document.leave();

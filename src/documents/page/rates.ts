@@ -70,10 +70,10 @@ export async function askForSoldRate(road: Road, lines: Row[]): Promise<void> {
   const own = lines.filter(inOwn);
   const sold = own[0]?.dovizkuru;
   if (amount(sold).gt(0) && !isSame(sold, doc.dovizkuru) && !session.lines.some(inOwn)) {
-    const [then, now] = ['Satış Kuru', 'Belge Kuru'];
+    const [then, now] = ['İlk Belgedeki', 'Bu Belgedeki'];
     const said = (name: string, rate: unknown) =>
       `${translate._(name)}: ${showNumber(rate, decimalsFor('doviz', of.par))}`;
-    const question = translate._('Satıştaki kur belgedekinden farklı. Hangisiyle iade edilsin?');
+    const question = translate._('İlk belgedeki kur farklı. Hangi kurla iade edilsin?');
     const text = [question, said(then, sold), said(now, doc.dovizkuru)].join('\n');
     if ((await io.ask(TITLE, text, [then, now], 'WarningMulti')) !== now)
       await insist(road, () => session.change('dovizkuru', sold));

@@ -167,8 +167,8 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
 
 // 216 dollars and 20 % VAT are 259,20. They were sold at 40 lira.
 test.each([
-  ['at the rate of then', 'Satış Kuru', 40],
-  ['at the rate that stands in the return', 'Belge Kuru', 43],
+  ['at the rate of then', 'İlk Belgedeki', 40],
+  ['at the rate that stands in the return', 'Bu Belgedeki', 43],
 ])('dollars come back as as many dollars, %s', async (_, answer, rate) => {
   const dollars = { _key_sis_doviz: USD, dovizkuru: '40' };
   const { row } = await sold('FAT', '3', boxes(dollars), dollars);
