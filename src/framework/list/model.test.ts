@@ -921,4 +921,14 @@ test('what was chosen last for a row stands, also when the answer to the first c
   answers[0]!();
   await settled();
   expect(sent()).toEqual(['8 KABUL', '9 KABUL', '8 RET']);
+
+  // Nothing is done in the name of who logs in next, and he hears of nothing.
+  choose(9, 'RET');
+  const said = jest.spyOn(infoPanel, 'updatePanel');
+  data.loginSerial++;
+  answers[1]!();
+  await settled();
+  expect(sent()).toHaveLength(3);
+  expect(said).not.toHaveBeenCalled();
+  said.mockRestore();
 });

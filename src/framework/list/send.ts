@@ -1,8 +1,10 @@
+import { ofPeriod } from '@/core/behind';
 import { changes } from '@/core/changes';
+import { data } from '@/core/data';
 import { infoPanel, whileSending } from '@/core/info';
 import { hasKey, keyText } from '@/core/keys';
 import type { Outcome } from '@/core/webservice';
-import { deliver, newsOf } from '../delivery/deliver';
+import { deliver, type Fate, newsOf } from '../delivery/deliver';
 import { same } from '../delivery/same';
 import type { Params, Row } from './types';
 
@@ -15,15 +17,23 @@ export const doneBy =
     return sent.length > 0 && sent.every(([name, value]) => same(value, now![name]));
   };
 
+const UNSENT: Fate = { state: 'unsent' };
+
 /** The latest change of each row. */
 const latest = new Map<string, Promise<unknown>>();
 
-/** What is chosen for a row first is done first: on a slow line the first choice could arrive last, and stay. */
-function inTurn<T>(row: Row, does: () => Promise<T>): Promise<T> {
+/**
+ * What is chosen for a row first is done first: on a slow line the first choice could arrive last, and stay. What still
+ * waits when its user leaves isn't done in the next one's name, and the next one hears nothing of it.
+ */
+async function inTurn(row: Row, does: () => Promise<Fate>): Promise<Fate> {
   const key = keyText(row._key);
-  const change = (latest.get(key) ?? Promise.resolve()).then(does, does);
+  const [login, books] = [data.loginSerial, ofPeriod()];
+  const own = async () => (books === ofPeriod() ? does() : UNSENT);
+  const change = (latest.get(key) ?? Promise.resolve()).then(own, own);
   latest.set(key, change);
-  return change;
+  const fate = await change;
+  return login === data.loginSerial ? fate : UNSENT;
 }
 
 interface Change {
