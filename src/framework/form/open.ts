@@ -492,6 +492,8 @@ export class OpenForm {
     return deliver<SentForm>({
       before: this.sent.get(),
       now: async () => {
+        // Before others' changes are looked for: more of them can come while this asks.
+        if ((await def.stands?.(form, ioOf(io, form))) === false) return undefined;
         for (let isDue = !isChecked; ; isDue = false) {
           const news = isNew ? 'none' : await this.catchUp(form);
           if (!news) return undefined;
@@ -507,7 +509,6 @@ export class OpenForm {
           // The total may differ from the one that the user has agreed to.
           if (!(await this.confirmed(form))) return undefined;
         }
-        if (isNew && (await def.stands?.(form, ioOf(io, form))) === false) return undefined;
         this.body = bodyOf(form);
         return sentOf(form, this.body);
       },

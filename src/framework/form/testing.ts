@@ -35,6 +35,8 @@ interface Told {
   calls: { method: string; args: any }[];
   said: string[];
   asked: string[];
+  /** What those questions say. */
+  questions: string[];
 }
 
 const isOutcome = (value: any): value is Outcome => ['done', 'refused', 'unknown'].includes(value?.state);
@@ -42,7 +44,7 @@ const answerOf = (given: unknown, args: unknown) => (typeof given === 'function'
 
 export function testIo(around: Surroundings = {}): Io & Told {
   const today = '2026-03-01';
-  const told: Told = { calls: [], said: [], asked: [] };
+  const told: Told = { calls: [], said: [], asked: [], questions: [] };
   return {
     ...told,
     session: period => ({
@@ -68,8 +70,9 @@ export function testIo(around: Surroundings = {}): Io & Told {
       return isOutcome(answer) ? answer : { state: 'done', reply: { code: 200, result: answer } };
     },
     rate: async currency => around.rates?.[keyText(keyOf(currency))],
-    async ask(title, _text, choices = ['Tamam', 'Vazgeç']) {
+    async ask(title, text, choices = ['Tamam', 'Vazgeç']) {
       told.asked.push(title);
+      told.questions.push(text);
       const answer = around.answers?.[title];
       return answer === null ? undefined : (answer ?? choices[0]);
     },

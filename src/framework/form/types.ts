@@ -345,7 +345,7 @@ export interface FormDef extends Sheet {
   /** Before the save; false asks nothing. */
   question?: Question | ((form: Form, io: Io) => Maybe<Question> | Promise<Maybe<Question>>);
   /**
-   * Looks at what a new record rests on, right before it goes: a colleague can change that while the user is being asked.
+   * Looks at what the record rests on, right before it goes: a colleague can change that while the user is being asked.
    * False: he thinks better of it.
    */
   stands?(form: Form, io: FormIo): Promise<boolean>;

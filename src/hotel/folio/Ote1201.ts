@@ -1,4 +1,3 @@
-import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { folioKinds } from '@/core/methods';
@@ -11,7 +10,7 @@ import { choicesOf, field, valueName } from '@/framework/form/template';
 import type { By, Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { comesIn, each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
-import { mayCharge } from '@/framework/records/stay';
+import { describeStay, mayCharge } from '@/framework/records/stay';
 import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
 import { addRights } from './Ote1200';
 
@@ -57,19 +56,6 @@ const taxOfDepartment: Rule = {
   },
 };
 
-/** Who lives there, where and until when: whoever posts sees that it is the right folio. */
-export function describeStay({ m_misafirler, _key_ote_oda, _key_ote_pansiyon, ...stay }: Values): string {
-  const [guest] = m_misafirler ?? [];
-  return [
-    guest && `${guest.adi} ${guest.soyadi}`,
-    _key_ote_oda?.odano,
-    `${showDay(stay.gelistarihi)}-${showDay(stay.ayrilistarihi)}`,
-    _key_ote_pansiyon?.aciklama,
-  ]
-    .filter(Boolean)
-    .join('/');
-}
-
 async function guestsOf(io: Io, stay: unknown): Promise<Values> {
   if (!hasKey(keyOf(stay))) return {};
   const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key: keyOf(stay) }));
@@ -97,6 +83,18 @@ async function notAhead(f: Form, io: Io): Promise<Stop> {
   return isAhead && !isSet(f.par('ote.folyoislem.ileritarihliislemgirisi'), true)
     ? 'İleri tarihli folyo işlemi giremezsiniz !'
     : undefined;
+}
+
+const STAY = '_key_ote_rezervasyonkarti';
+/** What changes an account. */
+const POSTED = [STAY, 'borc', 'alacak', 'yereltutar', '_key_sis_doviz', 'dovizkuru', 'odemeturu'];
+
+/** Also who had a charge before may have paid for it and left: nobody would give him his money back. */
+async function mayPost(f: Form, io: Io): Promise<boolean> {
+  const isStored = f.mode === 'Modify' && !f.copy;
+  if (isStored && !f.typed(...POSTED)) return true;
+  const [before, now] = [isStored && f.record[STAY], f.v[STAY]];
+  return (sameKey(keyOf(before), keyOf(now)) || (await mayCharge(before, io))) && (await mayCharge(now, io));
 }
 
 export const Ote1201 = defineForm({
@@ -218,7 +216,7 @@ export const Ote1201 = defineForm({
     },
   ],
   checks: [ON_DAY, 'must', comesIn('borc', addRights[folioKinds.refund]), notAhead],
-  stands: (f, io) => mayCharge(f.v._key_ote_rezervasyonkarti, io),
+  stands: mayPost,
   async question(f, io) {
     const program = await workingDay(f, io);
     return program && dayOf(f) < program

@@ -1,12 +1,13 @@
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
+import { describeStay } from '@/framework/records/stay';
 import { company } from '../../../demo-server/testing.ts';
 import { Ote1071 } from './deposits';
 import { isFixed } from './money';
 import { departure } from './nights';
 import { Ote1200 } from './Ote1200';
-import { describeStay, Ote1201, taxWithin } from './Ote1201';
+import { Ote1201, taxWithin } from './Ote1201';
 
 test('a day without a start, or nights that are no number, give no departure', () => {
   expect(departure('2024-02-27', '5')).toBe('2024-03-03');
@@ -123,6 +124,28 @@ test.each([
   const { body, io } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, answers }, edits);
   expect(io.asked).toEqual(['Kaydet', 'Misafir Ayrılmış']);
   expect(body?.borc).toBe(borc);
+});
+
+const TO_10005 = { _key_ote_rezervasyonkarti: { _key: '10005' } };
+test.each([
+  ['taken off the bill of one who has left', TO_10005, ['10001'], ['Nilay Ovakesen/101']],
+  ['put on the bill of one who has left', TO_10005, ['10005'], ['Çağla Çınarsezen/109']],
+  ['made smaller after its guest has left', { borc: '10' }, ['10001'], ['Nilay Ovakesen/101']],
+  ['moved between two who are here', TO_10005, [], []],
+  ['given another note after its guest has left', { aciklama: 'Minibar' }, ['10001'], []],
+])('a charge is %s: the desk reads whose account was closed', async (_, change: Values, left, named) => {
+  const { find, result, send: server, colleague } = company();
+  const stayOf = (rezno: string) => find('ote_rezervasyonkarti', 'rezno', rezno);
+  const data = result('ote_folyoislem_listele', { limit: 99 }).find(
+    (row: Values) => row.fisno === 'FLY000001',
+  );
+  for (const rezno of left)
+    colleague('ote_cout_yap', { kart: { _key: stayOf(rezno)._key, __hareketler: [] } }, 'onburo');
+  const edits = change === TO_10005 ? { _key_ote_rezervasyonkarti: stayOf('10005') } : change;
+  const { io, body } = await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, edits);
+  const closed = io.questions.filter(text => text.includes('hesabı kapanmış'));
+  expect(closed).toEqual(named.map(name => expect.stringContaining(name)));
+  expect(!body).toBe(closed.length > 0);
 });
 
 test.each([
