@@ -13,10 +13,12 @@ interface Props {
   index?: number;
 }
 
+const pageIn = ({ pages }: OpenDocument) => pages.find(one => one.tagname === 'm_altlar');
+
 /** Puts one of them into its editor. */
 export function footerEditor({ componentId, document, index }: Props): OpenItem {
-  const { session, pages, settings } = document;
-  const page = pages.find(one => one.tagname === 'm_altlar');
+  const { session, settings } = document;
+  const page = pageIn(document);
   const edit = session.editFooter(index);
   const item = new OpenItem(componentId, {
     document,
@@ -27,7 +29,7 @@ export function footerEditor({ componentId, document, index }: Props): OpenItem 
     // A discount's card is none of a charge.
     also: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
   });
-  const place = () => (edit.item ? { footer: session.footers.indexOf(edit.item) } : {});
+  const place = () => ({ footer: edit.item && session.footers.indexOf(edit.item) });
   document.edits(place, componentId, item.form);
   return item;
 }
@@ -39,6 +41,5 @@ export function Scf2201Altlar(props: Props) {
     () => footerEditor(props),
     item => void item.begin(),
   );
-  const page = props.document.pages.find(one => one.tagname === 'm_altlar');
-  return <ItemScreen open={open} title={translate._(lineTitle(page?.pagename ?? ''))} />;
+  return <ItemScreen open={open} title={translate._(lineTitle(pageIn(props.document)?.pagename ?? ''))} />;
 }
