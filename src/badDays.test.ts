@@ -122,6 +122,51 @@ test.each(['Scf3101', 'Scf1101'])(
   },
 );
 
+describe('a colleague works on a record whose answer was lost, and its user saves it with one more change', () => {
+  /** Saves it, and answers how it stands on the server since. */
+  async function lose(def: Kind, { open }: Visit): Promise<() => Values> {
+    const before = all(def);
+    there.fault({ kind: 'cut', method: `${def.api}_ekle` });
+    there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+    await open.save();
+    return () => {
+      const added = all(def).filter(({ _key }) => !before.some(one => sameKey(one._key, _key)));
+      expect(added).toHaveLength(1);
+      return there.result(`${def.api}_getir`, { key: added[0]!._key });
+    };
+  }
+  const formOf = (code: string) => forms.find(([name]) => name === code)![1];
+
+  test('the amount that he has corrected stays', async () => {
+    const def = formOf('Scf3101');
+    const data = all(def).find(({ turu }) => turu === 'TAH')!;
+    const visited = await visit(def, { mod: 'Copy', data }, there.send, { 'Uyarı!': 'Evet' });
+    const { form, open, closed } = visited;
+    form.receive('scf_kasaislemleri.fisno', 'KS9001');
+    for (const [name, value] of Object.entries({ borc: '500', dovizkuru: '1' })) form.choose(name, value);
+    await form.settle();
+    const stored = await lose(def, visited);
+    const kart = { _key: stored()._key, borc: '450', borc_cari: '450' };
+    there.colleague('scf_kasaislemleri_guncelle', { kart }, 'demo');
+    form.choose('aciklama', 'Elden');
+    await open.save();
+    expect([closed(), Number(stored().borc), stored().aciklama]).toEqual([true, 450, 'Elden']);
+  });
+
+  test('the address that he has added stays', async () => {
+    const def = formOf('Scf1101');
+    const visited = await newOf(def);
+    const stored = await lose(def, visited);
+    const { _key, m_adresler } = stored();
+    const kart = { _key, m_adresler: [{ ...m_adresler[0], _key: 0, adresadi: 'Depo' }] };
+    there.colleague('scf_carikart_guncelle', { kart }, 'demo');
+    visited.form.choose('kisaaciklama', 'Yeni');
+    await visited.open.save();
+    expect([visited.closed(), stored().kisaaciklama]).toEqual([true, 'Yeni']);
+    expect(stored().m_adresler).toHaveLength(m_adresler.length + 1);
+  });
+});
+
 test('a task that can’t be read whole, and is recognised by its row, doesn’t get its lines twice', async () => {
   const def = forms.find(([name]) => name === 'Gts1001')![1];
   const data = all(def).find(({ _key }) => there.result('gts_gorev_getir', { key: _key }).m_notlar.length)!;

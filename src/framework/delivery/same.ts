@@ -71,7 +71,8 @@ function isFar(one: unknown, other: unknown): boolean {
 }
 
 /**
- * Whether the stored record is nearly the one that was sent: the server may have written some of it in its own way.
+ * Whether the stored record is nearly the one that was sent: the server may have written some of it in its own way. With
+ * the same number it is so whatever else it says, since a colleague may have corrected it.
  * @param amounts fields that tell it from others which are alike in all that a form fills in by itself
  */
 export function isAlmost(
@@ -81,7 +82,8 @@ export function isAlmost(
   amounts: readonly string[] = [],
 ): boolean {
   const [agree, differ] = compare(sent, stored, free);
-  return agree > 2 * differ && !amounts.some(name => isFar(sent[name], stored[name]));
+  const hasNumber = free.some(name => bare(sent[name]) && same(sent[name], stored[name]));
+  return hasNumber || (agree > 2 * differ && !amounts.some(name => isFar(sent[name], stored[name])));
 }
 
 /** Whether the row of a list can't be the record that was sent. */

@@ -61,8 +61,9 @@ test.each<[string, Row, 'own' | 'like' | 'none']>([
   ['with another number: the first was taken', { fisno: 'F8' }, 'own'],
   ['a colleague’s, who drew the same number', { _user: 6 }, 'none'],
   ['an earlier one of mine', { _cdate: '2026-03-05 10:03:50' }, 'none'],
-  ['another one of mine', { tutar: '90', aciklama: 'Çay', m_satirlar: [] }, 'none'],
-  ['like it in all that a form fills in by itself', { tutar: '90' }, 'none'],
+  ['another one of mine', { fisno: 'F8', tutar: '90', aciklama: 'Çay', m_satirlar: [] }, 'none'],
+  ['like it in all that a form fills in by itself', { fisno: 'F8', tutar: '90' }, 'none'],
+  ['with my number, and an amount that a colleague has corrected since', { tutar: '90' }, 'like'],
   ['written in another way', { aciklama: 'Kahve (2)' }, 'like'],
   ['of nobody in particular', { _user: undefined }, 'like'],
 ])('a record is looked for, and there is one: %s', async (_, more, is) => {

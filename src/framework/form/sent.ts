@@ -138,8 +138,15 @@ export const doubles = ({ body, base, lines }: SentForm): boolean =>
 /**
  * An earlier try has stored these lines: new lines of the form become changes of the stored ones, and stored ones
  * that the user has removed since will be deleted.
+ * @param went the lines that a new record was sent with: any other is a colleague's
  */
-function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: SentLines): KeptLines {
+function adopted(
+  kept: KeptLines,
+  stored: readonly Row[],
+  tab?: Tab,
+  sent?: SentLines,
+  went?: readonly Row[],
+): KeptLines {
   const there = sent ? addedLines(stored, sent) : [...stored];
   const inside = ({ inner }: KeptLine, one: Row, of?: Record<string, SentLines>) =>
     inner && eachTag(inner, (lines, tag) => adopted(lines, one[tag] ?? [], undefined, of?.[tag]));
@@ -157,14 +164,15 @@ function adopted(kept: KeptLines, stored: readonly Row[], tab?: Tab, sent?: Sent
         inner: inside(line, one),
       };
     });
-  const own = kept.list.map(line => {
-    const went = sent?.changed.find(({ values }) => sameKey(values._key, line.values._key));
-    const one = went && lineOf(stored, line.values._key);
-    return one ? { ...line, inner: inside(line, one, went.inner) } : line;
+  const lines = kept.list.map(line => {
+    const change = sent?.changed.find(({ values }) => sameKey(values._key, line.values._key));
+    const one = change && lineOf(stored, line.values._key);
+    return one ? { ...line, inner: inside(line, one, change.inner) } : line;
   });
-  const same = take(own, ({ values }, one) => isLike(values, one));
+  const same = take(lines, ({ values }, one) => isLike(values, one));
   const list = take(same, (_, one) => !tab?.fixed?.(one));
-  return { list, removed: [...kept.removed, ...there.map(line => line._key)], base: [...stored] };
+  const own = went ? there.filter(line => went.some(one => isLike(one, line))) : there;
+  return { list, removed: [...kept.removed, ...own.map(line => line._key)], base: [...stored] };
 }
 
 /** What stands in the form now, as changes to the record that an earlier try has made. */
@@ -174,11 +182,13 @@ export function sinceThen(
   { body, base, lines }: SentForm,
 ): Required<State<KeptForm>> {
   const { head, list } = stateOf(form, undefined, (tag, kept) =>
-    adopted(kept, record[tag] ?? [], form.tab(tag), lines?.[tag]),
+    adopted(kept, record[tag] ?? [], form.tab(tag), lines?.[tag], base ? undefined : body[tag]),
   );
-  // The earlier try's own changes count as the state before: else they would look like a colleague's.
+  // The earlier try's own changes count as the state before: else they would look like a colleague's. So does what a colleague
+  // has corrected of a new record: else it would be changed back.
   const { typed } = head;
-  const sent = base ? body : {};
+  const corrected = Object.keys(typed.values).filter(name => !isLike(pick(body, [name]), record));
+  const sent = base ? body : pick(body, corrected);
   const values = { ...typed.values, ...pick(form.v, Object.keys(sent)) };
   return { head: { ...head, typed: { ...typed, values, base: { ...typed.base, ...sent } } }, list };
 }
