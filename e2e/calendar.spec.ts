@@ -132,7 +132,9 @@ test('an appointment that a colleague has moved stays where it is now, and one t
   });
   ask('sis_takvim_girdi_sil', { key: _key });
   await moved.click();
-  await expect(page.getByText('Bu etkinlik artık takvimde yok.')).toBeVisible();
+  await expect(
+    page.getByText('Bu etkinlik bu günde artık yok: silinmiş ya da başka bir güne alınmış.'),
+  ).toBeVisible();
 });
 
 test('what was said in a talk is put down for the day that was agreed', async ({ app }) => {

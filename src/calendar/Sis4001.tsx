@@ -129,7 +129,11 @@ async function readEntry({ key, row }: Opening, call: Call): Promise<Outcome> {
   const entry = rowsOf(outcome)?.find(one => sameKey(one._key, key));
   return entry
     ? { state: 'done', reply: { code: 200, result: heldOf(entry, data.kullaniciKey) } }
-    : { state: 'refused', reply: outcome.reply, reasons: ['Bu etkinlik artık takvimde yok.'] };
+    : {
+        state: 'refused',
+        reply: outcome.reply,
+        reasons: ['Bu etkinlik bu günde artık yok: silinmiş ya da başka bir güne alınmış.'],
+      };
 }
 
 const OLD = 'Eski tarihli bir takvim girdisi giriyorsunuz,devam edilsin mi?';

@@ -20,4 +20,5 @@ export const FORMERLY: Record<string, string> = {
   'Maksimum kalem sayısına ulaşılmıştır.': 'Maximum kalem sayısına ulaşılmıştır.',
   'E-irsaliye arşive kaldırıldı!': 'E-irsaliye arşive kaldırıldı!.',
   'NUV Mobile’a hoş geldiniz': 'NUV Mobile hoşgeldiniz',
+  'Bu etkinlik bu günde artık yok: silinmiş ya da başka bir güne alınmış.': 'Bu etkinlik artık takvimde yok.',
 };
