@@ -4,7 +4,7 @@ import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { type Entry, emptiedBy, stillPicked } from '@/framework/form/offered';
+import { type Entry, emptiedBy, sameNamed } from '@/framework/form/offered';
 import { choicesOf, valueName } from '@/framework/form/template';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
@@ -94,7 +94,9 @@ const process: Rule[] = [
       const steps: Step[] = type?.m_surecler ?? [];
       const [first] = steps;
       if (!type || !first) return;
-      const key = stillPicked(f, [TYPE, STEP], [named(f.v.$steps), named(steps)], first._key);
+      // Who has picked a step since was still offered those of the type before.
+      const isPicked = f.typed(TYPE, STEP) === STEP;
+      const key = isPicked ? sameNamed(f.v[STEP], named(f.v.$steps), named(steps), first._key) : first._key;
       const step = steps.find(one => sameKey(one._key, key));
       const follows = {
         planlamadurumu: type.planlamadurumu,

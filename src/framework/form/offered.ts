@@ -1,7 +1,7 @@
 import { keyOf, sameKey } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { searchesBefore } from '@/ui/lookup/lookup';
-import type { Form, Rule } from './types';
+import type { Rule } from './types';
 
 /** Some records carry what can be chosen, and behind it what is: [[7, 'Adet', '1'], [9, 'Koli', '12'], 9]. */
 export type Entry = [key: unknown, label: string, ...more: unknown[]];
@@ -26,18 +26,17 @@ export function entryOf(value: unknown): Entry | undefined {
 }
 
 /**
- * What is picked in `field` once its entries are those of another `owner`, such as the units of other goods. Whoever has picked one
- * since he chose the owner was still offered those `before`: the entry of the same name is meant. Else the usual one counts.
+ * What is picked once its entries are those of another owner, such as the units of other goods: the one of the same name. 3 boxes
+ * stay boxes. Else the usual one counts.
  */
-export function stillPicked(
-  f: Form,
-  [owner, field]: [owner: string, field: string],
-  [before = [], now = []]: [before?: readonly Entry[], now?: readonly Entry[]],
-  usual: unknown,
+export function sameNamed(
+  picked: unknown,
+  before: readonly Entry[] = [],
+  now: readonly Entry[] = [],
+  usual?: unknown,
 ): unknown {
-  const picked =
-    f.typed(owner, field) === field ? before.find(([key]) => sameKey(key, keyOf(f.v[field]))) : undefined;
-  return now.find(([, name]) => name === picked?.[1])?.[0] ?? usual;
+  const name = before.find(([key]) => sameKey(key, keyOf(picked)))?.[1];
+  return now.find(one => one[1] === name)?.[0] ?? usual;
 }
 
 /**

@@ -2,7 +2,7 @@ import { createElement } from 'react';
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineForm, type FormScreen } from '@/framework/form/define';
-import { chosenOf, offeredBy, optionsOf, stillPicked, withChosen } from '@/framework/form/offered';
+import { chosenOf, offeredBy, optionsOf, sameNamed, withChosen } from '@/framework/form/offered';
 import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { FormDef, Rule, Values } from '@/framework/form/types';
@@ -40,7 +40,7 @@ const newLine = ({ kalemturu, turu, comingIsEmriKey }: Values): Values => ({
   ozelalanf: '',
 });
 
-/** A stock's units come with it, the main one chosen; what was typed stays. */
+/** A stock's units come with it. Quantities stay, each in a unit of the same name; the main one where there is none. */
 const stock: Rule = {
   on: '_key_scf_stokkart',
   async run(f, io, { value, row }) {
@@ -50,8 +50,9 @@ const stock: Rule = {
         set: { stokkodu: '', stokaciklama: '', takip: '', $plan: [], $gercek: [], [PLANNED]: 0, [MADE]: 0 },
       };
     const units = await unitChoices(keyOf(value), io, card?.birim_listesi);
-    const chosen = card?.anabirimkey ?? units[0]?.[0];
-    const before = optionsOf(f.v.$gercek ?? f.record.$gercek);
+    const usual = card?.anabirimkey ?? units[0]?.[0];
+    const unitOf = (field: string, choices: string) =>
+      sameNamed(f.v[field], optionsOf(f.v[choices] ?? f.record[choices]), units, usual);
     const isOwn = sameKey(keyOf(value), keyOf(f.record._key_scf_stokkart));
     return {
       anew: true,
@@ -66,8 +67,8 @@ const stock: Rule = {
         ),
         $plan: units,
         $gercek: units,
-        [PLANNED]: chosen,
-        [MADE]: stillPicked(f, ['_key_scf_stokkart', MADE], [before, units], chosen),
+        [PLANNED]: unitOf(PLANNED, '$plan'),
+        [MADE]: unitOf(MADE, '$gercek'),
       },
     };
   },

@@ -338,6 +338,18 @@ describe('one line on its own page', () => {
     });
   });
 
+  test('what was planned and used in rolls are rolls of the material that takes its place', async () => {
+    const rolls = [[1, 'Metre', '1'], [2, 'Rulo', '20'], 2];
+    const old = line('2', '4', '3', {
+      ...{ _key: 9, _key_scf_stokkart: '7', anamiktar_plan: '80', anamiktar_gercek: '60' },
+      ...{ _key_scf_stokkart_birimleri_plan: rolls, _key_scf_stokkart_birimleri_gercek: rolls },
+    });
+    expect(await edit(old, { _key_scf_stokkart: card })).toMatchObject({
+      anamiktar_plan: '200',
+      anamiktar_gercek: '150',
+    });
+  });
+
   test("another material doesn't take over the lot that was meant for the one before", async () => {
     const old = line('2', '24', '24', {
       _key: 9,

@@ -8,7 +8,7 @@ import { resultOf } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { readUnits } from '@/framework/form/cards';
 import { defineForm, defineLineForm } from '@/framework/form/define';
-import { stillPicked } from '@/framework/form/offered';
+import { sameNamed } from '@/framework/form/offered';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, Patch, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -154,7 +154,7 @@ async function material(f: Form, io: Io, stock: unknown, card?: Values, unit?: u
     $birimler: units,
     [UNIT]: card
       ? (read ?? first)?._key
-      : stillPicked(f, ['_key_scf_stokkart', UNIT], [choices(f.v.$birimler), choices(units)], first?._key),
+      : sameNamed(f.v[UNIT], choices(f.v.$birimler), choices(units), first?._key),
     ...(hasKey(first?._alt_key_sis_sube) && { _key_sis_sube: first!._alt_key_sis_sube }),
     ...(hasKey(first?._alt_key_sis_depo) && { _key_sis_depo: first!._alt_key_sis_depo }),
   };

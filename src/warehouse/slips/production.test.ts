@@ -126,7 +126,7 @@ test('another main material never goes with the lines of the old one', async () 
   expect(sent(io).m_kalemler[0]._key_scf_stokkart_birimleri).toBe(3);
 });
 
-test('boxes that were chosen before the units of another material have come are boxes of that one', async () => {
+test.each(['before', 'after'])('boxes chosen %s another material are boxes of that one', async when => {
   const units = (of: number) => [
     { _key: of, birimkod: 'AD', carpan: '1' },
     { _key: of + 1, birimkod: 'KL', carpan: '12' },
@@ -137,8 +137,9 @@ test('boxes that were chosen before the units of another material have come are 
   };
   const { open: slip, form, io } = await open(undefined, { replies });
   expect(form.v.$birimler[0]._key).toBe(70);
+  if (when === 'before') form.choose('_key_scf_stokkart_birimleri', 71);
   form.choose('_key_scf_stokkart', { _key: 8 }, { _key: 8 });
-  form.choose('_key_scf_stokkart_birimleri', 71);
+  if (when === 'after') form.choose('_key_scf_stokkart_birimleri', 71);
   form.choose('miktar', '5');
   await slip.save();
   expect(sent(io)).toMatchObject({ _key_scf_stokkart: 8, _key_scf_stokkart_birimleri: 81, anamiktar: '60' });
