@@ -79,7 +79,8 @@ export function NuvLookup(p: NuvLookupProps) {
   });
   /** Counts the searches: the answer to an older one is ignored. */
   const newest = useRef(0);
-  /** Out of sight nothing is opened, nor over what is being written. */
+  const screen = useContext(ScreenId);
+  /** Out of sight nothing is opened, nor over what its user has gone on to or is writing. */
   const isSeen = useRef(true);
   useEffect(() => {
     isSeen.current = true;
@@ -147,7 +148,8 @@ export function NuvLookup(p: NuvLookupProps) {
     const [method, filter] = await Promise.all([methodBehind(p.targetscreenid), narrow()]);
     const rows = method ? await findByCode({ ...latest.current, filter }, typed) : undefined;
     const { sought } = latest.current;
-    const mayOpen = isSeen.current && !isHalfWritten();
+    const isFront = !screen || navigation.currentComponentId() === screen;
+    const mayOpen = isSeen.current && isFront && !isHalfWritten();
     // Something else was typed here after the field was out of sight, or chosen from elsewhere.
     if (mine !== newest.current || (sought && sought()?.text.trim() !== typed)) return;
     if (!latest.current.onUnresolved && recordIn(latest.current.value)) change();
@@ -177,7 +179,6 @@ export function NuvLookup(p: NuvLookupProps) {
   }
 
   const box = useRef<TextHandle>(null);
-  const screen = useContext(ScreenId);
   const seek = useEffectEvent((code: string) => {
     type(code);
     void track(search(code));

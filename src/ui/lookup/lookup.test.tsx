@@ -2,7 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { useState } from 'react';
 import { infoPanel } from '@/core/info';
 import { keyText } from '@/core/keys';
-import { navigation } from '@/core/navigation';
+import { navigation, ScreenId } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
 import { type Outcome, webservice } from '@/core/webservice';
 import { lookupsSettled, onLeaving, recordIn, stopSearching } from './lookup';
@@ -89,6 +89,21 @@ test.each<[string, string, Outcome, { shown: string; key: string; heard: unknown
   if (expected.opens)
     expect(open.mock.calls[0]![1]).toMatchObject({ searchTextFromLookup: typed, optional_parameters: true });
   expect(unresolved).toBe(expected.shown === typed && !expected.heard.length ? typed : undefined);
+});
+
+test('the list of those that a name fits doesn’t open over a screen that its user has gone on to', async () => {
+  answer = done(rows);
+  const front = jest.spyOn(navigation, 'currentComponentId').mockReturnValue('chat');
+  await render(
+    <ScreenId value="form">
+      <Host start={null} />
+    </ScreenId>,
+  );
+  await typeAndLeave('C');
+  front.mockRestore();
+  expect(open).not.toHaveBeenCalled();
+  expect(screen.getByLabelText('Cari').props.value).toBe('C');
+  expect(unresolved).toBe('C');
 });
 
 test('the question asks for the code among what the field allows', async () => {
