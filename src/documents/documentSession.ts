@@ -1,6 +1,9 @@
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { insist } from '@/framework/session/road';
 import type { SessionNames } from '@/framework/session/sessionNames';
+import type { Road } from './documentRoad';
 
 export const documentSession: SessionNames = {
   key: 'tsifm_key',
@@ -27,3 +30,17 @@ export const documentSession: SessionNames = {
     rows.map(row => (typeof row.no === 'string' ? { ...row, no: row.no.replaceAll('\u001d', '') } : row)),
   scanFields: () => ({ stokBilgiGosterme: data.isStokBilgiGöstermeModu || '' }),
 };
+
+interface Stored {
+  type: string;
+  turu: unknown;
+  key: unknown;
+}
+
+/** Another document as it is stored; undefined without an answer, false where it can't be read. */
+export async function readStored(road: Road, { type, turu, key }: Stored): Promise<Row | false | undefined> {
+  const other = new EditingSession(documentSession, road.io.call);
+  const opened = await insist(road, () => other.open({ key, sifType: type, sifTur: String(turu) }));
+  void other.forget();
+  return opened.state === 'done' ? (other.document ?? false) : opened.state === 'refused' ? false : undefined;
+}

@@ -122,7 +122,9 @@ test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: 
 
   const ask = jest.spyOn(outside, 'ask').mockResolvedValue(answer);
   const parameters = { sifType: 'FAT', sifTur: '3', aktarType: type, fisTur };
-  const made = new OpenDocument({ componentId: 'a', mod: 'New', data: found(), parameters }, () => ({}));
+  // A list needn't tell the rate.
+  const { dovizkuru: _rate, _key_sis_doviz: _currency, ...data } = found();
+  const made = new OpenDocument({ componentId: 'a', mod: 'New', data, parameters }, () => ({}));
   await made.load();
   expect(ask.mock.calls.filter(([title]) => title === 'Döviz Kuru Değişikliği!')).toHaveLength(isOld ? 1 : 0);
   for (const { dovizkuru } of [made.session.document!, ...made.session.lines])

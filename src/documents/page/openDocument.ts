@@ -36,7 +36,7 @@ import {
   SessionRecord,
 } from '@/framework/session/sessionRecord';
 import type { Counted, Road } from '../documentRoad';
-import { documentSession } from '../documentSession';
+import { documentSession, readStored } from '../documentSession';
 import {
   defaultAuthority,
   type EntryProps,
@@ -62,7 +62,7 @@ import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from 
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { factsOf, Overview } from './overview';
-import { askForTransferredRates } from './rates';
+import { askForTransferredRates, isForeign } from './rates';
 import { takeSource } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
@@ -281,7 +281,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (hasKey(refText(given))) await headerChanged(road, '_key_scf_carikart', given, given);
     if (parameters.aktarType && of.row._key) {
       if (!(await takeSource(road, refText(of.row), parameters.fisTur))) return false;
-      await askForTransferredRates(road, of.row);
+      // Its list needn't tell the rate that was agreed.
+      const source =
+        isForeign(session.document!) &&
+        (await readStored(road, { type: parameters.aktarType, turu: of.row.turu, key: of.row._key }));
+      await askForTransferredRates(road, source || of.row);
     }
     return true;
   }

@@ -9,7 +9,8 @@ import { confirm, insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { refText, sameRef } from '../entry';
 
-const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
+/** Of a document or one of its lines. */
+export const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
 
 const isSame = (a: unknown, b: unknown) => amount(a).eq(amount(b));
 

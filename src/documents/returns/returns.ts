@@ -4,11 +4,11 @@ import { amount, Big, over, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
-import { EditingSession, type LineId, type Row } from '@/framework/session/editingSession';
+import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardName, unitsOf } from '@/framework/session/lineCard';
 import { insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { documentSession } from '../documentSession';
+import { readStored } from '../documentSession';
 import { hasRef } from '../entry';
 import { askForSoldRate } from '../page/rates';
 import { addLines } from '../scan/scan';
@@ -46,16 +46,6 @@ export async function pickReturned({ of, io, session }: Road): Promise<Row[] | u
       { field: 'turu', operator: 'IN', value: of.sub?.returnOf?.join(',') },
     ],
   });
-}
-
-/** The document as it was sold; undefined without an answer, false where it can't be read. */
-async function readSold(road: Road, row: Row): Promise<Row | false | undefined> {
-  const { type, kind } = road.of;
-  const sold = new EditingSession(documentSession, road.io.call);
-  const key = keyOf(row[`_key_${kind.tag}`]);
-  const opened = await insist(road, () => sold.open({ key, sifType: type, sifTur: String(row.turu) }));
-  void sold.forget();
-  return opened.state === 'done' ? (sold.document ?? false) : opened.state === 'refused' ? false : undefined;
 }
 
 /** Without VAT and after the line's own discounts, in the company's currency. */
@@ -215,13 +205,13 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
       );
       continue;
     }
-    const key = String(keyOf(row[`_key_${road.of.kind.tag}`]));
-    if (!documents.has(key)) {
-      const sold = await whileSending(readSold(road, row));
+    const key = keyOf(row[`_key_${road.of.kind.tag}`]);
+    if (!documents.has(String(key))) {
+      const sold = await whileSending(readStored(road, { type: road.of.type, turu: row.turu, key }));
       if (sold === undefined) return [];
-      documents.set(key, sold);
+      documents.set(String(key), sold);
     }
-    const mirror = await mirrorOf(road, row, documents.get(key)!, choose);
+    const mirror = await mirrorOf(road, row, documents.get(String(key))!, choose);
     if (mirror) lines.push(mirror);
   }
   if ([...documents.values()].includes(false))
