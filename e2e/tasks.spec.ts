@@ -55,6 +55,20 @@ test('a prospect whose save got no answer stands in the list that is offered, an
   await expect(account).toHaveValue('P.007');
 });
 
+test('the note that a step wants opens over no other task that somebody has gone on to meanwhile', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Gts1000');
+  await page.getByText('GRV00002').click({ button: 'right' });
+  await page.getByText('Süreç Değiştir').click();
+  server.set({ fault: { kind: 'slow', method: 'gts_toplu_gorev_guncelle', ms: 1500 } });
+  await page.getByText('Tamamlandı', { exact: true }).last().click();
+  await expect(page.getByRole('dialog', { name: 'Süreç Değiştir' })).toBeVisible();
+  await expect(page.getByRole('heading', { name: 'Görüşme Notu Ekle' })).toBeVisible();
+});
+
 test('the steps of a task are its own, also when a change to one got no answer', async ({ app }) => {
   const { page, server } = app;
   await app.login();

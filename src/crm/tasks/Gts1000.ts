@@ -12,6 +12,7 @@ import { closed } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { ask } from '@/ui/dialogs/dialogs';
+import { during } from '@/ui/dialogs/during';
 import { read } from '../read';
 import {
   followers,
@@ -127,9 +128,9 @@ const moveOn: Action<Task, Loaded> = {
         'Warning',
       );
     }
-    const moved = await set(row, c, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
-    // The step wants to know what was said.
-    if (isSet(entry.step.notgir) && moved) note(row, c, { seciliGorev: row });
+    const moving = set(row, c, '_key_gts_gorev_surec', entry.key, 'gts_toplu_gorev_guncelle');
+    // The step wants to know what was said. Who had gone on to another task meanwhile would find the note over it.
+    if (isSet(entry.step.notgir) && (await during(moveOn.text, moving))) note(row, c, { seciliGorev: row });
   },
 };
 
