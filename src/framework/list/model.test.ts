@@ -932,3 +932,11 @@ test('what was chosen last for a row stands, also when the answer to the first c
   expect(said).not.toHaveBeenCalled();
   said.mockRestore();
 });
+
+test('who approves something without a connection reads that nothing was changed', async () => {
+  const call = async () => ({ state: 'unknown', unsent: true });
+  const { list } = await open({}, {}, { service: { call } as unknown as ListService });
+  void list.context.send({ _key: 10 }, 'scf_siparis_onayla', { kart: {} });
+  await settled();
+  expect(infoPanel.msg).toBe('Bağlantı yok, değişiklik yapılmadı. Tekrar deneyin.');
+});

@@ -17,7 +17,7 @@ export const doneBy =
     return sent.length > 0 && sent.every(([name, value]) => same(value, now![name]));
   };
 
-const UNSENT: Fate = { state: 'unsent' };
+const LEFT: Fate = { state: 'stopped' };
 
 /** The latest change of each row. */
 const latest = new Map<string, Promise<unknown>>();
@@ -29,11 +29,11 @@ const latest = new Map<string, Promise<unknown>>();
 async function inTurn(row: Row, does: () => Promise<Fate>): Promise<Fate> {
   const key = keyText(row._key);
   const [login, books] = [data.loginSerial, ofPeriod()];
-  const own = async () => (books === ofPeriod() ? does() : UNSENT);
+  const own = async () => (books === ofPeriod() ? does() : LEFT);
   const change = (latest.get(key) ?? Promise.resolve()).then(own, own);
   latest.set(key, change);
   const fate = await change;
-  return login === data.loginSerial ? fate : UNSENT;
+  return login === data.loginSerial ? fate : LEFT;
 }
 
 interface Change {
@@ -70,6 +70,11 @@ export async function sendChange({ row, send, read, isDone, about, told, reload 
       }),
     ),
   );
+  if (fate.state === 'stopped') return false;
+  if (fate.state === 'unsent') {
+    infoPanel.updatePanel('Bağlantı yok, değişiklik yapılmadı. Tekrar deneyin.', 'Warning');
+    return false;
+  }
   const isStored = fate.state === 'stored';
   if (isStored) {
     const { unheard, reply } = fate;
@@ -80,7 +85,7 @@ export async function sendChange({ row, send, read, isDone, about, told, reload 
     if (whole) infoPanel.updatePanel(whole, 'Success');
     changes.note();
   }
-  if (fate.state !== 'unsent') await reload();
+  await reload();
   if (fate.state === 'unknown') infoPanel.updatePanel('Yanıt gelmedi: yapıldı mı, listeye bakın.', 'Error');
   return isStored;
 }
