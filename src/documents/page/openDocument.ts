@@ -579,10 +579,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return screen ? [screen, 'net'] : undefined;
   }
 
-  protected nameOf({ fisno, belgeno2, _cdate, net, dovizturu = '' }: Row): string {
+  /** Whoever reads it may be at the next customer's. */
+  protected nameOf({ fisno, belgeno2, _cdate, net, dovizturu = '', _key_scf_carikart }: Row): string {
     const amount =
       net === undefined || !maySeeAmounts(this.of) ? '' : `${showNumber(net, 2)} ${dovizturu}`.trim();
-    return [fisno, belgeno2, showMoment(_cdate), amount].filter(Boolean).join(' · ');
+    return [fisno, belgeno2, showMoment(_cdate), amount, _key_scf_carikart?.unvan]
+      .filter(Boolean)
+      .join(' · ');
   }
 
   protected override async tellFound(found: Row, { session }: SentRecord): Promise<void> {

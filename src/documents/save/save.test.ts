@@ -279,7 +279,7 @@ const mine = { _user: 7 };
 const other = { _key_scf_carikart: { _key: 9 }, m_kalemler: [line({ _key_kalemturu: { _key: 2 } })] };
 // The session is gone with the document that was stored from it, or with a login: only the list knows.
 test.each<[string, Row | undefined, boolean, RegExp]>([
-  ['stands in the list', mine, true, /belge kaydedilmiş/],
+  ['stands in the list', mine, true, /belge kaydedilmiş: .*Köşe Bakkalı/],
   ['is another one’s', { ...mine, ...other }, false, /önce sunucuda aranır|yeniden açılamadı/],
   ['is a colleague’s', { _user: 8 }, false, /önce sunucuda aranır|yeniden açılamadı/],
   ['is perhaps the one in the list', {}, false, /önce sunucuda aranır/],
@@ -288,7 +288,7 @@ test.each<[string, Row | undefined, boolean, RegExp]>([
   Object.assign(data, { kullaniciKey: 7, session_id: 's' });
   const gone = { code: 400, msg: 'Oturum yok' };
   for (const answer of ['unknown', gone] as const) {
-    const doc = { turu: '3', m_kalemler: [line()], _key_scf_carikart: { _key: 8 } };
+    const doc = { turu: '3', m_kalemler: [line()], _key_scf_carikart: { _key: 8, unvan: 'Köşe Bakkalı' } };
     const row = { ...doc, ...listed, _key: ++last, _cdate: '2026-03-05 18:00:00' };
     /** The test's road has opened it once, the document a second time. */
     let opened = 0;
