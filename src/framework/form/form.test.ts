@@ -433,6 +433,65 @@ test('what is still on its way isn’t sent again: the next save waits for it, a
   expect([sent(), close.mock.calls.length]).toEqual([1, 1]);
 });
 
+test.each([
+  ['is stored', true, 'Yanıt gelmemişti, ama kayıt yapılmış:', 0],
+  ['never arrived', false, 'Yanıt gelmeyen kaydınız sunucuda yok.', 1],
+])(
+  'money of one customer whose answer was lost is looked for at the next one: it %s',
+  async (_, isStored, said, back) => {
+    const user = jest.replaceProperty(data, 'kullaniciKey', 7);
+    const clock = jest.spyOn(Date, 'now');
+    const began = Date.now();
+    let sent: Values | undefined;
+    const around = server({
+      sis_sistem_zamani_getir: () => (later ? '2026-03-01 11:00:00' : '2026-03-01 10:00:00'),
+      xyz_kart_ekle: ({ kart }: Values) => {
+        sent = { ...kart, _key: 7099, _user: 7, _cdate: '2026-03-01 10:00:00' };
+        return { state: 'unknown' };
+      },
+      // Somebody's older one shows that the list can be searched by time.
+      xyz_kart_listele: ({ limit }: Values) =>
+        limit === 1 ? [{ _key: 1, _cdate: '2026-01-01 08:00:00' }] : isStored && sent && later ? [sent] : [],
+      xyz_kart_getir: () => sent,
+    });
+    let later = false;
+    const visits: unknown[] = [];
+    const visit = async (customer: number) => {
+      const io = testIo(around);
+      const told: string[] = [];
+      const { ask } = io;
+      io.ask = (title, text, ...more) => {
+        told.push(text);
+        return ask(title, text, ...more);
+      };
+      const props: FormOpenProps = {
+        mod: 'New',
+        parameters: { cari: customer },
+        onFound: (key: unknown) => visits.push(key),
+      };
+      const open = new OpenForm(def(), props, io, () => {});
+      await open.load();
+      return { open, told: told.join('\n') };
+    };
+    const first = await visit(1);
+    first.open.form!.choose('kod', 'Peşin');
+    await first.open.save();
+    first.open.vanish('');
+    later = true;
+    clock.mockReturnValue(began + 3_600_000);
+
+    const second = await visit(2);
+    expect(second.told).toContain(said);
+    expect(second.open.form!.v.kod).toBeFalsy();
+    second.open.vanish('');
+    expect((await visit(3)).told).toBe('');
+    const again = await visit(1);
+    expect([again.open.form!.v.kod === 'Peşin', visits]).toEqual([back === 1, []]);
+    clock.mockRestore();
+    user.restore();
+  },
+);
+
 test('a form that doesn’t come can be asked for again, and comes once', async () => {
   const around = server({ sis_dinamik_ekran_getir: never });
   const open = new OpenForm(def(), stored, testIo(around), () => {});

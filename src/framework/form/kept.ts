@@ -14,6 +14,8 @@ import type { Tab } from './types';
 
 /** What the device keeps of a form. Its lines are in the draft's `list`, which is written in parts. */
 export interface KeptForm extends About {
+  /** Which record it is, or what a new one is for. */
+  purpose?: string;
   typed: Typed;
   tabs: [tag: string, lines: number, base: number, removed: unknown[]][];
   sent?: SentForm;

@@ -222,7 +222,12 @@ export class OpenForm {
       : this.isKept
         ? await offerKept<KeptForm>(io, this.kind, {
             period: Number(this.place.period),
-            find: (sent, { period }) => this.find(sent, this.opening, false, inPeriod(io, period).call),
+            isHere: head => this.isHere(head),
+            // Whoever is at the next customer doesn't wait for the answer that the one before is still owed.
+            find: async (sent, head) =>
+              this.isHere(head) || !underWay.has(head.purpose!)
+                ? this.find(sent, this.opening, false, inPeriod(io, head.period).call)
+                : undefined,
             tell: this.tellFound,
             twins: made => {
               twins = made;
@@ -270,9 +275,9 @@ export class OpenForm {
     if (this.waits.isStopped) return Promise.resolve({ state: 'unknown', unsent: true });
     const { call } = this.outside;
     const answer = typeof way === 'string' ? call(way, { kart: body }) : way(body, form, call);
-    const { kind } = this;
-    const end = () => underWay.get(kind) === answer && underWay.delete(kind);
-    underWay.set(kind, answer);
+    const { purpose } = this;
+    const end = () => underWay.get(purpose) === answer && underWay.delete(purpose);
+    underWay.set(purpose, answer);
     answer.then(end, end);
     return this.waits.until(answer, { state: 'unknown' });
   }
@@ -284,7 +289,7 @@ export class OpenForm {
     isStored?: boolean,
     call = this.io.call,
   ): Promise<Traces | undefined> {
-    const ended = Promise.allSettled([underWay.get(this.kind)]).then(() => {});
+    const ended = Promise.allSettled([underWay.get(this.purpose)]).then(() => {});
     await this.waits.until(ended, undefined);
     return findSent(call, this.def.api, opening, sent, isStored);
   }
@@ -296,8 +301,13 @@ export class OpenForm {
     return this.mode !== 'View' && this.def.leave !== 'free';
   }
 
-  /** The copy belongs to the same record, or to a new one for the same purpose. */
+  /** Copies of new records stand together: what was sent for one customer is looked for at the next one, too. */
   private get kind(): string {
+    return hasKey(this.opening.key) ? this.purpose : toJson([this.def.code, this.screen]);
+  }
+
+  /** The copy belongs to the same record, or to a new one for the same purpose. */
+  private get purpose(): string {
     const { key, opener, copy } = this.opening;
     const purpose = Object.entries(opener).map(([name, value]) => [name, keyText(keyOf(value))] as const);
     // Dates are left out: the copy shall be found again on the next day.
@@ -305,6 +315,8 @@ export class OpenForm {
     const record = hasKey(key) ? [keyText(key), copy] : lasting.sort();
     return toJson([this.def.code, this.screen, record]);
   }
+
+  private isHere = ({ purpose }: KeptForm): boolean => purpose === this.purpose;
 
   private keepIn(draft = this.isKept ? Draft.start<KeptForm>(this.kind) : undefined): void {
     this.draft = draft;
@@ -319,7 +331,8 @@ export class OpenForm {
       const sent = this.sent.get();
       if (!sent && !form.isTouched) return undefined;
       const { head, list } = stateOf(form, sent);
-      return { head: { ...head, ...this.place, isAhead: !!sent && !isAsSent(form, sent) }, list };
+      const { place, purpose } = this;
+      return { head: { ...head, ...place, purpose, isAhead: !!sent && !isAsSent(form, sent) }, list };
     });
   };
 
@@ -331,10 +344,12 @@ export class OpenForm {
     return !!this.sent.get() || !this.form;
   }
 
-  private tellFound = async (found: Values, { about, typed }: KeptForm): Promise<void> => {
-    const text = [translate._(FOUND), about, this.def.left?.(typed.values)].filter(Boolean).join('\n');
+  private tellFound = async (found: Values, head: KeptForm): Promise<void> => {
+    const text = [translate._(FOUND), head.about, this.def.left?.(head.typed.values)]
+      .filter(Boolean)
+      .join('\n');
     await this.io.ask('Kaydet', text, ['Tamam'], 'Success');
-    this.props.onFound?.(found._key);
+    if (this.isHere(head)) this.props.onFound?.(found._key);
   };
 
   /** Called when the form's screen is gone: all screens were closed at once, or this one broke. */

@@ -16,6 +16,10 @@ const DAMAGED = 'Kaydedilmemiş bir belge var, ancak cihazdaki kopyası okunamı
 const LOST = 'Vazgeçerseniz silinir.';
 const CUT = 'Cihazda yer kalmadığı için son girilenler saklanamamış.';
 
+/** Said where something else is being written: it can only go on where it was begun. */
+const MISSING =
+  'Yanıt gelmeyen kaydınız sunucuda yok. Girdikleriniz duruyor, başladığınız yerde açıp kaydedin:';
+
 const LATER =
   'Son kaydınıza yanıt gelmemişti. Kaydedilip kaydedilmediğine, bu ekranı yeniden açtığınızda bakılır.';
 
@@ -59,7 +63,7 @@ export async function offerKept<H extends About>(
 ): Promise<LeftCopy<H> | 'left' | undefined> {
   let chosen: LeftCopy<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
-    const { draft, state, head } = kept;
+    const { draft, state, head, list } = kept;
     if (chosen) {
       draft.release();
       continue;
@@ -76,9 +80,17 @@ export async function offerKept<H extends About>(
       changes.note();
       await tell?.(became.unheard!, head);
       await draft.forget();
-    } else if (!isHere(head) || !goesOnIn(period, head)) draft.release();
-    else {
-      if (became?.state === 'missing') head.sent = undefined;
+      continue;
+    }
+    if (became?.state === 'missing') head.sent = undefined;
+    if (!isHere(head) || !goesOnIn(period, head)) {
+      if (became?.state === 'missing') {
+        await io.ask('Uyarı!', `${translate._(MISSING)}\n${head.about}`, ['Tamam'], 'Warning');
+        // Said once: from now on it is a record that was begun and not sent.
+        draft.keep(() => ({ head, list }));
+      }
+      draft.release();
+    } else {
       // Today's goes without saying.
       const about = head.about.replace(`${showDay(today())} `, '');
       const text = [head.sent ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT, LOST]
