@@ -323,3 +323,23 @@ test.each<[string, string, string | undefined, string[]]>([
   const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
   expect(rates).toEqual(expected);
 });
+
+// Two lines in dollars, agreed at 42, stand in a document in lira.
+test.each([
+  ['the agreed rate goes with them', 'Vazgeç', ['42', '42', '42']],
+  ['the day’s rate counts', 'Tamam', ['41.2948', '41.2948', '41.2948']],
+])('the document gets the currency of its lines: %s', async (_, answer, expected) => {
+  const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
+  const items: Row[] = await ask('scf_stokkart_listele', { limit: 2 });
+  await addPicked(
+    road,
+    items.map(item => ({ ...item, selectedMiktar: '1' })),
+  );
+  for (const id of session.state.ids) {
+    await session.changeLine(id, '_key_sis_doviz', '1835');
+    await session.changeLine(id, 'dovizkuru', '42');
+  }
+  await headerChanged(road, '_key_sis_doviz', '1835');
+  const rates = [session.document!, ...session.lines].map(({ dovizkuru }) => String(Number(dovizkuru)));
+  expect(rates).toEqual(expected);
+});

@@ -15,7 +15,7 @@ import {
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, sameRef } from '../entry';
 import { isAccountBound } from './looks';
-import { askForRates, ratesIn } from './rates';
+import { askForLineRate, askForRates, ratesIn } from './rates';
 
 /** Which lines follow a change of the header. */
 type Scope = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
@@ -179,4 +179,5 @@ export async function headerChanged(
     for (const follower of FOLLOWERS[field] ?? [])
       if (session.document?.[follower]) await insist(road, () => session.change(follower, ''));
   if (field === 'tarih') await askForRates(road, agreed);
+  if (field === '_key_sis_doviz') await askForLineRate(road, agreed);
 }

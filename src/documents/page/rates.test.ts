@@ -37,3 +37,11 @@ test.each([
   expect(changed.map(([, args]) => [args.veri_key, args.deger, args.kalem_index])).toEqual(changes);
   expect(told).toHaveLength(answer === 'never asked' ? 0 : 1);
 });
+
+test('who has left while the order was read is asked nothing: by then he is in another document', async () => {
+  const parameters = { sifType: 'FAT', sifTur: '3', fisTur: 'siparisfisi' };
+  const { road, told } = await testRoad({ parameters }, { tarih: '2026-03-02', m_kalemler: [old] });
+  road.renewed = async () => false;
+  await askForTransferredRates(road);
+  expect(told).toEqual([]);
+});

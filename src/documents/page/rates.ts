@@ -15,8 +15,9 @@ export const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
 const isSame = (a: unknown, b: unknown) => amount(a).eq(amount(b));
 
 const TITLE = 'Döviz Kuru Değişikliği!';
-const wantsNewRates = ({ io }: Road): Promise<boolean> =>
-  confirm(io, TITLE, 'Döviz kurları yeni tarihe göre güncellensin mi?');
+/** Who has left meanwhile is asked nothing. */
+const wantsNewRates = async ({ io, renewed }: Road): Promise<boolean> =>
+  (await renewed()) && confirm(io, TITLE, 'Döviz kurları yeni tarihe göre güncellensin mi?');
 
 /** The rates that a document holds: its own, and those of its lines. */
 interface Rates {
@@ -38,6 +39,19 @@ export async function askForRates(road: Road, agreed: Rates): Promise<void> {
   if (!currencies.size && isSame(agreed.own, session.document!.dovizkuru)) return;
   if (await wantsNewRates(road)) await updateLineRates(road, currencies);
   else await putBack(road, agreed);
+}
+
+/**
+ * After another currency. Lines that were in it before have followed the document to the day's rate: it stays, when the user
+ * wants that; else the document takes theirs.
+ */
+export async function askForLineRate(road: Road, agreed: Rates): Promise<void> {
+  const { session } = road;
+  const followed = [...session.linesById()].find(
+    ([id, line]) => agreed.lines.has(id) && !isSame(line.dovizkuru, agreed.lines.get(id)),
+  );
+  if (followed && !(await wantsNewRates(road)))
+    await insist(road, () => session.change('dovizkuru', agreed.lines.get(followed[0])));
 }
 
 async function putBack(road: Road, agreed: Rates): Promise<void> {
