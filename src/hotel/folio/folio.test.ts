@@ -8,6 +8,7 @@ import { isFixed } from './money';
 import { departure } from './nights';
 import { Ote1200 } from './Ote1200';
 import { Ote1201, taxWithin } from './Ote1201';
+import { Ote1081 } from './virtualRooms';
 
 test('a day without a start, or nights that are no number, give no departure', () => {
   expect(departure('2024-02-27', '5')).toBe('2024-03-03');
@@ -61,6 +62,19 @@ test('what a guest pays at once is booked in the branch of the cash box', async 
   const { form, does } = await openSlowly(Ote1201.def, { mod: 'New', parameters }, { server });
   await does(['kasa_key_scf_kasa', box]);
   expect(form.v.kasa_key_sis_sube).toBe(String(box._key_sis_sube));
+});
+
+test.each([
+  ['goes with its own days', [], ['2026-12-22', '2026-12-28', '6']],
+  ['keeps the day that was typed', [['bitistarihi', '2026-12-26']], ['2026-12-23', '2026-12-26', '3']],
+] as const)('a virtual room that was opened for the wrong guest %s', async (_, typed, days) => {
+  const { send: server } = company();
+  const wrong = { keyNo: '8', baslangictarihi: '2026-12-23', bitistarihi: '2026-12-27' };
+  const { form, does } = await openSlowly(Ote1081.def, { mod: 'New', parameters: wrong }, { server });
+  const right = { _key: '10', rezno: '10010', gelistarihi: '2026-12-22', ayrilistarihi: '2026-12-28' };
+  await does(...(typed as any), ['_key_ote_rezervasyonkarti', right]);
+  const { baslangictarihi, bitistarihi, geceleme } = form.v;
+  expect([baslangictarihi, bitistarihi, geceleme]).toEqual(days);
 });
 
 test('a deposit that is copied from one that was given back is held, and can be given back, too', async () => {

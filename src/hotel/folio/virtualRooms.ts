@@ -45,5 +45,16 @@ export const Ote1081 = defineForm({
   },
   look: currencyLooks,
   ties: [...ties, nights('baslangictarihi', 'bitistarihi')],
-  rules: [rate],
+  rules: [
+    rate,
+    {
+      // It began with the days of the stay that it was opened for: they go with it.
+      on: '_key_ote_rezervasyonkarti',
+      run(f, _, { row }) {
+        const isTheirs = f.opener.baslangictarihi && !f.typed('baslangictarihi', 'bitistarihi', 'geceleme');
+        const { gelistarihi: baslangictarihi = null, ayrilistarihi: bitistarihi = null } = row ?? {};
+        return isTheirs ? { set: { baslangictarihi, bitistarihi } } : undefined;
+      },
+    },
+  ],
 });
