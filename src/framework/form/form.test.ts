@@ -775,6 +775,21 @@ test('a form with pages and calls of its own has the same checks, and one save',
   expect(io.calls).toEqual([{ method: 'posta_gonder', args: { kime: 'a@b.c' } }]);
 });
 
+test('what one field lacks is said until that field is filled, whatever else is missing', async () => {
+  const must = { mandatory: true };
+  const mail = def({
+    template: [page('E-posta', [own('alici', 'Alıcı', 'text', must), own('konu', 'Konu', 'text', must)])],
+    checks: [f => (f.v.alici ? undefined : { text: 'Kime?', field: 'alici' }), 'must'],
+  });
+  const { open } = await saveInTest(mail, { mod: 'New' }, {}, {});
+  expect(open.problem.get()).toBe('Kime?');
+  open.form!.choose('konu', 'x');
+  expect(open.problem.get()).toBe('Kime?');
+  open.form!.choose('konu', '');
+  open.form!.choose('alici', 'a@b.c');
+  expect(open.problem.get()).toBe('');
+});
+
 test('an opened row can be the record, and the opener may be the one who takes what was entered', async () => {
   const split = def({
     template: () => [page('Ödeme', [own('tutar', 'Tutar', 'numeric')])],

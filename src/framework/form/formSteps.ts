@@ -78,6 +78,8 @@ interface Stopped {
   /** The first field that is missing, and its page. */
   page?: string;
   field?: string;
+  /** The text is about that field alone: once it is filled, nothing else keeps it there. */
+  alone?: boolean;
 }
 
 /**
@@ -121,7 +123,8 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Prom
       if (stop === true) return {};
       const { text, field } = typeof stop === 'object' ? stop : { text: stop, field: undefined };
       const beside = () => form.missing().find(one => valueName(one.fieldname) === field);
-      if (text) return at(translate._(text), field ? beside() : undefined);
+      const one = field ? beside() : undefined;
+      if (text) return { ...at(translate._(text), one), alone: !!one };
     }
   }
   return undefined;
@@ -153,21 +156,22 @@ export async function duringSave(
 }
 
 /** Shows what stands in the way of a save, and where. */
-export function showStop(io: Io, open: OpenPage, { text, page, field }: Stopped): void {
+export function showStop(io: Io, open: OpenPage, { text, page, field, alone }: Stopped): void {
   if (page) open.page.set(page);
   open.form?.target.set(undefined);
   open.form?.target.set(field);
   if (!text) return;
   open.problem.set(text);
   io.say(text, 'Warning');
-  if (open.form) untilFilled(open.form, open.problem);
+  if (open.form) untilFilled(open.form, open.problem, alone ? field : undefined);
 }
 
-/** Takes the message away once the user has changed something and no field is missing any more. */
-function untilFilled(form: FormModel, problem: Cell<string>): void {
+/** Takes the message away once the user has changed something and the field, or else all of them, isn't missing any more. */
+function untilFilled(form: FormModel, problem: Cell<string>, field?: string): void {
   const [text, then] = [problem.get(), form.edited.get()];
   const look = () => {
-    const isOver = form.edited.get() !== then && !form.missing().length;
+    const isMissing = form.missing().some(one => !field || one.fieldname === field);
+    const isOver = form.edited.get() !== then && !isMissing;
     if (isOver && problem.get() === text) problem.set('');
     if (!isOver && problem.get() === text) return;
     for (const stop of stops) stop();

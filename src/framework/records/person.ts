@@ -50,7 +50,9 @@ export const numberFollows: Rule = {
 };
 
 export const hasPerson = (f: Form): Stop =>
-  hasKey(keyOf(f.v._key_per_personel)) ? undefined : 'Personel bilgisi belirtilmelidir.';
+  hasKey(keyOf(f.v._key_per_personel))
+    ? undefined
+    : { text: 'Personel bilgisi belirtilmelidir.', field: '_key_per_personel' };
 
 /** Some calls want the employee of a changed record by name as well. */
 export function namedPerson(body: Values, f: Form): Values {
