@@ -17,7 +17,7 @@ const asked = (f: Form) => ({
 
 export const Per1061 = defineForm({
   code: 'Per1061',
-  lead: ['_key_per_personel', 'izinligunsayisi', 'onaydurumu'],
+  lead: ['_key_per_personel', 'baslangictarihi', 'izinligunsayisi', 'onaydurumu'],
   title: 'Personel İzni',
   template: ['per1061', ''],
   api: 'per_izinler',
