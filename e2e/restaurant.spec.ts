@@ -675,7 +675,7 @@ test('money in advance and a discount come off the bill; what was typed at the t
   server.set({ fault: { kind: 'slow', ms: 600, method: 'rst_menu_getir' } });
   await page.getByTestId('Tahsilat').dblclick();
   await tap(/^NAKİT - TL/, '1', '0', '0', 'Tamam', 'Tahsilat Yap');
-  const rest = page.getByText('155,00 TL kaldı: başka ödeme türü seçin');
+  const rest = page.getByText('155,00 TL kaldı: ödeme türü seçin');
   await expect(rest).toBeVisible();
   await tap(/^KREDİ KARTI/, 'Tamam');
   await expect(rest).toBeHidden();

@@ -21,4 +21,5 @@ export const FORMERLY: Record<string, string> = {
   'E-irsaliye arşive kaldırıldı!': 'E-irsaliye arşive kaldırıldı!.',
   'NUV Mobile’a hoş geldiniz': 'NUV Mobile hoşgeldiniz',
   'Bu etkinlik bu günde artık yok: silinmiş ya da başka bir güne alınmış.': 'Bu etkinlik artık takvimde yok.',
+  'kaldı: ödeme türü seçin': 'kaldı: başka ödeme türü seçin',
 };

@@ -340,7 +340,7 @@ export class Collection {
   /** Why this bill can't be closed as it is. */
   refusal({ paid, left }: Bill): string | undefined {
     if (this.opening.advance) return amount(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
-    if (amount(left).gt(0)) return `${money(left)} TL ${translate._('kaldı: başka ödeme türü seçin')}`;
+    if (amount(left).gt(0)) return `${money(left)} TL ${translate._('kaldı: ödeme türü seçin')}`;
     // Below 0 the guest has paid more in advance than he has eaten for.
     return amount(left).lt(0)
       ? 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.'
