@@ -98,7 +98,7 @@ const styles = StyleSheet.create({
   },
   title: { minHeight: 48, paddingHorizontal: 16, paddingVertical: 10, justifyContent: 'center' },
   // The browser would take the drag for a scroll of the page or for a selection.
-  grip: { touchAction: 'none', userSelect: 'none' } as ViewStyle,
+  grip: { paddingTop: 14, touchAction: 'none', userSelect: 'none' } as ViewStyle,
   bar: {
     position: 'absolute',
     top: 5,
