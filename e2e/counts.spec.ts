@@ -144,11 +144,14 @@ test('lines taken over from another count are seen at once, and come twice only 
     await page.getByRole('button', { name: 'Başka Sayımdan Aktar' }).click();
     await page.getByRole('checkbox', { name: /SY000003/ }).click();
     await page.getByRole('button', { name: /^Tamam/ }).click();
+    await expect(page.getByRole('dialog')).toContainText('SY000003 · Mağaza');
+    await page.getByText('Yine de Aktar', { exact: true }).click();
   };
   await takeOver();
   await expect(page.getByTestId('KRT-011')).toBeVisible();
   // A second time would double them.
   await takeOver();
+  await expect(page.getByRole('dialog')).toContainText('Kalemler Zaten Var');
   await page.getByText('Vazgeç', { exact: true }).click();
   expect(server.calls('scf_sayimfisi_depo_sayimi_aktar')).toHaveLength(1);
 });

@@ -23,7 +23,7 @@ function hall(times = 1, isHeard = true) {
     return isHeard ? { state: 'done', reply: { code: 200, msg: 'Aktarıldı.' } } : { state: 'unknown' };
   };
   const io = testIo({ replies: { scf_sayimfisi_depo_sayimi_aktar: transfer } });
-  return { own, io, take: () => takeOver(count, { _key: 8n, fisno: 'SY2' }, io) };
+  return { own, io, count, take: (more = {}) => takeOver(count, { _key: 8n, fisno: 'SY2', ...more }, io) };
 }
 
 test('a count is taken over twice only if somebody wants that, also after a line was mended', async () => {
@@ -45,4 +45,12 @@ test.each([
   const { take, io } = hall(times, isHeard);
   expect(await take()).toBe(isDone);
   expect([...io.said, ...io.asked].join()).toContain(told);
+});
+
+test('a count of another warehouse comes in only if somebody wants that', async () => {
+  const { count, take, io } = hall();
+  count.slip.set({ _key_sis_depo: { _key: 1n, depoadi: 'Mağaza' } });
+  expect(await take({ _key_sis_depo: 2n, depoadi: 'Merkez Depo' })).toBe(false);
+  expect([io.asked, io.calls]).toEqual([['Uyarı!'], []]);
+  expect(await take({ _key_sis_depo: 1n })).toBe(true);
 });

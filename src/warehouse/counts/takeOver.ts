@@ -1,5 +1,5 @@
 import { changes } from '@/core/changes';
-import { hasKey, type Row, sameKey } from '@/core/keys';
+import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
 import type { Amounts } from './contents';
@@ -20,6 +20,7 @@ const grown = (before: Amounts, after: Amounts): Amounts =>
 
 const AGAIN =
   'Kalemlerinin çoğu bu sayımda var. Daha önce aktarıldıysa, yeniden aktarınca miktarlar iki katına çıkar.';
+const ELSEWHERE = 'Başka bir deponun sayımı. Aktarılırsa kalemleri bu deponun stoku sayılır.';
 const TWICE = 'Bağlantı kesilince ağ isteği yeniden göndermiş. Miktarları kalemlerde düzeltin.';
 const UNHEARD = 'Sunucudan yanıt gelmedi. Kalemlere bakın.';
 const NOT_DONE = 'Sunucudan yanıt gelmedi, kalemleri aktarılmamış. Yeniden deneyin.';
@@ -27,7 +28,7 @@ const DONE = 'Yanıt gelmemişti, ama kalemleri aktarılmış.';
 
 /** Brings the lines of another count into this one; true when they have come. Twice, they would double the stock. */
 export async function takeOver(
-  count: Pick<OpenCount, 'key' | 'operation' | 'contents'>,
+  count: Pick<OpenCount, 'key' | 'slip' | 'operation' | 'contents'>,
   other: Row,
   io: Pick<Io, 'call' | 'ask' | 'say'>,
 ): Promise<boolean> {
@@ -38,6 +39,12 @@ export async function takeOver(
   const isOther = hasKey(own) && hasKey(theirs) && !sameKey(own, theirs);
   const question = 'Aktarılan depo sayımının üst işlem türü farklı. Devam etmek istiyor musunuz ?';
   if (isOther && !(await mayGo('Uyarı!', question, 'Evet'))) return false;
+
+  // One tap in a list too many, and the stock of one warehouse counts as that of another.
+  const [here, there] = [count.slip.get()?._key_sis_depo, other._key_sis_depo].map(keyOf);
+  const isElsewhere = hasKey(here) && hasKey(there) && !sameKey(here, there);
+  const elsewhere = `${[other.fisno, other.depoadi].filter(Boolean).join(' · ')}\n${translate._(ELSEWHERE)}`;
+  if (isElsewhere && !(await mayGo('Uyarı!', elsewhere, 'Yine de Aktar'))) return false;
 
   const [before, taken] = await Promise.all([count.contents.amounts(), count.contents.amounts(other._key)]);
   if (!before || !taken) {
