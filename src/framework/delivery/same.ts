@@ -82,7 +82,7 @@ export function isAlmost(
   amounts: readonly string[] = [],
 ): boolean {
   const [agree, differ] = compare(sent, stored, free);
-  const hasNumber = free.some(name => bare(sent[name]) && same(sent[name], stored[name]));
+  const hasNumber = free.some(name => /\d/.test(String(sent[name])) && same(sent[name], stored[name]));
   return hasNumber || (agree > 2 * differ && !amounts.some(name => isFar(sent[name], stored[name])));
 }
 
