@@ -1,5 +1,5 @@
 import { testRoad } from '../testing';
-import { askForTransferredRates } from './rates';
+import { askForLineRate, askForTransferredRates } from './rates';
 
 const [LIRA, DOLLAR] = [{ _key: 1 }, { _key: 2 }];
 const ofOrder = (siptarih: string, currency = DOLLAR, dovizkuru = '30') => ({
@@ -43,5 +43,15 @@ test('who has left while the order was read is asked nothing: by then he is in a
   const { road, told } = await testRoad({ parameters }, { tarih: '2026-03-02', m_kalemler: [old] });
   road.renewed = async () => false;
   await askForTransferredRates(road);
+  expect(told).toEqual([]);
+});
+
+test('lira lines that have become dollars with their document leave it the dollar’s rate', async () => {
+  const { road, told } = await testRoad(
+    { parameters: { sifType: 'FAT', sifTur: '3' } },
+    { dovizkuru: '41', m_kalemler: [{ _key: 1, dovizkuru: '41' }] },
+  );
+  const lines = new Map(road.session.state.ids.map(id => [id, '1']));
+  await askForLineRate(road, { own: '1', lines });
   expect(told).toEqual([]);
 });

@@ -47,11 +47,10 @@ export async function askForRates(road: Road, agreed: Rates): Promise<void> {
  */
 export async function askForLineRate(road: Road, agreed: Rates): Promise<void> {
   const { session } = road;
-  const followed = [...session.linesById()].find(
-    ([id, line]) => agreed.lines.has(id) && !isSame(line.dovizkuru, agreed.lines.get(id)),
-  );
-  if (followed && !(await wantsNewRates(road)))
-    await insist(road, () => session.change('dovizkuru', agreed.lines.get(followed[0])));
+  // A lira line's 1 would be no rate of a dollar.
+  const rates = [...agreed.lines].filter(([, dovizkuru]) => isForeign({ dovizkuru }));
+  const [, rate] = rates.find(([id, was]) => !isSame(session.lineOf(id)?.dovizkuru, was)) ?? [];
+  if (rate && !(await wantsNewRates(road))) await insist(road, () => session.change('dovizkuru', rate));
 }
 
 async function putBack(road: Road, agreed: Rates): Promise<void> {
