@@ -492,6 +492,39 @@ test.each([
   },
 );
 
+test('what only its own opener can look for is looked for there: elsewhere it isn’t called missing, and so isn’t made twice', async () => {
+  const clock = jest.spyOn(Date, 'now');
+  const began = Date.now();
+  const made: unknown[] = [];
+  let isDark = true;
+  const api = {
+    add: async (_: unknown, { opener }: { opener: Values }) => {
+      made.push(opener.fis);
+      return { state: 'unknown' } as const;
+    },
+    find: async ({ opener }: { opener: Values }) =>
+      isDark ? undefined : { own: made.filter(fis => fis === opener.fis).map(_key => ({ _key })) },
+  };
+  const visit = async (fis: number) => {
+    const io = testIo(server());
+    const open = new OpenForm(def({ api }), { mod: 'New', parameters: { fis } }, io, () => {});
+    await open.load();
+    return { open, io };
+  };
+  const { open } = await visit(1);
+  open.form!.choose('kod', 'Peşin');
+  await open.save();
+  open.vanish('');
+  isDark = false;
+  clock.mockReturnValue(began + 3_600_000);
+
+  const second = await visit(2);
+  expect(second.io.questions).toEqual([]);
+  second.open.vanish('');
+  expect((await visit(1)).io.questions.join()).toContain('Yanıt gelmemişti, ama kayıt yapılmış:');
+  clock.mockRestore();
+});
+
 test('a form that doesn’t come can be asked for again, and comes once', async () => {
   const around = server({ sis_dinamik_ekran_getir: never });
   const open = new OpenForm(def(), stored, testIo(around), () => {});

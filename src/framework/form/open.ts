@@ -301,9 +301,13 @@ export class OpenForm {
     return this.mode !== 'View' && this.def.leave !== 'free';
   }
 
-  /** Copies of new records stand together: what was sent for one customer is looked for at the next one, too. */
+  /**
+   * Copies of new records stand together: what was sent for one customer is looked for at the next one, too. What only its own
+   * opener can look for stands alone.
+   */
   private get kind(): string {
-    return hasKey(this.opening.key) ? this.purpose : toJson([this.def.code, this.screen]);
+    const { find } = methodsOf(this.def);
+    return find || hasKey(this.opening.key) ? this.purpose : toJson([this.def.code, this.screen]);
   }
 
   /** The copy belongs to the same record, or to a new one for the same purpose. */
