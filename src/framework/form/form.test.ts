@@ -525,6 +525,35 @@ test('what only its own opener can look for is looked for there: elsewhere it is
   clock.mockRestore();
 });
 
+test('who goes to the menu while what he has left is looked for finds it when he opens the form again', async () => {
+  let hasAnswer = true;
+  const around = server({
+    xyz_kart_ekle: () => ({ state: 'unknown' }),
+    sis_sistem_zamani_getir: () => (hasAnswer ? { state: 'unknown' } : never()),
+  });
+  const begin = (cari: number) => {
+    const io = testIo(around);
+    const open = new OpenForm(def(), { mod: 'New', parameters: { cari } }, io, () => {});
+    return { io, open, loaded: open.load() };
+  };
+  const first = begin(1);
+  await first.loaded;
+  first.open.form!.choose('kod', 'Peşin');
+  await first.open.save();
+  first.open.vanish('');
+
+  hasAnswer = false;
+  const next = begin(2);
+  while (!next.io.calls.some(({ method }) => method === 'sis_sistem_zamani_getir'))
+    await new Promise(setImmediate);
+  next.open.vanish('');
+
+  hasAnswer = true;
+  const again = begin(1);
+  await again.loaded;
+  expect(again.open.form!.v.kod).toBe('Peşin');
+});
+
 test('a form that doesn’t come can be asked for again, and comes once', async () => {
   const around = server({ sis_dinamik_ekran_getir: never });
   const open = new OpenForm(def(), stored, testIo(around), () => {});

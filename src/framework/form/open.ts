@@ -359,7 +359,11 @@ export class OpenForm {
   /** Called when the form's screen is gone: all screens were closed at once, or this one broke. */
   vanish(componentId: string): void {
     // Answers that come after the form was closed are ignored: there is no screen to ask the user.
-    if (!navigation.isOpen(componentId)) this.loads++;
+    if (!navigation.isOpen(componentId)) {
+      this.loads++;
+      // What an earlier visit has left is free again for the next one, which else would find nothing.
+      if (!this.form) this.waits.leave();
+    }
     if (this.draft) leaveBehind(this.draft, componentId, this.staysKept);
   }
 
