@@ -2,6 +2,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { listArgs, rowsOf } from '@/core/webservice';
 import type { Form, Rule } from '@/framework/form/types';
+import { entryOf } from '@/framework/list/request';
 import { searchesBefore } from '@/ui/lookup/lookup';
 
 const CONTACT = '_key_sis_rehber_karti';
@@ -14,11 +15,7 @@ export const contactOf = (offered: (f: Form) => [string, string, unknown][]): Ru
     await Promise.allSettled(searchesBefore(moment()));
     const contact = keyOf(f.v[CONTACT]);
     if (!hasKey(contact)) return;
-    const filters = [...offered(f), ['_key', '=', contact]].map(([field, operator, value]) => ({
-      field,
-      operator,
-      value,
-    }));
+    const filters = [...offered(f), ['_key', '=', contact] as const].map(entryOf);
     const found = rowsOf(
       await io.call('sis_rehber_karti_listele', listArgs({ filters, limit: 1, offset: 0 })),
     );

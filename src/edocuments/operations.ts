@@ -8,6 +8,7 @@ import { Marks } from '@/framework/delivery/marks';
 import { NOBODY } from '@/framework/delivery/traces';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import { whoIn } from '@/framework/list/entries';
+import { entryOf } from '@/framework/list/request';
 import type { Action, Cond, Ctx, Params, Right, Row } from '@/framework/list/types';
 import { during } from '@/ui/dialogs/during';
 import { readCredit } from './credit';
@@ -54,7 +55,7 @@ const told = (row: Row, number: string, text: string): string => `${row[number]}
 /** The document as it is now; null when it has left its place, undefined when nobody can say. */
 async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row | null | undefined> {
   const query = {
-    filters: filters.map(([field, operator, value]) => ({ field, operator, value })),
+    filters: filters.map(entryOf),
     sorts: [],
     params: { __where: [['_key', '=', row._key]] },
     limit: 10,

@@ -23,7 +23,13 @@ export interface ListRequest {
   donem_kodu?: number;
 }
 
-const entryOf = ([field, operator, value, extra]: Cond): ListFilterEntry => ({
+/** A condition as the server reads it. */
+export const entryOf = <Operator extends string>([field, operator, value, extra]: readonly [
+  field: string,
+  operator: Operator,
+  value: unknown,
+  extra?: Params,
+]) => ({
   field,
   operator,
   value,

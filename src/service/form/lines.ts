@@ -5,6 +5,7 @@ import { defineLineForm } from '@/framework/form/define';
 import { dayRate, inMain } from '@/framework/form/rates';
 import type { Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { entryOf } from '@/framework/list/request';
 import { LeftOut } from './LeftOut';
 
 /** The type says in short what was wrong or done; the user makes it more exact. */
@@ -72,7 +73,7 @@ async function soldAs(f: Form, io: Io, { kalemturu, _key_kalemturu: key }: Value
   if (f.typed('_key_scf_hizmetkart')) return undefined;
   const to = (card: Values | null): Patch => ({ set: { _key_scf_hizmetkart: card } });
   if (kalemturu !== 'HZMT' || !hasKey(key)) return to(null);
-  const filters = [['_key', '=', key], SOLD].map(([field, operator, value]) => ({ field, operator, value }));
+  const filters = [['_key', '=', key] as const, SOLD].map(entryOf);
   const query = listArgs({ filters, limit: 10, offset: 0 });
   const cards = resultOf(await io.call<Values[]>('scf_hizmetkart_listele', query));
   return to(cards?.find(one => sameKey(one._key, key)) ?? null);
