@@ -101,6 +101,8 @@ export const isPlain = ({ type }: Pick<Entry, 'type'>): boolean => type === 'MAL
 export const cardField = (of: Pick<Entry, 'type'>) => (isPlain(of) ? '_key_scf_stokkart' : '_key_kalemturu');
 export const unitField = (of: Pick<Entry, 'type'>) =>
   isPlain(of) ? '_key_scf_stokkart_birimleri' : '_key_scf_kalem_birimleri';
+/** Where a line that comes back names the one that was sold. */
+export const returnLink = (of: Entry) => `_key_${of.kind.tag}_kalemi_iade`;
 /** A filter of the lists that a document opens. */
 export const filter = (
   field: string,

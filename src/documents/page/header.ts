@@ -164,7 +164,7 @@ export async function headerChanged(
   if (field === ACCOUNT) {
     // Its field is locked only once their lines are in.
     await session.settled();
-    if (isAccountBound(of, session.lines[0]))
+    if (isAccountBound(of, session.lines))
       return io.say('Kalemler başka bir belgeden aktarıldı: cari hesap o belgeninki kalır.', 'Warning');
   }
   const branch = session.document?.[BRANCH];

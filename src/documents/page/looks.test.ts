@@ -241,6 +241,13 @@ test('the account is bound to the document that the lines came from', () => {
   expect([locked('E'), locked('H')]).toEqual([true, undefined]);
 });
 
+test('what comes back is credited to whoever bought it', () => {
+  const back = { _key_scf_fatura_kalemi_iade: { _key: 9 } };
+  const locked = (...m_kalemler: Row[]) =>
+    headerLook(open('FAT', '7'), { m_kalemler }, settings)._key_scf_carikart?.lock;
+  expect([locked({}, back), locked({})]).toEqual([true, undefined]);
+});
+
 test('only a transfer has to say which warehouse gets the goods', () => {
   const target = (turu: string) => headerLook(open('MAL', turu), {}, settings)._key_sis_depo_dest;
   expect(['1', '3'].map(target)).toEqual([{ must: true }, { show: false }]);

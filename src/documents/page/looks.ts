@@ -22,6 +22,7 @@ import {
   mayChangeFooters,
   mayChangePrices,
   maySeeAmounts,
+  returnLink,
   withholds,
 } from '../entry';
 
@@ -97,8 +98,10 @@ const INVOICED_LOCKED =
   '_key_scf_carikart _key_sis_depo_source _key_sis_sube_source _key_scf_odeme_plani _key_sis_doviz dovizkuru';
 const WITHHOLDING = ['stopajyuzde', 'stopajtutari'];
 
-/** Lines taken from another document can bind the document to that one's account. */
-export function isAccountBound(of: Entry, first: Row | undefined): boolean {
+/** Lines taken from another document can bind the document to that one's account; what comes back is paid to its buyer. */
+export function isAccountBound(of: Entry, lines: Row[] = []): boolean {
+  if (lines.some(line => hasRef(line[returnLink(of)]))) return true;
+  const [first] = lines;
   if (!first) return false;
   const bound = (name: string, parameter: string) => hasRef(first[name]) && isSet(of.par(parameter));
   if (of.type === 'FAT')
@@ -185,7 +188,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
   looks._key_scf_carikart_adresleri = ofAccount;
   looks._key_scf_carikart_yetkili = ofAccount;
   looks._key_scf_carikart = {
-    lock: of.parameters.fromDagitim || isAccountBound(of, doc.m_kalemler?.[0]) ? true : undefined,
+    lock: of.parameters.fromDagitim || isAccountBound(of, doc.m_kalemler) ? true : undefined,
   };
 
   Object.assign(looks, merge(looks, mailboxes(doc)));

@@ -9,7 +9,7 @@ import { cardName, unitsOf } from '@/framework/session/lineCard';
 import { insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { readStored } from '../documentSession';
-import { hasRef } from '../entry';
+import { hasRef, returnLink } from '../entry';
 import { askForSoldRate } from '../page/rates';
 import { addLines } from '../scan/scan';
 import { excessOf, MAIN, nameOf } from './left';
@@ -143,7 +143,7 @@ async function mirrorOf(
     kalem_turu: line.kalemturu ?? 'MLZM',
     key: keyOf(line._key_kalemturu),
     birim_key: inMain ? main[0] : chosen,
-    [linkOf(road)]: row._key,
+    [returnLink(road.of)]: row._key,
     _key_sis_doviz: keyOf(line._key_sis_doviz),
     dovizkuru: line.dovizkuru,
     kdvdurumu: line.kdvdurumu,
@@ -158,11 +158,9 @@ async function mirrorOf(
   };
 }
 
-const linkOf = ({ of }: Road) => `_key_${of.kind.tag}_kalemi_iade`;
-
 /** Why a line can't go back as it is now, by the rows that were picked. */
 export function tooMuch(road: Road, picked: Row[], line: Row): string | undefined {
-  const row = picked.find(({ _key }) => sameKey(_key, keyOf(line[linkOf(road)])));
+  const row = picked.find(({ _key }) => sameKey(_key, keyOf(line[returnLink(road.of)])));
   return row && excessOf(row, line);
 }
 
@@ -195,10 +193,11 @@ async function complete(road: Road, id: LineId, wanted: Row): Promise<boolean> {
 /** Sold lines come back as their mirror: what was paid for them is what is given back. */
 export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails): Promise<LineId[]> {
   const { io, session } = road;
+  const link = returnLink(road.of);
   const documents = new Map<string, Row | false>();
   const lines: Row[] = [];
   for (const row of rows) {
-    if (session.lines.some(line => sameKey(keyOf(line[linkOf(road)]), row._key))) {
+    if (session.lines.some(line => sameKey(keyOf(line[link]), row._key))) {
       io.say(
         `${nameOf(row)}: ${translate._('zaten bu belgede, miktarını satırında değiştirin.')}`,
         'Warning',
@@ -226,7 +225,7 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
   const added = (await addLines(road, lines)).map(({ id }) => id);
   const partly: string[] = [];
   for (const [at, line] of lines.entries()) {
-    const isMirror = (id: LineId) => sameKey(keyOf(session.lineOf(id)?.[linkOf(road)]), line[linkOf(road)]);
+    const isMirror = (id: LineId) => sameKey(keyOf(session.lineOf(id)?.[link]), line[link]);
     const id = added.find(isMirror) ?? added[at];
     if (id !== undefined && !(await complete(road, id, line)))
       partly.push(cardName(session.lineOf(id) ?? {}));
