@@ -181,11 +181,19 @@ test.each<[shows: string, chosen: unknown[]]>([
   expect(choose.mock.calls.flat()).toEqual(chosen);
 });
 
-test('another month keeps a wage that was typed', async () => {
-  const props = { mod: 'New', parameters: { _key_per_personel: { _key: 5 } } };
-  const edits = { maas: '61000', duzenlemetarihi: '2026-04-30' };
-  const { body } = await saveInTest(Per2001.def, props, around(), edits);
-  expect(body).toMatchObject({ maas: '61000', duzenlemetarihi: '2026-04-30' });
+test.each<[typed: Values, follows: Values]>([
+  [{ maas: '61000' }, { toplamsigortagun: '30.00' }],
+  [{ toplamsigortagun: '20' }, { toplamsigortasaat: '150.00', toplambordrogun: '20.00' }],
+  [{ toplamsigortasaat: '100' }, { toplamsigortagun: '13.50', toplambordrogun: '13.50' }],
+])('another month keeps what was typed for the employee: %j', async (typed, follows) => {
+  const march = { mod: 'New', parameters: { ay: '2026-03-31' } };
+  const { does, form, save } = await openSlowly(Per2001.def, march, around());
+  await does(['_key_per_personel', { _key: 5 }]);
+  await form.settle();
+  await does(...Object.entries(typed), ['duzenlemetarihi', '2026-04-30']);
+  await form.settle();
+  const body = await save();
+  expect(body).toMatchObject({ ...typed, ...follows, duzenlemetarihi: '2026-04-30' });
   expect(body!.m_kesintikalemleri).toHaveLength(1);
 });
 

@@ -106,15 +106,16 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
   // What was typed for him stays.
-  const taken = (seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card)).filter(
-    name => f.typed('_key_per_personel', name) !== name,
+  const isOpen = (...names: string[]) => !names.includes(f.typed('_key_per_personel', ...names) ?? '');
+  const taken = (seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card)).filter(name =>
+    isOpen(name),
   );
   const branch = data.subeListIslem.find(one => sameKey(one._key, keyOf(card._key_sis_sube)));
   return {
     set: {
       ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
       ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
-      toplamsigortagun: days.toFixed(2),
+      ...(isOpen('toplamsigortagun', 'toplamsigortasaat') && { toplamsigortagun: days.toFixed(2) }),
       $card: person,
     },
     ...(isNew && { lines: linesFor(f, isWanted, own, had) }),
