@@ -79,6 +79,32 @@ test("a step that was picked before those of another type have come is that type
 });
 
 test.each([
+  ['stay where it names nobody', [], [7]],
+  ['make way for those it names', [8], [8]],
+])('people picked for a task whose type is corrected %s', async (_, named, left) => {
+  const io = testIo({
+    replies: {
+      sis_dinamik_ekran_getir: [page('Genel', [field('gts_gorev.ilgilikullanicikeys', 'Kim', 'mlookup')])],
+      gts_gorev_tipi_getir: ({ key }: any) => ({
+        m_surecler: [
+          { _key: 1, ilgilikullanicikeys: key === '10' ? [{ _key: 6 }] : named.map(_key => ({ _key })) },
+        ],
+      }),
+    },
+  });
+  const open = new OpenForm(Gts1001.def, { mod: 'New' }, io, () => {});
+  await open.load();
+  const form = open.form!;
+  form.choose('_key_gts_gorev_tipi', '10');
+  await form.settle();
+  expect(form.v.ilgilikullanicikeys).toEqual([{ _key: 6 }]);
+  form.choose('ilgilikullanicikeys', [{ _key: 7 }]);
+  form.choose('_key_gts_gorev_tipi', '20');
+  await form.settle();
+  expect(form.v.ilgilikullanicikeys).toEqual(left.map(_key => ({ _key })));
+});
+
+test.each([
   ['scf.scf2220.01', 1],
   ['gts.gts1000.01', 0],
 ])('an invoice that a task is about is read by who holds %s: %d', async (right, times) => {

@@ -104,14 +104,17 @@ const process: Rule[] = [
         ...belongsTo(step),
         ...asked(step),
       };
+      // What the user has set himself since stays, and nobody doesn't take the place of those he has picked.
+      const stands = (name: string, value: unknown) =>
+        f.typed(TYPE, name) === name || (f.typed(name) && Array.isArray(value) && !value.length);
       return {
-        // A step of another type is none, nor is its department. What the user has set himself stays.
+        // A step of another type is none, nor is its department.
         anew: true,
         set: {
           $steps: steps,
           $from: first._key,
           [STEP]: key,
-          ...Object.fromEntries(Object.entries(follows).filter(([name]) => f.typed(TYPE, name) !== name)),
+          ...Object.fromEntries(Object.entries(follows).filter(one => !stands(...one))),
         },
       };
     },
