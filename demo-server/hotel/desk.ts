@@ -70,8 +70,8 @@ function stayOf(db: Db, key: unknown): Row {
 }
 
 export function collect(ctx: Ctx, stay: Row, move: Row) {
-  if (!(whole(move.yereltutar) > 0)) return;
-  ctx.db.add('scf_kasaislemleri', {
+  if (!(whole(move.yereltutar) > 0)) return undefined;
+  return ctx.db.add('scf_kasaislemleri', {
     fisno: `OT${stay.rezno}${ctx.db.table('scf_kasaislemleri').length}`,
     turu: 'OTAH',
     tarih: ctx.today(),

@@ -198,12 +198,18 @@ export const area: Area = {
   },
   stored: {
     ...desk.stored,
-    /** What is paid at once comes into the box, and the guest owes as much as before. */
-    ote_folyoislem(row, ctx, old) {
-      const { kasa_key_scf_kasa: _key_scf_kasa, borc: tutar } = row;
-      if (old || !keyOf(_key_scf_kasa)) return;
-      const stay = ctx.db.find(row._key_ote_rezervasyonkarti)!;
-      collect(ctx, stay, { ...row, _key_scf_kasa, tutar, yereltutar: local(row, 'borc') });
+    /** What is paid at once comes into the box, and the guest owes as much as before: also after it was corrected. */
+    ote_folyoislem(row, ctx) {
+      const { kasa_key_scf_kasa: box, borc, _key_ote_rezervasyonkarti, odemeturu, dovizkuru } = row;
+      if (!keyOf(box)) return;
+      const money = { _key_scf_kasa: keyOf(box), _key_sis_doviz: keyOf(row._key_sis_doviz), dovizkuru, borc };
+      const paid = ctx.db.find(row._key_scf_kasaislemleri);
+      if (paid) Object.assign(paid, money, { _key_ote_rezervasyonkarti, odemeturu });
+      else {
+        const stay = ctx.db.find(_key_ote_rezervasyonkarti)!;
+        const slip = collect(ctx, stay, { ...row, ...money, tutar: borc, yereltutar: local(row, 'borc') });
+        row._key_scf_kasaislemleri = slip?._key ?? 0n;
+      }
     },
   },
   methods: {

@@ -387,3 +387,30 @@ test('a guest who pays in cash at once owes no more than before, and the money i
   expect(open.problem.get()).toBe('');
   expect([owed(), slips()]).toEqual([before[0], Number(before[1]) + 1]);
 });
+
+test('a cash sale that is copied or corrected stays one: the guest owes no more, and the box has what was paid', async () => {
+  const { find, result, send: server } = company();
+  const stay = find('ote_rezervasyonkarti', 'rezno', '10004');
+  const owed = () =>
+    Number(
+      result('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: stay._key, odemeturu: 'E' } })[0]
+        .alt_yerelbakiye,
+    );
+  const paid = () =>
+    result('scf_kasaislemleri_listele', { limit: 1000 })
+      .filter((slip: Values) => slip.turu === 'OTAH')
+      .map((slip: Values) => Number(slip.borc));
+  const before = owed();
+  const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: stay._key, rezNo: stay.rezno };
+  const sale = { fisno: 'PS-1', borc: '100', kasa_key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K02') };
+  const { io } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, sale);
+  expect(io.questions[0]).toContain('Sahil Kasa');
+
+  const data = find('ote_folyoislem', 'fisno', 'PS-1');
+  const copy = { mod: 'Modify' as const, data, isDataCopy: true };
+  await saveInTest(Ote1201.def, copy, { server }, { fisno: 'PS-2' });
+  expect([owed(), paid()]).toEqual([before, [100, 100]]);
+
+  await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, { borc: '80' });
+  expect([owed(), paid().sort()]).toEqual([before, [100, 80]]);
+});

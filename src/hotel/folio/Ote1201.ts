@@ -16,6 +16,7 @@ import { addRights } from './Ote1200';
 
 const PAGE = 'Folyo İşlemi';
 const PAYER = 2;
+const BOX = 'kasa_key_scf_kasa';
 
 const kindOf = (f: Form): string => String(f.v.turu ?? f.opener.selectedMenuItem ?? folioKinds.charge);
 /** Guests owe what they consume; all else is to their credit. */
@@ -99,14 +100,15 @@ async function mayPost(f: Form, io: Io): Promise<boolean> {
 
 export const Ote1201 = defineForm({
   code: 'Ote1201',
-  // Whose folio, whether money is charged or given back, how much, and whether the guest or his agency pays.
-  lead: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu'],
+  // Whose folio, whether money is charged or given back, how much, whether the guest or his agency pays, and into which box.
+  lead: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', BOX],
   title: PAGE,
   template: ['ote1201', 'SHS'],
   api: 'ote_folyoislem',
   clears: ['fisno'],
   pages(pages, f) {
-    if (!f.opener.type) pages.splice(1);
+    // A cash sale has its box on a page of its own, also when it is corrected or copied.
+    if (!f.opener.type && !hasKey(keyOf(f.record[BOX]))) pages.splice(1);
     for (const { alanlar } of pages.filter(page => page.pagename === PAGE)) {
       const payer = alanlar[PAYER];
       const agency = f.par('ote.folyoislem.odemeturuacentetext');
@@ -196,7 +198,7 @@ export const Ote1201 = defineForm({
     },
     {
       // What comes into a box is its branch's.
-      on: 'kasa_key_scf_kasa',
+      on: BOX,
       run(_, __, { row }) {
         const branch = keyText(keyOf(row?._key_sis_sube));
         return branch ? { set: { kasa_key_sis_sube: branch } } : undefined;
