@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -11,29 +11,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { addVisit, type NewVisit } from './calls';
 
-const folder = () => new Folder('visit');
-const waiting = new Cell<readonly NewVisit[]>([]);
-const busy = new Cell(false);
 const NAME = 'unsent';
-
-async function keep(visits: readonly NewVisit[]): Promise<void> {
-  waiting.set(visits);
-  await (visits.length ? folder().write(NAME, visits) : folder().remove(NAME));
-}
-
-let owner = '';
-let loading = Promise.resolve();
-
-/** What an earlier run of the app has left. Each login has its own, and nothing is added to it before it is there. */
-function load(): Promise<void> {
-  const mine = `${data.loginSerial}/${data.firma_kodu}`;
-  if (owner === mine) return loading;
-  owner = mine;
-  loading = folder()
-    .read<NewVisit[]>(NAME)
-    .then(left => waiting.set(left ?? []));
-  return loading;
-}
 
 interface Unsent {
   reason: string;
@@ -41,24 +19,66 @@ interface Unsent {
   refused?: readonly NewVisit[];
 }
 
-const drop = (visits: readonly NewVisit[]) => keep(waiting.get().filter(one => !visits.includes(one)));
+/** The visits of one company: they stay with it when another one is opened while they are being sent. */
+class Box {
+  readonly waiting = new Cell<readonly NewVisit[]>([]);
+  readonly busy = new Cell(false);
+  private readonly folder = new Folder('visit');
+  /** What an earlier run of the app has left: nothing is added before it is there. */
+  private readonly loaded = this.folder.read<NewVisit[]>(NAME).then(left => this.waiting.set(left ?? []));
+  private last: Promise<unknown> = Promise.resolve();
 
-async function sendAll(): Promise<Unsent | undefined> {
-  await load();
-  const refused: NewVisit[] = [];
-  let reason = '';
-  for (const visit of waiting.get()) {
-    const answer = await addVisit(visit);
-    if ('value' in answer) await drop([visit]);
-    else if (answer.refused) {
-      refused.push(visit);
-      reason = answer.reason;
-    } else return { reason: answer.reason };
+  private async keep(visits: readonly NewVisit[]): Promise<void> {
+    this.waiting.set(visits);
+    await (visits.length ? this.folder.write(NAME, visits) : this.folder.remove(NAME));
   }
-  return refused.length ? { reason, refused } : undefined;
+
+  drop = (visits: readonly NewVisit[]) => this.keep(this.waiting.get().filter(one => !visits.includes(one)));
+
+  private async sendAll(): Promise<Unsent | undefined> {
+    await this.loaded;
+    const refused: NewVisit[] = [];
+    let reason = '';
+    for (const visit of this.waiting.get()) {
+      if (this !== box()) break;
+      const answer = await addVisit(visit);
+      if ('value' in answer) await this.drop([visit]);
+      else if (answer.refused) {
+        refused.push(visit);
+        reason = answer.reason;
+      } else return { reason: answer.reason };
+    }
+    return refused.length ? { reason, refused } : undefined;
+  }
+
+  add(visit: NewVisit, place?: Promise<Point>): void {
+    const kept = this.loaded.then(() => this.keep([...this.waiting.get(), visit]));
+    this.last = this.last.then(async () => {
+      const found = await place;
+      await kept;
+      await this.keep(this.waiting.get().map(one => (one === visit ? { ...one, ...found } : one)));
+    });
+  }
+
+  send(): Promise<Unsent | undefined> {
+    this.busy.set(true);
+    const mine = this.last
+      .then(() => this.sendAll())
+      .finally(() => {
+        if (this.last === mine) this.busy.set(false);
+      });
+    this.last = mine;
+    return mine;
+  }
 }
 
-let last: Promise<unknown> = Promise.resolve();
+const boxes = new Map<string, Box>();
+/** That of the open company. Each login has its own. */
+function box(): Box {
+  const owner = `${data.loginSerial}/${data.firma_kodu}`;
+  if (!boxes.has(owner)) boxes.set(owner, new Box());
+  return boxes.get(owner)!;
+}
 
 const REMOVE = 'Kaydı Sil';
 
@@ -66,42 +86,29 @@ const REMOVE = 'Kaydı Sil';
 export const outbox = {
   /** Kept at once, sent with its place: finding that takes a while, and the app may be closed meanwhile. */
   add(visit: NewVisit, place?: Promise<Point>): Promise<Unsent | undefined> {
-    const kept = load().then(() => keep([...waiting.get(), visit]));
-    last = last.then(async () => {
-      const found = await place;
-      await kept;
-      await keep(waiting.get().map(one => (one === visit ? { ...one, ...found } : one)));
-    });
+    box().add(visit, place);
     return outbox.send();
   },
 
   /** Sends the visits one after the other, also when several ask for it at once. Answers why some are left. */
-  send(): Promise<Unsent | undefined> {
-    busy.set(true);
-    const mine = last.then(sendAll).finally(() => {
-      if (last === mine) busy.set(false);
-    });
-    last = mine;
-    return mine;
-  },
+  send: (): Promise<Unsent | undefined> => box().send(),
 
   /** When the user asks for it, he hears why something is left, and may give up what the server refuses. */
   async retry(): Promise<void> {
-    const left = await outbox.send();
-    if (!left) return;
+    const own = box();
+    const left = await own.send();
+    if (!left || own !== box()) return;
     const choices = left.refused ? ['Tamam', REMOVE] : ['Tamam'];
     const choice = await ask({ type: 'Warning', title: 'Uyarı!', text: left.reason, choices });
-    if (choice === REMOVE) await drop(left.refused!);
+    if (choice === REMOVE) await own.drop(left.refused!);
   },
 };
 
 /** Says what the server doesn't know yet, on every screen of the route. */
 export function Unsent({ onSent }: { onSent?: () => void }) {
-  const visits = useCell(waiting);
-  const isBusy = useCell(busy);
-  useEffect(() => {
-    void load();
-  }, []);
+  const [own] = useState(box);
+  const visits = useCell(own.waiting);
+  const isBusy = useCell(own.busy);
   if (!visits.length || isBusy) return null;
   return (
     <View style={styles.box}>

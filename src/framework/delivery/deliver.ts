@@ -1,3 +1,4 @@
+import { ofPeriod } from '@/core/behind';
 import { keyOf, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
 import type { Outcome, WsReply } from '@/core/webservice';
@@ -108,6 +109,15 @@ const found = (record: Row) => ({
 });
 const unknown = (traces: Traces | undefined) => ({ state: 'unknown' as const, like: traces?.like ?? [] });
 
+/**
+ * For work that goes on behind the user's back: whether the company and the books are still open in which it was begun. In others
+ * it would be stored in the wrong place, and not finding it would prove nothing.
+ */
+function fromHere(): () => boolean {
+  const begun = ofPeriod();
+  return () => begun === ofPeriod();
+}
+
 /** Looks for what was sent, and tells what the network has made of it. `answer`: what the server has said of it. */
 async function look<S extends Sent>(
   { find, twins }: Pick<Delivery<S>, 'find' | 'twins'>,
@@ -132,7 +142,9 @@ export async function whatBecame<S extends Sent>(
   by: Pick<Delivery<S>, 'find' | 'twins'>,
 ): Promise<Stored | { state: 'missing' } | { state: 'unknown' }> {
   const isLast = isOver(sent);
+  const isHere = fromHere();
   const traces = await look(by, sent);
+  if (!isHere()) return { state: 'unknown' };
   const [record] = traces?.own ?? [];
   if (record) return { ...found(record), earlier: true };
   return { state: traces && !traces.like && isLast ? 'missing' : 'unknown' };
@@ -160,6 +172,7 @@ const LOGINS = 3;
 
 async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
   const { before, now, mark, send, renew, list, ask, twins, doubles = () => true } = delivery;
+  const isHere = fromHere();
   /** Whether the server can get it twice: browsers repeat calls by themselves, and an earlier try can arrive late. */
   const canBeTwo = sendsAgain || !!before;
   /** The earlier try, if it can arrive even after we have looked for it. */
@@ -172,7 +185,7 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     if (its && its !== 'missing') return { ...found(its), earlier: true };
   }
   let goes = await now();
-  for (let logins = 0; goes; ) {
+  for (let logins = 0; goes && isHere(); ) {
     // The first try can still arrive, so we look for records since then.
     const sent = { ...goes, at: early?.at ?? Date.now(), until: Date.now() + WAITS_MS } as S;
     await mark(sent);
@@ -194,6 +207,7 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
     const gone = { ...sent, until: Date.now() + TRAVELS_MS };
     if (!isFinal) await mark(gone);
     const answer = refusal && !refusal.dropped ? 'refused' : undefined;
+    if (!isFinal && !isHere()) return unknown(undefined);
     const traces: Traces | undefined = isFinal ? { own: [] } : await look(delivery, gone, answer);
     const [own] = traces?.own ?? [];
     if (own) return { ...found(own), ...(refusal && { refused: refusal.reasons }) };
