@@ -1439,3 +1439,30 @@ test('an invoice that is paid from a cash box doesn’t keep the box of another 
   expect(box()).toBe('K02');
   await document.leave();
 });
+
+test('an order of last year whose answer was lost is read and shown in its own books', async () => {
+  const props = { mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } } as const;
+  const { donem_kodu } = data;
+  data.donem_kodu = 2;
+  data.datalogin.user_name = 'demo';
+  const { document } = await open(props);
+  await document.session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await document.session.change('fisno', 'B-2026');
+  there.fault({ kind: 'cut', method: 'tsifm_islem' });
+  there.fault({ kind: 'silent', method: 'sis_sistem_zamani_getir' });
+  await document.save();
+  expect(document.sent.get()).toBeDefined();
+  document.vanish();
+
+  data.donem_kodu = 3;
+  const again = open(props);
+  jest.spyOn(outside, 'ask').mockResolvedValue('Belgeyi Göster');
+  const shown = jest.spyOn(outside, 'open').mockResolvedValue(undefined);
+  jest.mocked(webservice.call).mockClear();
+  await (await again).document.leave();
+  const [, { data: found }]: any = shown.mock.calls[0];
+  const reads = jest.mocked(webservice.call).mock.calls.filter(([, args]) => args?.key === found._key);
+  expect(reads.map(([, args]) => args!.donem_kodu)).toEqual([2]);
+  expect(shown.mock.calls[0]).toMatchObject(['Scf2201', { mod: 'View', donem_kodu: 2 }]);
+  data.donem_kodu = donem_kodu;
+});

@@ -18,7 +18,7 @@ import { FormModel } from '@/framework/form/model';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
-import { type Io, outside } from '@/framework/io';
+import { type Io, inPeriod, outside } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
@@ -588,14 +588,14 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       .join(' · ');
   }
 
-  protected override async tellFound(found: Row, { session }: SentRecord): Promise<void> {
+  protected override async tellFound(found: Row, { session, period }: SentRecord): Promise<void> {
     const { of, io } = this;
     await sales.dropFor({ _key: session, belgeno2: found.belgeno2 });
     const text = `${translate._(this.found)} ${this.nameOf(found)}`;
     const answer = await io.ask('Kaydet', text, ['Tamam', 'Belgeyi Göster'], 'SuccessMulti');
     if (answer !== 'Belgeyi Göster') return;
     const parameters = { sifType: of.type, sifTur: of.turu, isKasaFisi: of.cash };
-    await io.open('Scf2201', { mod: 'View', data: found, parameters });
+    await inPeriod(io, period).open('Scf2201', { mod: 'View', data: found, parameters });
   }
 
   /** With what there is to check: whose document it is, and what it comes to. */

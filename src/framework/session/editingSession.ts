@@ -554,12 +554,15 @@ export class EditingSession {
     if (document && !ended) await this.discard(document._key);
   }
 
-  /** A stored record of this kind as a new session would open it; if not given, what has become of this one. */
-  async peek(key?: unknown): Promise<Outcome<Doc>> {
+  /**
+   * A stored record of this kind as a new session would open it; if not given, what has become of this one.
+   * @param donem_kodu the books that it stands in, where they aren't this one's
+   */
+  async peek(key?: unknown, donem_kodu?: number): Promise<Outcome<Doc>> {
     const other = new EditingSession(this.names, this.call);
     const { opening } = this.journal;
     const fields = key ? { ...opening, copy_mode: undefined, [this.names.openKey]: key } : opening;
-    const outcome = await other.open(fields);
+    const outcome = await other.open(donem_kodu ? { ...fields, donem_kodu } : fields);
     void other.forget();
     return outcome;
   }

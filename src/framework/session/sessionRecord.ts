@@ -727,9 +727,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (await session.refresh()) return { own: [] };
       if (!session.state.ended) return undefined;
     }
-    const table = { list: this.listed, get: async ({ _key }: Row) => resultOf(await session.peek(_key)) };
-    const { stamp, changed, body = {} } = sent;
-    if (!changed) return tracesOf(inPeriod(this.io, sent.period).call, table, { ...sent, body });
+    const { stamp, changed, body = {}, period } = sent;
+    const get = async ({ _key }: Row) => resultOf(await session.peek(_key, period));
+    const table = { list: this.listed, get };
+    if (!changed) return tracesOf(inPeriod(this.io, period).call, table, { ...sent, body });
     const now = resultOf(await session.peek());
     if (!now || this.stampOf(now) === stamp) return now && { own: [] };
     return tracesOfChange({ ...now, _key: this.storedKey }, changed);
