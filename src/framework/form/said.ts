@@ -1,7 +1,7 @@
 import { showDay, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
-import { amount, decimalsOf, showNumber } from '@/core/numbers';
+import { amount, decimalsOf, showNumber, total } from '@/core/numbers';
 import { booksOf, isInBooks, nameOfBooks } from '@/core/period';
 import { translate } from '@/core/translate';
 import { currencyOf } from '../records/currencies';
@@ -88,8 +88,14 @@ export function factsOf(form: FormModel, kind: string, leads = leadsOf(form), pe
 }
 
 /** What people look the record up for, in words. */
-function leadsOf({ def, v, shownFields }: FormModel): string[] {
+function leadsOf(form: FormModel): string[] {
+  const { def, v, shownFields } = form;
   return (def.lead ?? []).flatMap(lead => {
+    const page = form.linePage(lead);
+    if (page) {
+      const sum = total(form.secretIn(lead).includes('tutar') ? [] : form.lines(lead), 'tutar');
+      return sum.eq(0) ? [] : `${translate._(page.pagename ?? '')}: ${showNumber(sum, 2)}`;
+    }
     const field = shownFields.find(one => valueName(one.fieldname) === lead);
     const text = field && said(field, v[lead]);
     if (field && !text && lead === ACCOUNT) return translate._(NO_ACCOUNT);

@@ -269,7 +269,10 @@ export interface Sheet {
   checks?: Check[];
   /** The last word on what is sent. */
   send?(body: Values, form: Form): Values;
-  /** What people look the record up for, by value name: whoever only looks at it sees this first, and biggest. */
+  /**
+   * What people look the record up for, by value name: whoever only looks at it sees this first, and biggest. A tab's tag stands
+   * for what its lines come to.
+   */
   lead?: string[];
   /** An own component above the fields ('bar') or in place of a page's fields ('<page>'). */
   parts?: Record<string, (props: { form: LiveForm }) => React.ReactNode>;
