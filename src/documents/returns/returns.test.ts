@@ -8,7 +8,7 @@ import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
 import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
-import { readEntry } from '../entry';
+import { hasRef, readEntry } from '../entry';
 import { MAIN, OWN, refusalOf, startOf } from './left';
 import { returnLines, tooMuch } from './returns';
 
@@ -344,4 +344,22 @@ test.each([
   expect(problemWith('3')).toBeUndefined();
   // Six were sold, but only three of this one.
   expect(problemWith('4')).toMatch(/en fazla 3 iade/);
+});
+
+test.each([
+  ['the same size is one piece, when its user says so', 0, 'Evet', 1],
+  ['the same size is another piece, when its user says so', 0, 'Hayır', 2],
+  ['another size needs no question', 1, undefined, 2],
+])('what was scanned before its sale was picked isn’t paid back twice: %s', async (_, at, answer, left) => {
+  const key = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
+  const sizes: Row[] = there.result('scf_stokkart_getir', { key }).m_varyantlar;
+  const { row } = await sold('FAT', '2', { key, m_varyantlar: [{ ...sizes[0], miktar: '1' }] });
+  const { road, session } = await roadOf('FAT', '7');
+  const ask = jest.fn(async () => answer);
+  road.io.ask = ask;
+  await session.scan('multi_barcode', [{ no: sizes[at]!.barkod, miktar: '1' }]);
+  await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  expect([ask.mock.calls.length, session.lines.length]).toEqual([answer ? 1 : 0, left]);
+  // What stays is the sold one: it can't be given back again.
+  expect(hasRef(session.lines.at(-1)!._key_scf_fatura_kalemi_iade)).toBe(true);
 });

@@ -1,12 +1,12 @@
 import { whileSending } from '@/core/info';
 import { keyOf, sameKey } from '@/core/keys';
-import { amount, Big, over, total } from '@/core/numbers';
+import { amount, Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { cardName, unitsOf } from '@/framework/session/lineCard';
-import { insist } from '@/framework/session/road';
+import { cardName, cardOf, detailName, unitsOf } from '@/framework/session/lineCard';
+import { confirm, insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { readStored } from '../documentSession';
 import { hasRef, returnLink } from '../entry';
@@ -190,6 +190,29 @@ async function complete(road: Road, id: LineId, wanted: Row): Promise<boolean> {
   return outcomes.every(({ state }) => state === 'done');
 }
 
+/** Another size or lot of the same goods is another piece. */
+function isSameGoods(a: Row, b: Row): boolean {
+  const [mine, its] = [a, b].map(({ m_varyantlar = [], m_seriler = [] }) =>
+    [...m_varyantlar, ...m_seriler].map(detailName),
+  ) as [string[], string[]];
+  const isApart = mine.length && its.length && !mine.some(name => its.includes(name));
+  return sameKey(keyOf(cardOf(a)), keyOf(cardOf(b))) && !isApart;
+}
+
+/** Who scans what lies on the counter and then picks its sale mostly means one piece, and would pay it back twice. */
+async function askForScanned(road: Road, added: LineId[]): Promise<void> {
+  const { io, session } = road;
+  const picked = added.map(id => session.lineOf(id) ?? {});
+  for (const [id, line] of session.linesById()) {
+    const isScanned = !added.includes(id) && !hasRef(line[returnLink(road.of)]);
+    if (!isScanned || !picked.some(one => isSameGoods(one, line))) continue;
+    const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
+    const text = `${cardName(line)}: ${showNumber(amount(line.miktar))}\n${question}`;
+    if (await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))
+      await insist(road, () => session.deleteLine(id));
+  }
+}
+
 /** Sold lines come back as their mirror: what was paid for them is what is given back. */
 export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails): Promise<LineId[]> {
   const { io, session } = road;
@@ -237,5 +260,6 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
       ['Tamam'],
       'Warning',
     );
+  await askForScanned(road, added);
   return added;
 }
