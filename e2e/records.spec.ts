@@ -161,9 +161,12 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   await expect.poll(() => picture(1)).toBe(green);
   expect(await picture(2)).toBe(red);
 
-  await photo(1).click();
-  await page.getByRole('button', { name: 'Fotoğrafı Sil' }).click();
-  await page.getByRole('button', { name: 'Fotoğrafı Sil' }).last().click();
+  const remove = async (place: number) => {
+    await photo(place).click();
+    await page.getByRole('button', { name: 'Fotoğrafı Sil' }).click();
+    await page.getByRole('button', { name: 'Fotoğrafı Sil' }).last().click();
+  };
+  await remove(1);
   await expect(message(app)).toHaveText('Fotoğraf Silindi');
   expect(await picture(1)).toBe(red);
 
@@ -178,6 +181,12 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
     return [...context.getImageData(9, 9, 1, 1).data];
   });
   expect(ground).toEqual([255, 255, 255, 255]);
+
+  // Who hears that it wasn't deleted, though only the answer was lost, deletes the next one.
+  server.set({ fault: { method: 'sis_kayit_fotografi_sil', kind: 'cut' } });
+  await remove(2);
+  await expect(photo(2)).toBeHidden();
+  await expect(message(app)).toHaveText('Fotoğraf Silindi');
 });
 
 test('slow answers let no photo be deleted in another one’s place, nor the second of two moves be lost', async ({

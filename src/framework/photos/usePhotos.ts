@@ -76,11 +76,11 @@ export function usePhotos(owner: Owner) {
     remove: (photo: Photo) =>
       mark([photo._key], async () => {
         const removed = await photoCalls.remove(photo, owner);
-        infoPanel.updatePanel(
-          removed ? 'Fotoğraf Silindi' : 'Fotoğraf Silinemedi',
-          removed ? 'Info' : 'Error',
-        );
-        await refresh();
+        // An answer can get lost after the deletion: then the list tells. Who hears that it failed deletes the next photo.
+        const isGone = (await refresh())
+          ? !latest.current.some(({ _key }) => sameKey(_key, photo._key))
+          : removed;
+        infoPanel.updatePanel(isGone ? 'Fotoğraf Silindi' : 'Fotoğraf Silinemedi', isGone ? 'Info' : 'Error');
       }),
 
     swap: (a: Photo, b: Photo) =>
