@@ -86,6 +86,10 @@ export async function sendChange({ row, send, read, isDone, about, told, reload 
     changes.note();
   }
   await reload();
-  if (fate.state === 'unknown') infoPanel.updatePanel('Yanıt gelmedi: yapıldı mı, listeye bakın.', 'Error');
+  if (fate.state === 'unknown') {
+    // On a dead line this comes a minute and a half later, when its user is at work on something else.
+    const lost = 'Yanıt gelmedi: yapıldı mı, listeye bakın.';
+    infoPanel.updatePanel(about ? [about, lost] : lost, 'Error');
+  }
   return isStored;
 }
