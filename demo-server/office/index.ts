@@ -87,7 +87,9 @@ export const area: Area = {
       const file = db.table('sis_dosya').find(row => row._key === keyOf(key));
       if (!file) throw fail('Dosya bulunamadı.');
       const made = file.data === 'sample' && samples.find(([name]) => name === file.dosyaadi);
-      return { result: made ? { ...file, data: made[3]() } : file };
+      // From then on it stays the same: a PDF that is made anew has another moment in it, and looked like a colleague's change.
+      if (made) file.data = made[3]();
+      return { result: file };
     },
     msj_params_listele: () => ({ result: [{ originator: 'YELDURAN\tYELDURAN OTEL' }] }),
     msj_params_getir: () => ({ result: { smskontor: credit } }),
