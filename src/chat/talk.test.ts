@@ -178,7 +178,7 @@ test('a photo is neither shown nor sent before the device has it: killed in betw
   await unsent.read(ID);
 });
 
-test('after a login what was left goes out by itself, photos too, and nothing counts as read by that', async () => {
+test('after a login what was left goes out by itself, photos too, in whichever company, and nothing counts as read by that', async () => {
   jest.useFakeTimers();
   const talk = createTalk(of);
   await talk.look();
@@ -188,6 +188,7 @@ test('after a login what was left goes out by itself, photos too, and nothing co
   await jest.advanceTimersByTimeAsync(100);
   chat.clear();
   data.loginSerial++;
+  data.firma_kodu = 2;
   mishaps = [];
   reads = 0;
   put('Neredesin?');

@@ -2,12 +2,13 @@ import { Folder } from '@/framework/kept/folder';
 import { claim } from '@/platform/claim';
 import type { ChatMessageItem } from './messages';
 
-const texts = () => new Folder('chat text');
+/** Colleagues write to each other whichever company they work in. */
+const texts = () => new Folder('chat text', '');
 
 let current: Folder | undefined;
 /** The folder of unsent messages, one for a whole login: it knows which photos it has written already. */
 function messages(): Folder {
-  const folder = new Folder('chat message');
+  const folder = new Folder('chat message', '');
   if (current?.place !== folder.place) current = folder;
   return current;
 }

@@ -103,8 +103,9 @@ export class Folder {
   /** The large texts that are stored, by what they say. */
   private readonly large = new Map<string, string>();
 
-  constructor(kind: string) {
-    const owner = toJson([...user(), String(data.firma_kodu), kind]);
+  /** @param company none for what its user has in all of them */
+  constructor(kind: string, company: number | '' = data.firma_kodu) {
+    const owner = toJson([...user(), String(company), kind]);
     this.place = `kept.${bytesToHex(sha256(utf8ToBytes(owner))).slice(0, 24)}.`;
   }
 
