@@ -57,10 +57,13 @@ const taxOfDepartment: Rule = {
   },
 };
 
+/** Nobody knows yet whether there is an agency. */
+const UNREAD = 'unread';
+
 async function guestsOf(io: Io, stay: unknown): Promise<Values> {
   if (!hasKey(keyOf(stay))) return {};
   const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key: keyOf(stay) }));
-  if (!booking) return {};
+  if (!booking) return { $agency: UNREAD };
   return {
     $guests: (booking.m_misafirler ?? []).map((one: Values) => [one._key, `${one.adi} ${one.soyadi}`]),
     misafirAciklama: describeStay(booking),
@@ -68,10 +71,14 @@ async function guestsOf(io: Io, stay: unknown): Promise<Values> {
   };
 }
 
-/** A guest who has come without an agency pays himself: what is charged to an agency is never collected at the desk. */
+/**
+ * A guest who has come without an agency pays himself: what is charged to an agency is never collected at the desk. While
+ * that can't be read, the desk is asked.
+ */
 function payerOf(f: Form, agency: unknown, by: By): Values {
   const isStored = by === 'load' && !f.copy;
   if (isStored || agency === undefined || f.typed('odemeturu')) return {};
+  if (agency === UNREAD) return { odemeturu: f.v.$payer === 'E' ? 'E' : null };
   return { odemeturu: hasKey(keyOf(agency)) ? f.v.$payer : 'E' };
 }
 
@@ -148,6 +155,7 @@ export const Ote1201 = defineForm({
     const side = sideOf(kindOf(f));
     return {
       tarih: { must: true },
+      odemeturu: { must: f.mode === 'New' || f.copy },
       [side]: { must: 'amount' },
       [side === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
       ...each('turu kdvtutari', { lock: true }),

@@ -120,6 +120,26 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   expect(sale.form.v.odemeturu).toBe('E');
 });
 
+test('whether the guest or an agency pays is asked while his booking can’t be read: nobody collects from no agency', async () => {
+  const { find, send } = company();
+  const own = find('ote_rezervasyonkarti', 'rezno', '10012');
+  let isDown = true;
+  const server = (method: string, args: Values) =>
+    isDown && method === 'ote_rezervasyonkarti_getir' ? ({ state: 'unknown' } as const) : send(method, args);
+  const parameters = { keyNo: own._key, rezNo: own.rezno };
+  const edits = { fisno: 'FLY-2', borc: '33' };
+  const { open, body } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
+  expect([body, open.problem.get()]).toEqual([undefined, 'Ödeme Türü alanlarını doldurunuz!']);
+  isDown = false;
+  open.form!.choose('odemeturu', 'E');
+  await open.save();
+  expect(find('ote_folyoislem', 'fisno', 'FLY-2').odemeturu).toBe('E');
+
+  isDown = true;
+  const paid = { mod: 'New', parameters: { ...parameters, type: 'pesin_satis' } };
+  expect((await openSlowly(Ote1201.def, paid, { server })).form.v.odemeturu).toBe('E');
+});
+
 test.each([
   ['Vazgeç', undefined],
   ['Devam Et', '240'],
