@@ -1,4 +1,5 @@
 import { addDays } from '@/core/days';
+import { hasKey, keyOf } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { FormModel } from '@/framework/form/model';
@@ -414,3 +415,32 @@ test('a cash sale that is copied or corrected stays one: the guest owes no more,
   await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, { borc: '80' });
   expect([owed(), paid().sort()]).toEqual([before, [100, 80]]);
 });
+
+const STAY = '_key_ote_rezervasyonkarti';
+test.each(['Benimki Kalsın', 'Sunucudaki Kalsın'])(
+  'a colleague gives a charge to another guest while it is corrected here: it is one guest’s, with his own card: %s',
+  async answer => {
+    const { find, send: server, colleague } = company();
+    const here = find('ote_rezervasyonkarti', 'rezno', '10002');
+    const there = find('ote_rezervasyonkarti', 'rezno', '10009');
+    const card = find('ote_poskarti', 'kartno', '7008');
+    const booking: any = server('ote_rezervasyonkarti_getir', { key: here._key });
+    const guest = booking.reply.result.m_misafirler[1]._key;
+    const stored = () => find('ote_folyoislem', 'fisno', 'FLY000012');
+    const data = stored();
+    const kart = { _key: data._key, [STAY]: there._key, _key_ote_poskarti: card._key };
+    const answers = {
+      get Kaydet() {
+        if (!hasKey(keyOf(stored()._key_ote_poskarti)))
+          colleague('ote_folyoislem_guncelle', { kart }, 'onburo');
+        return 'Tamam';
+      },
+      'Bu Arada Değişmiş': answer,
+    };
+    const edits = { [`${STAY}_misafir`]: guest };
+    await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server, answers }, edits);
+    const { [STAY]: stay, [`${STAY}_misafir`]: own, _key_ote_poskarti } = stored();
+    const expected = answer === 'Benimki Kalsın' ? [here._key, guest, 0] : [there._key, 0, card._key];
+    expect([stay, own, _key_ote_poskarti].map(String)).toEqual(expected.map(String));
+  },
+);

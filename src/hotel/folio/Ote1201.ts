@@ -175,7 +175,8 @@ export const Ote1201 = defineForm({
     };
   },
   ties: amounts,
-  whole: [SLIP_RATE, REPORTING_RATE],
+  // A guest and his card are of his stay.
+  whole: [SLIP_RATE, REPORTING_RATE, `${STAY} ${STAY}_misafir _key_ote_poskarti`],
   rules: [
     beginsOnDay('tarih'),
     {
