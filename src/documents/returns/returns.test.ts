@@ -54,10 +54,10 @@ async function sold(type: 'FAT' | 'IRS', turu: string, line: Row, { footer, ...h
   // It isn't added with a line, but can be typed into it.
   const { kdvtevkifatorani: withheld } = line;
   if (withheld) await session.changeLine(session.state.ids[0]!, 'kdvtevkifatorani', withheld);
-  if (footer) {
+  for (const item of [footer ?? []].flat()) {
     const edit = session.editFooter();
     await edit.begin();
-    for (const [name, value] of Object.entries(footer)) await edit.change(name, value);
+    for (const [name, value] of Object.entries(item)) await edit.change(name, value);
     await edit.keep();
   }
   await session.refresh();
@@ -163,6 +163,19 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
     await returnLines(road, [one], async () => undefined);
     expect([session.lines.length, asked.length]).toEqual([1, 1]);
   }
+});
+
+test('freight that was discounted with the goods takes nothing from what they give back', async () => {
+  const freight = { kalemturu: 'MSRF', turu: 'TEK', oran: '84', kdv: '20' };
+  const off = { turu: 'TDY', oran: '10' };
+  // 216 + 84 = 300; − 10 % = 270, and 20 % VAT
+  const { net: paid, row } = await sold('FAT', '3', boxes(), { footer: [freight, off] });
+  expect(paid).toBe('324.00');
+  const { road, session } = await roadOf('FAT', '8');
+  await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
+  await session.refresh();
+  // 216 − 10 % = 194,40, and 20 % VAT
+  expect(amount(session.document!.net).toFixed(2)).toBe('233.28');
 });
 
 // 216 dollars and 20 % VAT are 259,20. They were sold at 40 lira.

@@ -60,17 +60,20 @@ function netOf(line: Row): Big {
  * place, where they are in the same currency as the lines; the document's total only to its cents.
  */
 function sharedDiscount(sold: Row): Big {
-  const items = ((sold.m_altlar ?? []) as Row[]).filter(item => item.kalemturu === 'INDR');
+  const items = (sold.m_altlar ?? []) as Row[];
+  const discounts = items.filter(item => item.kalemturu === 'INDR');
   const net = ((sold.m_kalemler ?? []) as Row[]).reduce<Big>(
     (sum, line) => sum.plus(netOf(line)),
     new Big(0),
   );
-  if (!items.length || net.lte(0)) return new Big(0);
+  if (!discounts.length || net.lte(0)) return new Big(0);
   const rate = toRate(sold.dovizkuru);
   const told = net.minus(amount(sold.toplam).minus(amount(sold.toplammasraf)).times(rate));
-  const exact = total(items, 'tutar');
+  const exact = total(discounts, 'tutar');
   const taken = exact.minus(told).abs().lte(rate.times('0.02')) ? exact : told;
-  return taken.times(100).div(net).round(8);
+  // Freight that was added before has become cheaper with the goods.
+  const freight = total(items.slice(0, items.indexOf(discounts[0]!)), 'tutar').times(over(taken, exact));
+  return taken.times(100).div(net.plus(freight)).round(8);
 }
 const toRate = (value: unknown): Big => (amount(value).gt(0) ? amount(value) : new Big(1));
 
