@@ -41,6 +41,21 @@ test('an invoice goes out once though no answer comes; one that came back goes t
   await expect(page.locator('iframe')).toBeVisible();
 });
 
+test('who looks at the drafts before theirs is made finds it there', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await page.getByText('E-Belgeler', { exact: true }).click();
+  await page.getByText('E-Fatura Giden Kutusu').click();
+  await page.getByText(/^Ft.: YLD20\d\d000000001$/).click();
+  await press(app, 'E-Fatura Oluştur');
+  server.set({ fault: { kind: 'slow', ms: 2000, method: 'efa_efatura_olustur' } });
+  await press(app, 'Evet');
+  await press(app, 'E-Fatura Taslakları');
+  await expect(page.getByTestId(/^YLD20\d\d000000008$/)).toBeVisible();
+  expect(server.calls('efa_efatura_olustur')).toHaveLength(0);
+  await expect(page.getByTestId(/^YLD20\d\d000000001$/)).toBeVisible();
+});
+
 test('an invoice that came in is rejected with a reason, which outlives a refusal', async ({ app }) => {
   const { page, server } = app;
   await app.login();

@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { Cell, useCell } from '@/core/cell';
+import { changes } from '@/core/changes';
 import type { ListFilterEntry } from '@/core/data';
 import { navigation, useAppeared } from '@/core/navigation';
 import { useNewDay } from '@/core/newDay';
@@ -162,10 +163,13 @@ export function useList(
     };
   }, [model, tab, tabs, def, shared]);
   useAppeared(props.componentId, () => model?.show());
-  useReturned(() => {
+  const lookAgain = () => {
     // While a question about a row is open, the rows stay as they are.
     if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.show();
-  });
+  };
+  useReturned(lookAgain);
+  // What was begun on one tab can end while the next one is shown. The tab that it ends on reads again by itself, at once.
+  useEffect(() => (tabs ? changes.watch(() => queueMicrotask(lookAgain)) : undefined));
   // What is chosen by "today" is another choice now.
   useNewDay(() => model?.show());
 
