@@ -62,7 +62,7 @@ const resend = operation({
   text: 'Tekrar Zarfla ve Gönder',
   number: 'faturano',
   method: 'efa_efatura_gonder',
-  params: newEnvelope('efa_kayitli_kullanici_sorgula', () => data.efatura_entegrator_gbpk),
+  params: newEnvelope('faturano', 'efa_kayitli_kullanici_sorgula', () => data.efatura_entegrator_gbpk),
   place: { method: METHOD, filters: SENT },
   became: row => !cameBack(row),
   credit: true,

@@ -68,7 +68,11 @@ const resend = operation({
   right: 'efa.efa3000.06',
   number: 'irsaliyeno',
   method: 'efa_eirsaliye_gonder',
-  params: newEnvelope('efa_eirsaliye_kayitli_kullanici_sorgula', () => data.eirsaliye_entegrator_gbpk),
+  params: newEnvelope(
+    'irsaliyeno',
+    'efa_eirsaliye_kayitli_kullanici_sorgula',
+    () => data.eirsaliye_entegrator_gbpk,
+  ),
   done: 'kodlu e-irsaliye tekrar gönderildi.',
   place: { method: METHOD, filters: SENT },
   became: row => !cameBack(row),

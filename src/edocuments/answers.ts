@@ -1,5 +1,6 @@
 import type { Io } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
+import { nameIn } from './operations';
 
 const waits = ({ durum }: Row): boolean => ['6', 'H'].includes(String(durum));
 
@@ -35,7 +36,7 @@ export const reject =
     const value = last.list === list ? last.reason : '';
     const typed = await io.enter({
       title: 'Reddet',
-      text: row[number],
+      text: nameIn(row, number),
       label: 'efa0191',
       kind: 'note',
       value,

@@ -153,7 +153,7 @@ test.each<[Row, Row[], Route | undefined, unknown]>([
   [{ zarfdurum: '' }, [{ postakutusuadresi: 'a' }], undefined, undefined],
   [{ zarfdurum: '1230' }, [], undefined, undefined],
   [
-    { zarfdurum: '1230', postakutusu: 'own' },
+    { zarfdurum: '1230', postakutusu: 'own', faturano: 'YLD1', cariunvan: 'Kavakönlü' },
     [{ postakutusuadresi: 'new' }, { postakutusuadresi: 'own' }],
     { postakutusu: 'new', gondericibirim: 'gb' },
     { keys: [9], tekrarGonder: true, postakutusu: 'new', gondericibirim: 'gb' },
@@ -161,9 +161,9 @@ test.each<[Row, Row[], Route | undefined, unknown]>([
 ])('a new envelope for %j', async (row, found, route, expected) => {
   const choose = jest.fn(async () => route);
   const io = testIo({ replies: { sorgula: found } });
-  const make = newEnvelope('sorgula', () => ({ gblist: ['gb'] }), choose);
+  const make = newEnvelope('faturano', 'sorgula', () => ({ gblist: ['gb'] }), choose);
   expect(await make({ _key: 9, ...row }, io)).toEqual(expected);
-  expect(choose.mock.calls).toEqual(expected ? [[['own', 'new'], ['gb']]] : []);
+  expect(choose.mock.calls).toEqual(expected ? [['Kavakönlü\nYLD1', ['own', 'new'], ['gb']]] : []);
 });
 
 test('every address can be chosen once, the document’s own first', () => {

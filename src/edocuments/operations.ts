@@ -52,6 +52,10 @@ export const isSent = (row: Row, integrator: string): boolean =>
 /** "YLD2026000000001 kodlu e-fatura arşivlendi." */
 const told = (row: Row, number: string, text: string): string => `${row[number]} ${translate._(text)}`;
 
+/** How a question names a document: whose it is, and its number, which the question's text can go on from. */
+export const nameIn = (row: Row, number: string): string =>
+  [whoIn(row, row[number]), row[number]].filter(Boolean).join('\n');
+
 /** The document as it is now; null when it has left its place, undefined when nobody can say. */
 async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row | null | undefined> {
   const query = {
@@ -83,8 +87,7 @@ export async function operate(o: Operation, row: Row, io: Io, list?: string): Pr
   }
   const { place, became } = o;
   const once = !!became;
-  const about = (question: string) =>
-    [row[o.number], whoIn(row, row[o.number]), translate._(question)].filter(Boolean).join('\n');
+  const about = (question: string) => `${nameIn(row, o.number)}\n${translate._(question)}`;
   const question = typeof o.ask === 'function' ? o.ask(row) : o.ask;
   if (question && (await io.ask('Uyarı!', about(question), ['Evet', 'Vazgeç'], 'Warning')) !== 'Evet')
     return false;

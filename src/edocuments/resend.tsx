@@ -1,10 +1,13 @@
 import { useState } from 'react';
+import { StyleSheet, Text } from 'react-native';
 import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import type { Io } from '@/framework/io';
 import type { Params, Row } from '@/framework/list/types';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { nameIn } from './operations';
 
 /** Envelopes that are on their way or have arrived. All others came back, and their document may go out again. */
 const ON_THEIR_WAY = ['', 'UNKN', '1000', '1100', '1200', '1210', '1220', '1300', '1163'];
@@ -23,10 +26,12 @@ export interface Route {
 const optionsOf = (texts: string[]) => texts.map((text, at) => [at, text] as const);
 
 function RouteBox({
+  about,
   boxes,
   units,
   close,
 }: {
+  about: string;
   boxes: string[];
   units: string[];
   close: (route?: Route) => void;
@@ -45,19 +50,30 @@ function RouteBox({
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
+      <Text style={styles.about}>{about}</Text>
       <NuvCombo label="Posta Kutusu" options={optionsOf(boxes)} value={box} onChange={setBox} />
       <NuvCombo label="efa0184" options={optionsOf(units)} value={unit} onChange={setUnit} />
     </DialogBox>
   );
 }
 
-type AskRoute = (boxes: string[], units: string[]) => Promise<Route | undefined>;
-const askRoute: AskRoute = (boxes, units) =>
-  show<Route>('efa0185', close => <RouteBox boxes={boxes} units={units} close={close} />);
+type AskRoute = (about: string, boxes: string[], units: string[]) => Promise<Route | undefined>;
+const askRoute: AskRoute = (about, boxes, units) =>
+  show<Route>('efa0185', close => <RouteBox about={about} boxes={boxes} units={units} close={close} />);
+
+const styles = StyleSheet.create({
+  about: {
+    fontSize: fonts.FONTSIZETEXTMODAL,
+    lineHeight: 24,
+    color: colors.TEXTMODAL,
+    textAlign: 'center',
+    paddingBottom: 12,
+  },
+});
 
 /** A document whose envelope came back goes out in a new one, to a mailbox that its receiver has. */
 export const newEnvelope =
-  (method: string, senders: () => unknown, choose: AskRoute = askRoute) =>
+  (number: string, method: string, senders: () => unknown, choose: AskRoute = askRoute) =>
   async (row: Row, io: Io): Promise<Params | undefined> => {
     if (!cameBack(row)) {
       void io.ask('Uyarı!', 'efa0182', ['Tamam'], 'Error');
@@ -76,6 +92,6 @@ export const newEnvelope =
       return undefined;
     }
     const units = (senders() as { gblist?: unknown[] } | undefined)?.gblist ?? [];
-    const route = await choose(boxes, addresses(row.gondericibirim, units));
+    const route = await choose(nameIn(row, number), boxes, addresses(row.gondericibirim, units));
     return route && { keys: [row._key], tekrarGonder: true, ...route };
   };
