@@ -5,6 +5,7 @@ import { changePaymentPlan, changeSalesPerson, headerChanged } from './header';
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
 const planned = { m_kalemler: [{ _key_scf_odeme_plani: { _key: 4 } }], _key_scf_odeme_plani: { _key: 4 } };
 const unplanned = { m_kalemler: [{ _key_scf_odeme_plani: 0 }] };
+const comesBack = (line: object) => ({ m_kalemler: [{ ...line, _key_scf_fatura_kalemi_iade: 7 }] });
 const change = (deger: unknown, params: object) => [
   'tsifm_degistir',
   { veri_key: '_key_scf_odeme_plani', deger, params },
@@ -33,6 +34,20 @@ test.each<[string, object, number, string | undefined, unknown[]]>([
   ],
   ['question left', planned, 9, undefined, []],
   ['cleared', planned, 0, 'Hepsi', [change(0, { ...all, mobilindirimPrm: false })]],
+  [
+    'what comes back is paid as it was sold',
+    comesBack(unplanned.m_kalemler[0]!),
+    9,
+    undefined,
+    [change(9, all)],
+  ],
+  [
+    'what comes back is paid in another way, as it was sold',
+    comesBack(planned.m_kalemler[0]!),
+    9,
+    'Hepsi',
+    [change(9, { ...all, mobilindirimPrm: false })],
+  ],
   [
     'cleared, with a discount below',
     { ...planned, m_altlar: [{ tutar: '5.0' }] },

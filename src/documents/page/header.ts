@@ -13,7 +13,7 @@ import {
   sayRefusal,
 } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { hasRef, isUnsaved, sameRef } from '../entry';
+import { hasRef, isUnsaved, returnLink, sameRef } from '../entry';
 import { isAccountBound } from './looks';
 import { askForLineRate, askForRates, ratesIn } from './rates';
 
@@ -99,7 +99,7 @@ const scopeOf = (answer: string | undefined): Scope | undefined =>
 
 /** The payment plan of the document, with the prices it may bring and the lines that may follow. */
 export async function changePaymentPlan(road: Road, key: unknown): Promise<boolean> {
-  const { io, session } = road;
+  const { io, of, session } = road;
   const title = 'Ödeme Planı Değişikliği!';
   const clears = !hasKey(key);
   const send = async (params: Row) =>
@@ -107,7 +107,9 @@ export async function changePaymentPlan(road: Road, key: unknown): Promise<boole
 
   if (clears && session.footers.some(item => Number(item.tutar) > 0)) return send({});
   const planned = session.lines.some(line => hasRef(line[PLAN]));
-  if (!planned && (clears || !session.lines.length)) return send({ update_kalemler: 'tsifm_all' });
+  // What was paid is given back, by whichever plan.
+  const keepsPrices = clears || session.lines.some(line => hasRef(line[returnLink(of)]));
+  if (!planned && (keepsPrices || !session.lines.length)) return send({ update_kalemler: 'tsifm_all' });
   const answer = planned
     ? await io.ask(
         title,
@@ -123,7 +125,7 @@ export async function changePaymentPlan(road: Road, key: unknown): Promise<boole
       );
   const scope = scopeOf(answer);
   if (!scope) return false;
-  return send({ update_kalemler: scope, ...(scope !== 'tsifm_empty' && { mobilindirimPrm: !clears }) });
+  return send({ update_kalemler: scope, ...(scope !== 'tsifm_empty' && { mobilindirimPrm: !keepsPrices }) });
 }
 
 const FOLLOWERS: Record<string, string[]> = {
