@@ -224,8 +224,16 @@ function drawn(
     lines: 1,
   }));
   if (cells.some(item => item.style.flex === undefined)) return result;
+  const roomOf = (cells: typeof result) => {
+    const words = roomFor(cells).words.filter(Boolean);
+    const gaps = GAP * words.length;
+    return (width - gaps) / (words.reduce((sum, word) => sum + word, 0) - gaps);
+  };
+  // "Fiş: FT000001" stays on one line where letters that are hardly smaller make room for it.
+  const whole = result.map(one => ({ ...one, text: one.text.replace(NUMBER, ':\u00a0') }));
+  if (roomOf(whole) > HARDLY) result = whole;
   // Smaller letters are easier to read than a number that goes on below.
-  const room = width / roomFor(result).words.reduce((sum, word) => sum + word, 0);
+  const room = roomOf(result);
   if (room < 1)
     result = result.map(({ style, ...one }) => ({
       ...one,
@@ -251,6 +259,9 @@ const GAP = 6;
 /** A text that just fits would touch the next one. */
 const edge = (at: number, count: number) => (at < count - 1 ? GAP - 2 : 0);
 const LEAST = 0.8;
+const HARDLY = 0.9;
+/** What names a number stands before it. */
+const NUMBER = /: (?=\S*\d)/g;
 /** A column that holds nothing in any row has no room to say so. */
 const LETTERS = 30;
 /** Between the columns of a table. */
