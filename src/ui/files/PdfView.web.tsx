@@ -6,6 +6,9 @@ import { NuvButton } from '../buttons/NuvButton';
 import type { PdfProps } from './PdfView';
 import { Turned } from './Turned';
 
+/** Over the whole width: the browser's own column of small pages would take a third of a tablet from it. */
+const FITTED = '#navpanes=0&view=FitH';
+
 /** Browsers show no long data addresses, but what stands behind one. Those of phones show it outside the page only. */
 export function PdfView({ address, name, turned = 0 }: PdfProps) {
   const [url, setUrl] = useState<string>();
@@ -36,7 +39,7 @@ export function PdfView({ address, name, turned = 0 }: PdfProps) {
     );
   return (
     <Turned by={turned}>
-      <iframe title={name} src={url} style={{ flex: 1, border: 0 }} />
+      <iframe title={name} src={url && url + FITTED} style={{ flex: 1, border: 0 }} />
     </Turned>
   );
 }
