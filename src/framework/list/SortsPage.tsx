@@ -4,6 +4,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
+import { Columns } from '@/ui/page/columns';
 import { type ListField, nameOf } from '../rows/fields';
 import type { UserSort } from './memory';
 import { Page, type PageProps, useFieldSearch } from './Page';
@@ -29,32 +30,34 @@ export function NuvSortsPage({ componentId, model }: PageProps) {
   );
   return (
     <Page componentId={componentId} title="Sıralama" onConfirm={() => model.sort(sorts)} top={top}>
-      {fields.map(field => {
-        const at = sorts.findIndex(sort => sort.field === nameOf(field));
-        const direction = sorts[at]?.sorttype;
-        const word = direction && translate._(direction === 'ASC' ? 'Artan' : 'Azalan');
-        return (
-          <Pressable
-            key={field.fieldname}
-            role="button"
-            accessibilityLabel={word ? `${field.title}, ${word}` : field.title}
-            onPress={() => setSorts(stepSort(sorts, field))}
-            style={({ pressed }) => [styles.row, pressed && styles.pressed]}
-          >
-            <Text style={[styles.title, direction && styles.chosen]}>{translate._(field.title)}</Text>
-            {direction ? (
-              <View style={styles.mark}>
-                <Text style={styles.word}>{sorts.length > 1 ? `${at + 1}. ${word}` : word}</Text>
-                <Icon
-                  name={direction === 'ASC' ? 'arrow-up' : 'arrow-down'}
-                  size={22}
-                  color={colors.NUVLOGORED}
-                />
-              </View>
-            ) : null}
-          </Pressable>
-        );
-      })}
+      <Columns>
+        {fields.map(field => {
+          const at = sorts.findIndex(sort => sort.field === nameOf(field));
+          const direction = sorts[at]?.sorttype;
+          const word = direction && translate._(direction === 'ASC' ? 'Artan' : 'Azalan');
+          return (
+            <Pressable
+              key={field.fieldname}
+              role="button"
+              accessibilityLabel={word ? `${field.title}, ${word}` : field.title}
+              onPress={() => setSorts(stepSort(sorts, field))}
+              style={({ pressed }) => [styles.row, pressed && styles.pressed]}
+            >
+              <Text style={[styles.title, direction && styles.chosen]}>{translate._(field.title)}</Text>
+              {direction ? (
+                <View style={styles.mark}>
+                  <Text style={styles.word}>{sorts.length > 1 ? `${at + 1}. ${word}` : word}</Text>
+                  <Icon
+                    name={direction === 'ASC' ? 'arrow-up' : 'arrow-down'}
+                    size={22}
+                    color={colors.NUVLOGORED}
+                  />
+                </View>
+              ) : null}
+            </Pressable>
+          );
+        })}
+      </Columns>
     </Page>
   );
 }
