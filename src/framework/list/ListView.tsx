@@ -182,24 +182,26 @@ function ListRow({ model, look: given, row }: RowProps) {
         pressed && styles.pressed,
       ]}
     >
-      {ticks ? (
-        <View style={styles.tick}>
-          <Tick on={ticked} />
+      <View style={[styles.fill, styles.top]}>
+        {ticks ? (
+          <View style={styles.tick}>
+            <Tick on={ticked} />
+          </View>
+        ) : null}
+        <View style={styles.fill} testID={look.name && String(row[look.name] ?? '')}>
+          <DesignedRow
+            design={design}
+            types={types}
+            row={shown}
+            columns={columns}
+            currency={currencyIn(body.method, row)}
+            taken={(ticks ? TICK : 0) + (mark ? 28 : 0) + (hasButton ? MORE : 0)}
+            picture={Thumb && <Thumb row={row} />}
+            plain={typeof look.picture === 'function' && !photos}
+            onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
+          />
+          {Below ? <Below key={model.idOf(row)} row={row} list={context} /> : null}
         </View>
-      ) : null}
-      <View style={[styles.fill, styles.top]} testID={look.name && String(row[look.name] ?? '')}>
-        <DesignedRow
-          design={design}
-          types={types}
-          row={shown}
-          columns={columns}
-          currency={currencyIn(body.method, row)}
-          taken={(ticks ? TICK : 0) + (mark ? 28 : 0) + (hasButton ? MORE : 0)}
-          picture={Thumb && <Thumb row={row} />}
-          plain={typeof look.picture === 'function' && !photos}
-          onPicture={photos ? () => press(() => showPhotos(photos, row, context, true)) : undefined}
-        />
-        {Below ? <Below key={model.idOf(row)} row={row} list={context} /> : null}
       </View>
       {mark ? (
         <View style={styles.mark}>
@@ -371,7 +373,7 @@ const styles = StyleSheet.create({
   pressed: { opacity: 0.7 },
   fill: { flex: 1 },
   // In line with a higher neighbour.
-  top: { alignSelf: 'flex-start' },
+  top: { alignSelf: 'flex-start', flexDirection: 'row' },
   tick: { width: TICK, alignItems: 'center', justifyContent: 'center' },
   mark: { width: 28, alignItems: 'center', justifyContent: 'center', backgroundColor: colors.BUTTONDARK },
   markText: { color: colors.TEXTLIGHT, fontWeight: 'bold', fontSize: fonts.FONTSIZESMALLTEXT },
