@@ -139,6 +139,23 @@ test('the first key replaces what stood in a field, also on a busy machine, and 
   await expect(field).toHaveValue('6400');
 });
 
+test('the first tap into a number marks it, also where the keyboard has led there before; the next one puts the cursor', async ({
+  app: { page },
+}) => {
+  await open(page);
+  const field = page.getByRole('textbox', { name: 'Tutar', exact: true });
+  await field.fill('47,5');
+  await field.press('Tab');
+  await page.keyboard.press('Shift+Tab');
+  await expect(field).toBeFocused();
+  await field.click();
+  await page.keyboard.type('45');
+  await expect(field).toHaveValue('45');
+  await field.click();
+  await page.keyboard.type('6');
+  await expect(field).toHaveValue('456');
+});
+
 test('a double tap on a tab opens that one, though the bar moves another under the finger', async ({
   app,
 }) => {

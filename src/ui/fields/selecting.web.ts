@@ -6,13 +6,20 @@ export function selectEntered({ target }: { target: unknown }): void {
   const box = target as HTMLInputElement;
   // After the field has been drawn with the text that is edited, and before the next key is heard.
   queueMicrotask(() => document.activeElement === box && box.select());
-  if (!box.matches(':active')) return;
-  // The mouse puts the cursor where it was pressed, unless it has marked a part of the text.
+  // The first press puts the cursor where it was pressed, unless it has marked a part of the text: also in a field that
+  // the keyboard has led to, where what is typed then would stand behind the old number.
   const settled = new AbortController();
   const end = () => settled.abort();
+  const mark = () => {
+    if (!settled.signal.aborted && box.selectionStart === box.selectionEnd) box.select();
+  };
   const onRelease = () => {
-    if (box.selectionStart === box.selectionEnd) box.select();
-    end();
+    mark();
+    // What was marked already and is pressed on is dropped a moment later.
+    setTimeout(() => {
+      mark();
+      end();
+    });
   };
   document.addEventListener('mouseup', onRelease, { signal: settled.signal });
   for (const event of ['beforeinput', 'keydown', 'blur'])
