@@ -81,6 +81,18 @@ const inLira = (value: unknown, rate: unknown): Big =>
     .times(big(rate || 1))
     .round(2, Big.roundHalfUp);
 
+/** How much of an order or dispatch note hasn't gone on yet, by what its lines come to: 1 is all of it. */
+function waiting(doc: Row, kind: Kind, carried: ReturnType<typeof carriedOn>): Big {
+  let [all, left] = [big(0), big(0)];
+  for (const line of doc.m_kalemler) {
+    const sum = big(line.sontutaryerel);
+    const open = openAmount(line, kind, carried);
+    all = all.plus(sum);
+    if (open.gt(0)) left = left.plus(sum.times(open).div(big(line.anamiktar)));
+  }
+  return all.gt(0) ? left.div(all) : all;
+}
+
 /** What invoices put on accounts, what was paid with them, and what still waits for its invoice or delivery. */
 export function accountBookings(db: Db): Row[] {
   const carried = carriedOn(db);
@@ -89,7 +101,8 @@ export function accountBookings(db: Db): Row[] {
     for (const doc of db.table(kind.tag)) {
       if (!alive(doc) || !doc._key_scf_carikart) continue;
       const waits = kind.type !== 'FAT';
-      if (waits && !doc.m_kalemler.some((line: Row) => openAmount(line, kind, carried).gt(0))) continue;
+      const part = waits ? waiting(doc, kind, carried) : big(1);
+      if (part.lte(0)) continue;
       const owes = sub(kind, doc.turu)?.group === 'borc';
       const book = (amount: Big, debit: boolean, more: Row) =>
         entries.push({
@@ -103,7 +116,7 @@ export function accountBookings(db: Db): Row[] {
           kasa: doc.kasa ?? '-',
           ...more,
         });
-      book(inLira(doc.net, doc.dovizkuru), owes, {
+      book(inLira(part.times(big(doc.net)), doc.dovizkuru), owes, {
         tip: { FAT: 'FATURA', IRS: 'IRSALIYE', SIP: 'SIPARIS' }[kind.type as 'FAT'],
         ...(waits && { bekleyen: kind.type }),
       });

@@ -403,6 +403,22 @@ test('an invoice made from a dispatch note moves no stock again', () => {
   expect(after.__fatura).toBe('F');
 });
 
+test('a dispatch note of which a part is invoiced is owed once', () => {
+  const item = stock('KRT-004');
+  const note = open('IRS', '1');
+  note.set('_key_scf_carikart', account('120.011')._key);
+  note.scan({ no: item.barkodu, miktar: '4' });
+  note.line(0, 'birimfiyati', '25');
+  const { key } = note.save();
+  const owed = () => [account('120.011').bakiye, account('120.011').ba];
+  const before = owed();
+  const invoice = open('FAT', '1');
+  invoice.on('fis_aktar', { keyler: [String(key)], aktarim_tipi: 'irsaliye' });
+  invoice.line(0, 'miktar', '3');
+  expect(code(invoice.save())).toBe(200);
+  expect(owed()).toEqual(before);
+});
+
 test('many orders become one document per account', () => {
   const open_ = {
     filters: [
