@@ -54,7 +54,7 @@ test('the last piece that is scanned out is told of, and so is one that wasn’t
     await scanCodes(road, 'multi_barcode', code('-1')),
   ];
   expect(first).toMatchObject({ taken: true, reads: [{ name: 'Kalem', amount: '-1' }] });
-  expect(told).toEqual(['Eklendi: -1 Adet Kalem']);
+  expect(told).toEqual(['Çıkarıldı: 1 Adet Kalem']);
   expect(next).toEqual({ taken: false, reason: 'Belgede yok.' });
 });
 

@@ -251,11 +251,13 @@ const heard = (road: Road, onCode: ScanOptions['onCode']): Road => ({
 
 /** The newest word on the screen is about the newest code, also when it worked. */
 function sayAdded(io: Io, touched: Touched[], added: Touched[]): void {
-  const { amount, unit, name } = readOf((added.length ? added : touched)[0]!);
-  const what =
-    added.length > 1 ? `${added.length} ${translate._('satır')}` : `${showNumber(amount)} ${unit} ${name}`;
-  if (added.length) io.say(`${translate._('Eklendi:')} ${what}`, 'Success');
-  else io.say(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
+  const { amount = '', unit, name } = readOf((added.length ? added : touched)[0]!);
+  const what = `${showNumber(amount.replace('-', ''))} ${unit} ${name}`;
+  if (!added.length) io.say(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
+  else if (added.length > 1)
+    io.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
+  // Also when the lot that was chosen for twenty pieces holds one.
+  else io.say(`${translate._(amount.startsWith('-') ? 'Çıkarıldı:' : 'Eklendi:')} ${what}`, 'Success');
 }
 
 export interface ScanOptions {
