@@ -383,6 +383,28 @@ test.each([
   expect(Number(take().now().net)).toBe(Number(net));
 });
 
+test('what was ordered from the van is sold from the van', () => {
+  const item = stock('KRT-004');
+  const places = (): Row[] =>
+    call('scf_stok_depo_miktarlari_listele', { filters: '', params: { _key: item._key } }).result;
+  const held = () => Object.fromEntries(places().map(row => [row.depoadi, Number(row.fiili_stok)]));
+  const van = places().find(row => row.depoadi === 'Sahil Depo')!;
+  const order = open('SIP', '2');
+  order.set('_key_scf_carikart', account('120.002')._key);
+  order.set('_key_sis_depo_source', van._key);
+  order.scan({ no: item.barkodu, miktar: '4' });
+  const { key } = order.save();
+  const before = held();
+  const { on, save } = open();
+  const taken = on('fis_aktar', { keyler: [String(key)], aktarim_tipi: 'siparisfisi' }).result;
+  expect(taken).toMatchObject({
+    _key_sis_depo_source: { depoadi: 'Sahil Depo' },
+    _key_sis_sube_source: { subeadi: 'Sahil' },
+  });
+  expect(code(save())).toBe(200);
+  expect(held()).toEqual({ ...before, 'Sahil Depo': before['Sahil Depo']! - 4 });
+});
+
 test('an invoice made from a dispatch note moves no stock again', () => {
   const [note] = call('scf_irsaliye_listele', {
     filters: [

@@ -67,6 +67,7 @@ function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx
   const card = ctx.db.find(from[source.kind.card])!;
   const line = newLine(session, card, from[source.kind.unit], ctx);
   for (const name of [...carriedColumns, ...carriedNumbers]) if (name in from) line[name] = from[name];
+  line[session.kind.warehouse] = from[source.kind.warehouse];
   line._key_sis_doviz = from._key_sis_doviz;
   // An agreed rate stays with its currency; the user decides later whether the day's takes its place.
   line.dovizkuru =
@@ -115,6 +116,8 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
       change(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
     for (const name of headerColumns)
       if (name in doc && source.doc[name]) change(session, name, source.doc[name], ctx);
+    // Its branch follows.
+    change(session, kind.warehouse, source.doc[source.kind.warehouse], ctx);
     if ('onay' in doc && source.doc.onay) doc.onay = source.doc.onay;
   }
   for (const { line, left } of open) {
