@@ -181,7 +181,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
 ])('who hears no answer is told whether it was done: %s', async (_, steps, method, given, said) => {
   answers = given;
   for (const [kind, told] of [
-    ['silent', `\n${LOST}`],
+    ['silent', `${LOST}\n`],
     ['cut', said],
   ] as const) {
     await choose(...steps, () => there.fault({ kind, method }));

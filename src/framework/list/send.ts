@@ -87,9 +87,10 @@ export async function sendChange({ row, send, read, isDone, about, told, reload 
   }
   await reload();
   if (fate.state === 'unknown') {
-    // On a dead line this comes a minute and a half later, when its user is at work on something else.
+    // On a dead line this comes a minute and a half later, when its user is at work on something else. A
+    // narrow bar cuts off the end.
     const lost = 'Yanıt gelmedi: yapıldı mı, listeye bakın.';
-    infoPanel.updatePanel(about ? [about, lost] : lost, 'Error');
+    infoPanel.updatePanel(about ? [lost, about] : lost, 'Error');
   }
   return isStored;
 }
