@@ -19,7 +19,8 @@ export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
     'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silinecek. Yine de satırı silmek istiyor musunuz?';
   const bound = of.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
   if (bound && !(await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
-  const isGone = () => session.indexOf(id) < 0;
+  // Of two lines with the same goods the one that is left can't be told from the one that is gone.
+  const isGone = (sent: Outcome) => session.indexOf(id) < 0 || session.wasDone(sent);
   const outcome = await insist(road, () => session.deleteLine(id), isGone);
   sayRefusal(io, outcome);
   if (outcome.state === 'done') io.say('Kalem silindi.', 'Warning');

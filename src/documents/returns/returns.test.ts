@@ -371,6 +371,7 @@ test.each([
   const ask = jest.fn(async () => answer);
   road.io.ask = ask;
   await session.scan('multi_barcode', [{ no: sizes[at]!.barkod, miktar: '1' }]);
+  if (left === 1) there.fault({ kind: 'cut', method: 'tsifm_kalem_islem' });
   await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
   expect([ask.mock.calls.length, session.lines.length]).toEqual([answer ? 1 : 0, left]);
   // What stays is the sold one: it can't be given back again.

@@ -10,6 +10,7 @@ import { confirm, insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { readStored } from '../documentSession';
 import { hasRef, returnLink } from '../entry';
+import { deleteLine } from '../lines/lineSteps';
 import { askForSoldRate } from '../page/rates';
 import { addLines } from '../scan/scan';
 import { excessOf, MAIN, nameOf } from './left';
@@ -211,8 +212,7 @@ async function askForScanned(road: Road, added: LineId[]): Promise<void> {
     if (!isScanned || !picked.some(one => isSameGoods(one, line))) continue;
     const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
     const text = `${cardName(line)}: ${showNumber(amount(line.miktar))}\n${question}`;
-    if (await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))
-      await insist(road, () => session.deleteLine(id));
+    if (await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır'])) await deleteLine(road, id);
   }
 }
 
