@@ -180,7 +180,7 @@ test('a document given up for the menu is closed on the server and not offered a
   await app.login();
   await openDocuments(app, 'Faturalar');
   await page
-    .getByText(/^Fiş: /)
+    .getByText(/^Fiş:\s/)
     .first()
     .click();
   await expect(page.getByRole('tab', { name: 'Kalemler' })).toBeVisible();

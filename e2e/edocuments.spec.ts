@@ -46,7 +46,7 @@ test('who looks at the drafts before theirs is made finds it there', async ({ ap
   await app.login();
   await page.getByText('E-Belgeler', { exact: true }).click();
   await page.getByText('E-Fatura Giden Kutusu').click();
-  await page.getByText(/^Ft.: YLD20\d\d000000001$/).click();
+  await page.getByText(/^Ft.:\sYLD20\d\d000000001$/).click();
   await press(app, 'E-Fatura Oluştur');
   server.set({ fault: { kind: 'slow', ms: 2000, method: 'efa_efatura_olustur' } });
   await press(app, 'Evet');
