@@ -296,13 +296,21 @@ function Waiting({ form }: { form: FormModel }) {
   ) : null;
 }
 
-export const Loading = ({ title }: { title: string }) => (
-  <View style={styles.centre}>
-    <ActivityIndicator size="large" color={colors.BUTTONDARK} />
-    <Text style={styles.text}>{`${translate._(title)} ${translate._('Yükleniyor')} ...`}</Text>
-    <Overdue waits />
-  </View>
-);
+/** It can take long because the server is silent, or because what was typed is built up again, line by line. */
+export function Loading({ title }: { title: string }) {
+  const isLong = useLongWait();
+  return (
+    <View style={styles.centre}>
+      <ActivityIndicator size="large" color={colors.BUTTONDARK} />
+      <Text style={styles.text}>{`${translate._(title)} ${translate._('Yükleniyor')} ...`}</Text>
+      {isLong ? (
+        <Text role="status" style={styles.text}>
+          {translate._('Uzun sürüyor. Beklemek istemezseniz geri dönebilirsiniz.')}
+        </Text>
+      ) : null}
+    </View>
+  );
+}
 
 const MAY_BE_SAVED =
   'Kayıt sürüyor ve tamamlanabilir. Aynısını yeniden girmeden önce listeyi kontrol edin. Çıkmak istiyor musunuz?';
