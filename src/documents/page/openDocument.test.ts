@@ -1420,7 +1420,7 @@ test('an invoice that is paid from a cash box doesn’t keep the box of another 
   const usual = data.ontanimli__key_scf_kasakart;
   const [main, coast] = ['K01', 'K02'].map(code => there.find('scf_kasakart', 'kasakartkodu', code));
   data.ontanimli__key_scf_kasakart = main!._key;
-  const { document } = await open({ mod: 'New', parameters });
+  const { document, ask } = await open({ mod: 'New', parameters });
   data.ontanimli__key_scf_kasakart = usual;
   const form = document.form!;
   const box = () => document.session.document!._key_scf_kasa?.kasakartkodu;
@@ -1437,6 +1437,9 @@ test('an invoice that is paid from a cash box doesn’t keep the box of another 
   await choose('_key_scf_kasa', coast);
   await choose('_key_sis_sube_source', coast!._key_sis_sube);
   expect(box()).toBe('K02');
+  document.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await document.save();
+  expect(ask.mock.calls.find(([title]) => title === 'Kaydet')![1]).toContain(`Kasa: ${coast!.aciklama}`);
   await document.leave();
 });
 

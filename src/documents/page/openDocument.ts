@@ -15,6 +15,7 @@ import type { NotTaken } from '@/framework/barcode/queue';
 import { same } from '@/framework/delivery/same';
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
+import { said } from '@/framework/form/said';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT } from '@/framework/form/vouchers';
@@ -598,12 +599,17 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     await inPeriod(io, period).open('Scf2201', { mod: 'View', data: found, parameters });
   }
 
-  /** With what there is to check: whose document it is, and what it comes to. */
-  protected override facts = (): Promise<string[]> => {
-    const names = this.form!.shownFields.map(({ fieldname }) => valueName(fieldname));
+  /** With what there is to check: whose document it is, what it comes to, and where the money goes. */
+  protected override facts = async (): Promise<string[]> => {
+    const { shownFields, v } = this.form!;
+    const fieldOf = (name: string) => shownFields.find(({ fieldname }) => valueName(fieldname) === name);
     // What moves between the company's own warehouses needs no customer, though the form has the field.
-    const hasAccount = this.of.type !== 'MAL' && names.includes('_key_scf_carikart');
-    return factsOf(this.road, hasAccount, this.props.donem_kodu);
+    const hasAccount = this.of.type !== 'MAL' && !!fieldOf('_key_scf_carikart');
+    const facts = await factsOf(this.road, hasAccount, this.props.donem_kodu);
+    // Once it is stored, another box can't be chosen any more.
+    const box = this.of.cash && fieldOf('_key_scf_kasa');
+    const name = box && said(box, v._key_scf_kasa);
+    return name ? [...facts, `${translate._('Kasa')}: ${name}`] : facts;
   };
 
   protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
