@@ -73,13 +73,15 @@ async function guestsOf(io: Io, stay: unknown): Promise<Values> {
 
 /**
  * A guest who has come without an agency pays himself: what is charged to an agency is never collected at the desk. While
- * that can't be read, the desk is asked.
+ * that can't be read, the desk is asked; also whose account a payment or a refund belongs to, as a guest who has paid on
+ * his agency's is asked for the same money again when he leaves.
  */
 function payerOf(f: Form, agency: unknown, by: By): Values {
   const isStored = by === 'load' && !f.copy;
   if (isStored || agency === undefined || f.typed('odemeturu')) return {};
-  if (agency === UNREAD) return { odemeturu: f.v.$payer === 'E' ? 'E' : null };
-  return { odemeturu: hasKey(keyOf(agency)) ? f.v.$payer : 'E' };
+  if (agency !== UNREAD && !hasKey(keyOf(agency))) return { odemeturu: 'E' };
+  const isUnsure = agency === UNREAD || (f.mode === 'New' && kindOf(f) !== folioKinds.charge);
+  return { odemeturu: isUnsure && f.v.$payer !== 'E' ? null : f.v.$payer };
 }
 
 const dayOf = (f: Form): string => String(f.v.tarih ?? '').slice(0, 10);

@@ -120,6 +120,24 @@ test('a charge begins with who can pay it: the guest himself, if he has come wit
   expect(sale.form.v.odemeturu).toBe('E');
 });
 
+// Booked on his agency's account, a guest's own money is asked of him again when he leaves.
+test.each([
+  ['a payment', 'K', 'an agency', undefined],
+  ['a refund', 'I', 'an agency', undefined],
+  ['a payment', 'K', '', 'E'],
+  ['a charge', 'F', 'an agency', 'A'],
+])('whose %s (%s) it is, of a guest with "%s", begins as %s', async (_, selectedMenuItem, agency, payer) => {
+  const { result, send: server } = company();
+  const guest = result('ote_rezervasyonkarti_listele', { limit: 99 }).find(
+    (row: Values) => row.durum === 'K' && !!row.acentaadi === !!agency,
+  );
+  const parameters = { selectedMenuItem, keyNo: guest._key, rezNo: guest.rezno };
+  const edits = { fisno: 'KRD-1', [selectedMenuItem === 'F' ? 'borc' : 'alacak']: '500' };
+  const { open, body } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
+  expect(body?.odemeturu).toBe(payer);
+  expect(open.problem.get()).toBe(payer ? '' : 'Ödeme Türü alanlarını doldurunuz!');
+});
+
 test('whether the guest or an agency pays is asked while his booking can’t be read: nobody collects from no agency', async () => {
   const { find, send } = company();
   const own = find('ote_rezervasyonkarti', 'rezno', '10012');
