@@ -157,7 +157,7 @@ const isUnpaid = (f: Form): boolean =>
 
 /** The last look at what is going to be booked. */
 async function agreed(f: Form, io: Io): Promise<Stop> {
-  const advance = amount(balances(f).extra).times(-1);
+  const { extra, total } = balances(f);
   const text = [
     question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
     '',
@@ -165,7 +165,9 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
     ...[
       ['Kalan bakiye', remaining(f)] as const,
       // Who has paid in advance and leaves early gets the rest back.
-      ['Misafirin alacağı', advance] as const,
+      ['Misafirin alacağı', amount(extra).times(-1)] as const,
+      // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
+      ['Acentenin alacağı', amount(extra).minus(amount(total))] as const,
       // What leaves the cash box is booked nowhere: the desk has to know.
       ['Para üstü', changeOf(f)] as const,
     ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${showNumber(sum.toFixed(), 2)} TL`] : [])),

@@ -377,10 +377,18 @@ test.each([
   ['what is owed', '880', '0', undefined],
   ['nothing, as he has paid 1.000 lira in advance', '0', '1000', 'Misafirin alacağı: 120,00 TL'],
   ['nothing, and his account is closed with the agency’s', '0', '1000', 'Misafirin alacağı: 120,00 TL', true],
+  [
+    'all, as 1.000 lira were booked on his agency’s account',
+    '880',
+    '1000',
+    'Acentenin alacağı: 500,00 TL',
+    false,
+    'A',
+  ],
 ])(
-  'the guest of 105 gives %s: the last question says what he gets back',
-  async (_, tutar, paid, said, closes = false) => {
-    posts('0', { turu: 'K', alacak: paid });
+  'the guest of 105 gives %s: the last question says what is to be given back',
+  async (_, tutar, paid, said, closes = false, odemeturu = 'E') => {
+    posts('0', { turu: 'K', alacak: paid, odemeturu });
     const io = testIo({ server: there.send });
     const texts: string[] = [];
     io.ask = async (title, text, choices = ['Tamam']) => {
@@ -393,7 +401,9 @@ test.each([
     form.touch('m_odemeler');
     if (closes) await press();
     await open.save();
-    expect(texts.map(text => /(Para üstü|Misafirin alacağı): .*/.exec(text)?.[0])).toEqual([said]);
+    expect(texts.map(text => /(Para üstü|(Misafirin|Acentenin) alacağı): .*/.exec(text)?.[0])).toEqual([
+      said,
+    ]);
   },
 );
 
