@@ -464,6 +464,18 @@ test.each<[string, Values, Steps, string]>([
     [usd, rate, ['alacak', '100'], ['leave', 'alacak'], rate],
     'B01 4124.98',
   ],
+  [
+    'finds that its lira went to the euro account, not to the dollar one',
+    { mod: 'Modify' },
+    [
+      ['_key_bcs_bankahesabi', demo.find('bcs_bankahesabi', 'hesapkodu', 'B03')],
+      rate,
+      ['_key_sis_doviz', LIRA_KEY],
+      ['_key_bcs_bankahesabi', demo.find('bcs_bankahesabi', 'hesapkodu', 'B04')],
+      ['rate', [1837, '50']],
+    ],
+    'B04 200',
+  ],
 ])(
   'who takes money to the bank and %s: the account gets what left the box',
   async (_, how, steps, expected) => {

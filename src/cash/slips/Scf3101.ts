@@ -246,7 +246,9 @@ export const Scf3101 = defineForm({
         const currency = keyOf((row ?? value)?._key_sis_doviz);
         if (field !== BANK_ACCOUNT || !hasKey(currency)) return undefined;
         const isNewer = f.typed(BANK_ACCOUNT, '_key_sis_doviz') === '_key_sis_doviz';
-        return { set: { _key_sis_doviz_cari: currency, ...(!isNewer && { _key_sis_doviz: currency }) } };
+        // Lira that went to a dollar account are still lira when it turns out to have been the euro account.
+        const follows = !isNewer && sharesCurrency(f);
+        return { set: { _key_sis_doviz_cari: currency, ...(follows && { _key_sis_doviz: currency }) } };
       },
     },
     {
