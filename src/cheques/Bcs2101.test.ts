@@ -322,3 +322,36 @@ test('whoever corrects a cheque is asked with the name and the number that stand
   const facts = factsOf(open.form!, open.title);
   expect([facts[0], facts.at(-1)]).toEqual([data.borclu, data.serino]);
 });
+
+test('who adds a cheque after a lost answer reads that it is missing, and not that it is being added', async () => {
+  demo.enter();
+  let hasAnswer = false;
+  const server: Surroundings['server'] = (method, args) => {
+    if (method === 'bcs_cs_bordro_listele' && !hasAnswer) return { state: 'unknown' };
+    const outcome = demo.send(method, args);
+    return method === 'bcs_cs_bordro_ekle' ? { state: 'unknown' } : outcome;
+  };
+  const cheque = (serino: string) => ({
+    serino,
+    vade: '2026-05-01',
+    tutar: '4000',
+    borclu: 'Işık Market',
+    _key_sis_doviz: LIRA,
+    dovizkuru_iliski: '1',
+  });
+  const { open, io } = await saveInTest(
+    Bcs2101.def,
+    { mod: 'New', parameters: { turu: 'CG', kalemturu: 'CEK_MST' } },
+    { server },
+    { _key_kodu: demo.find('scf_carikart', 'carikartkodu', '120.001'), m_ceksenet: [cheque('A1')] },
+  );
+  expect(open.problem.get()).toContain('kayıt yapılmış olabilir');
+  const values = cheque('A2');
+  open.form!.tabLines('m_ceksenet').add({ values, names: Object.keys(values) });
+  open.form!.touch('m_ceksenet');
+  hasAnswer = true;
+  await open.save();
+  expect(open.form!.lines('m_ceksenet').map(line => line.serino)).toEqual(['A1']);
+  expect(open.problem.get()).toContain('son değişiklikleriniz içinde değil');
+  expect(io.said.join()).not.toContain('ekleniyor');
+});

@@ -585,7 +585,6 @@ export class OpenForm {
    * record.
    */
   private async addTo(form: FormModel, record: Values, pressed?: string): Promise<void> {
-    this.io.say(SINCE, 'Warning');
     const sent = this.sent.get()!;
     // One that its user has recognised by its row in the list came without its lines: they would be added once more.
     const isWhole = form.tags.every(tag => tag in record);
@@ -595,7 +594,10 @@ export class OpenForm {
     this.copy = false;
     await this.load(stored => sinceThen(form, isWhole ? record : stored, sent));
     if (this.form?.viewOnly.get()) this.problem.set(translate._(CLOSED));
-    else if (this.form) await this.store(this.form, false, pressed);
+    else if (this.form) {
+      this.io.say(SINCE, 'Warning');
+      await this.store(this.form, false, pressed);
+    }
   }
 
   private async showTwins(form: FormModel, made: readonly Values[]): Promise<void> {
