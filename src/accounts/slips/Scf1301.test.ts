@@ -20,6 +20,11 @@ test.each<[string, Steps, Values]>([
   ['lira while the rate is on its way', [usd, lira, rate], { alacak: 155.152, yerelalacak: 6400 }],
   ['lira before the currency', [lira, usd, rate], { alacak: 155.152, yerelalacak: 6400 }],
   ['dollars, rounded once', [usd, dollars, rate], { alacak: 2.5, yerelalacak: 103.12 }],
+  [
+    'two kuruş that no cent can express',
+    [usd, rate, ['yerelalacak', '0.02']],
+    { alacak: 0, yerelalacak: 0.02 },
+  ],
   ['another rate for lira', [usd, rate, lira, ['dovizkuru', '40']], { alacak: 160, yerelalacak: 6400 }],
   [
     'a customer in dollars',

@@ -62,11 +62,10 @@ function withLocalAmounts(pages: Page[]) {
   );
 }
 
+/** What is left of a dollar account after its last payment can be less than a cent: it stands in lira alone. */
 const isBlank = (line: Values): boolean =>
   !hasKey(keyOf(line._key_scf_carikart)) ||
-  ['borc', 'alacak', 'kurfarkiborc', 'kurfarkialacak']
-    .reduce((sum, name) => sum.plus(amount(line[name])), new Big(0))
-    .eq(0);
+  AMOUNTS.reduce((sum, name) => sum.plus(amount(line[name])), new Big(0)).eq(0);
 
 export const Scf1301 = defineForm({
   code: 'Scf1301',
