@@ -27,7 +27,7 @@ test('without the right nobody learns what is in a box, only what went through i
   await expect(box).not.toContainText('₺');
   await box.click();
   // Its two sides, and no balance behind them.
-  await expect(page.getByTestId('KS000001')).toHaveText(/: 25\s000,00 TL.*: 0,00 TL[^,]*$/);
+  await expect(page.getByTestId('KS000001')).toHaveText(/:\s25\s000,00\sTL.*:\s0,00\sTL[^,]*$/);
 });
 
 test('who sees no amounts of invoices sees none in their payments either', async ({ app }) => {
