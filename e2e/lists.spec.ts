@@ -130,7 +130,10 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Ovakesen Yeni');
   await page.getByRole('button', { name: 'Kaydet' }).click();
   await expect(page.getByRole('dialog')).toContainText('Marka: Ovakesen Yeni');
+  server.set({ fault: { method: 'scf_marka_listele', kind: 'slow', ms: 1000 } });
   await page.getByRole('button', { name: 'Tamam' }).click();
+  // Until the new rows are there nobody takes the old ones for what was stored.
+  await expect(page.getByTestId('list-page').getByRole('progressbar', { name: 'Yükleniyor' })).toBeVisible();
   await expect(row(app, 'Ovakesen Yeni')).toBeVisible();
 
   const remove = async () => {

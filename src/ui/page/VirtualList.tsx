@@ -1,7 +1,9 @@
 import { LegendList, type LegendListRef, type LegendListRenderItemProps } from '@legendapp/list/react-native';
 import { memo, type ReactElement, useContext, useEffect, useMemo, useRef, useState } from 'react';
-import { Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { ActivityIndicator, Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { colors } from '@/core/colors';
 import { ScreenId, useFrontScreen } from '@/core/navigation';
+import { translate } from '@/core/translate';
 import { isWriting } from '../fields/editing';
 import { afterPress } from '../fields/pressing';
 
@@ -52,8 +54,23 @@ export function VirtualList<T>({ style, testID, columns = 1, ...rows }: VirtualL
         columns={shown}
         covered={Boolean(screen && front && screen !== front)}
       />
+      {Platform.OS === 'web' && rows.refreshing ? <Refreshing /> : null}
     </View>
   );
+}
+
+/** A phone's list shows by itself that its rows are being read anew. In a browser old ones would look like the latest. */
+function Refreshing() {
+  const [isSeen, setSeen] = useState(false);
+  useEffect(() => {
+    const timer = setTimeout(() => setSeen(true), 300);
+    return () => clearTimeout(timer);
+  }, []);
+  return isSeen ? (
+    <View style={styles.refreshing}>
+      <ActivityIndicator color={colors.BUTTONDARK} accessibilityLabel={translate._('Yükleniyor')} />
+    </View>
+  ) : null;
 }
 
 /**
@@ -147,4 +164,17 @@ function Lines({
   );
 }
 
-const styles = StyleSheet.create({ fill: { flex: 1 }, line: { flexDirection: 'row' } });
+const styles = StyleSheet.create({
+  fill: { flex: 1 },
+  line: { flexDirection: 'row' },
+  refreshing: {
+    position: 'absolute',
+    top: 12,
+    alignSelf: 'center',
+    padding: 10,
+    borderRadius: 20,
+    backgroundColor: colors.PAGEBACKGROUNDLIGHT,
+    boxShadow: '0px 1px 6px rgba(0, 0, 0, 0.4)',
+    pointerEvents: 'none',
+  },
+});
