@@ -13,7 +13,7 @@ function contacts(f: Form): [string, string, string][] {
 
 export const Gts2001 = defineForm({
   code: 'Gts2001',
-  lead: ['konu'],
+  lead: ['_key_scf_carikart', 'konu'],
   title: 'Görüşme Notları',
   template: ['gts2001', ''],
   api: 'gts_notlar',
