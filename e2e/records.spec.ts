@@ -138,7 +138,7 @@ test('photos: added once though the answer was lost, put in order, deleted', asy
   const { page, server } = app;
   await open(app);
   await page.getByRole('button', { name: 'Fotoğraflar' }).click();
-  await expect(page.getByText('Kayıt bulunamadı.')).toBeVisible();
+  await expect(page.getByText('Henüz fotoğraf yok.')).toBeVisible();
 
   const add = (color: string) => addPhoto(app, color);
   const photo = (place: number) => page.getByRole('button', { name: `Fotoğraf ${place}`, exact: true });
@@ -242,7 +242,7 @@ test('photos taken without network wait on the device, and go out after the app 
   const waiting = page.getByRole('button', { name: /^Bağlantı gelince gönderilecek/ });
   await open(app);
   await page.getByRole('button', { name: 'Fotoğraflar' }).click();
-  await expect(page.getByText('Kayıt bulunamadı.')).toBeVisible();
+  await expect(page.getByText('Henüz fotoğraf yok.')).toBeVisible();
   await page.context().setOffline(true);
   for (const [at, color] of ['red', 'green', 'blue'].entries()) {
     await addPhoto(app, color);

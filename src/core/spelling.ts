@@ -21,5 +21,7 @@ export const FORMERLY: Record<string, string> = {
   'E-irsaliye arşive kaldırıldı!': 'E-irsaliye arşive kaldırıldı!.',
   'NUV Mobile’a hoş geldiniz': 'NUV Mobile hoşgeldiniz',
   'Bu etkinlik bu günde artık yok: silinmiş ya da başka bir güne alınmış.': 'Bu etkinlik artık takvimde yok.',
+  'Henüz fotoğraf yok.': 'Kayıt bulunamadı.',
+  'Bu kodda kayıt yok. Adıyla aramak için büyütece dokunun.': 'Kayıt bulunamadı.',
   'kaldı: ödeme türü seçin': 'kaldı: başka ödeme türü seçin',
 };

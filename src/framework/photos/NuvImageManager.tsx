@@ -114,7 +114,7 @@ export function NuvImageManager({ componentId, isVisibleImageModal = false, ...o
           </View>
         ))}
         {photos?.length === 0 && !adding && !left.length ? (
-          <Text style={styles.none}>{translate._('Kayıt bulunamadı.')}</Text>
+          <Text style={styles.none}>{translate._('Henüz fotoğraf yok.')}</Text>
         ) : null}
       </ScrollView>
       <InBar>

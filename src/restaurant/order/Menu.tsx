@@ -121,7 +121,10 @@ function Counts({ order }: { order: Order }) {
       onPress={onPress}
       style={[styles.count, chosen && styles.chosen]}
     >
-      <Text style={[styles.countText, chosen && styles.chosenText]}>{text}</Text>
+      <Text style={[styles.countText, chosen && styles.chosenText]}>
+        {/* As the order writes it: numbers alone could be seats or courses. */}
+        {chosen && COUNTS.includes(text) ? `${text} X` : text}
+      </Text>
     </Pressable>
   );
   async function other() {

@@ -129,7 +129,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
           onPress={() => setInfo(!hasInfo)}
         />
         <NuvButton
-          icon="filter-remove"
+          icon="trash"
           label={translate._('Tutarları Sıfırla')}
           color={colors.ACTIONNEGATIVE}
           disabled={isSaving}

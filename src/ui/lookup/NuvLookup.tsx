@@ -171,10 +171,11 @@ export function NuvLookup(p: NuvLookupProps) {
     // Whoever scans goods right after the customer has the focus in the next field.
     else if (isScanned && isRetailCode(typed) && passCode(typed)) change();
     else {
-      keep(typed, 'Kayıt bulunamadı.');
-      infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
       // No code, but perhaps a name: the list searches more widely.
-      if (mayOpen && navigation.isRegistered(screenOf(p.targetscreenid))) void pick(typed);
+      const hasList = navigation.isRegistered(screenOf(p.targetscreenid));
+      keep(typed, hasList ? 'Bu kodda kayıt yok. Adıyla aramak için büyütece dokunun.' : 'Kayıt bulunamadı.');
+      infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
+      if (mayOpen && hasList) void pick(typed);
     }
   }
 

@@ -144,7 +144,7 @@ export function Scf2361({ componentId, title, mod, data: listed }: Props) {
             <InBar>
               <NuvActionButton
                 inBar
-                customIcon="swap"
+                customIcon="copy"
                 label="Başka Sayımdan Aktar"
                 onPress={() => void takeOthers()}
               />
