@@ -24,7 +24,7 @@ const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200
 
 const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: ['?'] };
 
-/** A hall with stocks "u1", "u2" …, of which a document wants a box of six "u6", "s1" kept by serial, shelves "A", "B", "C", and whatever the test makes of a booking. */
+/** A hall with stocks "u1", "u2" …, of which a document wants a box of six "u6", "s1" kept by serial, three "l1" of two lots, shelves "A", "B", "C", and whatever the test makes of a booking. */
 function hall(
   turu: string = shelfSlips.entry,
   book: (kart: Row) => Outcome | Promise<Outcome> = () => done(),
@@ -79,15 +79,17 @@ function hall(
         return done(/^[ABC]$/.test(args.barkod) ? [{ _key: args.barkod, kod: args.barkod }] : []);
       case 'mevcutrafyerleri':
         return done([{ _key_scf_rafyeri: 'B' }]);
+      case 'lotmiktar':
+        return done([{ kalanmiktar: '2.0' }]);
       default:
         return done(
-          /^([us]\d|27)/.test(args.barkod)
+          /^([usl]\d|27)/.test(args.barkod)
             ? [
                 {
                   _key_kalem: args.barkod,
                   _key_scf_stokkart: args.barkod,
                   _key_scf_stokkart_birimleri: args.barkod === 'u6' ? 'six' : 'piece',
-                  takip: args.barkod.startsWith('s') ? 'S' : 'B',
+                  takip: { s: 'S', l: 'L' }[args.barkod[0] as 's'] ?? 'B',
                   kalanmiktar: /^(u[69]|27)/.test(args.barkod)
                     ? '1.0'
                     : args.barkod === 'u8'
@@ -351,6 +353,17 @@ test('a stock kept by serial takes the next code as its number, then its shelf',
   await read('s1', 'BO-1001', 'A');
   await work.add();
   expect(booked).toMatchObject([{ takip: 'S', serilot: 'BO-1001', miktar: '1', _key_scf_rafyeri: 'A' }]);
+});
+
+test.each([
+  ['what came of it', ['l1', 'PEY-6'], '2'],
+  ['what was read with it', ['3 l1', '1.5 PEY-6'], '1.5'],
+  ['what was read with the goods', ['1.5 l1', 'PEY-6'], '1.5'],
+])('of a lot goes onto its shelf %s, not all that came of the goods', async (_, codes, miktar) => {
+  const { read, booked } = hall();
+  await read(...codes);
+  await read('A', 'A');
+  expect(booked).toMatchObject([{ takip: 'L', serilot: 'PEY-6', miktar }]);
 });
 
 test('a shelf that is read while a stock is being booked is for the next one', async () => {

@@ -218,10 +218,16 @@ export class ShelfWork {
           if (added) return added;
           break;
         }
-        case 'name':
-          if (await this.hold({ ...now!, code, line: await this.goods.withLot(now!.line, code) }))
+        case 'name': {
+          const line = await this.goods.withLot(now!.line, code);
+          // Its quantity was corrected meanwhile.
+          if (this.movement.get() !== now) continue;
+          // What was proposed is all that came of the goods, in whichever lots.
+          const typed = now!.proposed ? '' : now!.amount;
+          if (await this.hold({ ...now!, code, line, amount: many.eq(1) ? typed : many.toFixed() }))
             return true;
           continue;
+        }
         case 'take': {
           const taken = await this.find(kind, code, many, now);
           if (taken) return taken;
