@@ -60,6 +60,9 @@ function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx:
     transfer({ tsifm_key: key, aktarim_tipi: 'belge', keyler: rows.map(row => row._key) }, ctx);
     for (const name of ['tarih', 'saat']) if (kart[name]) change(session, name, kart[name], ctx);
     if (kart.aciklama1) session.doc.aciklama = kart.aciklama1;
+    const electronic = into === 'FAT' ? 'efatura' : 'eirsaliye';
+    if (kart._earsivsenaryosu) session.doc[`${electronic}senaryosu`] = kart._earsivsenaryosu;
+    if (kart._efaturatipkodu) session.doc[`${electronic}tipkodu`] = kart._efaturatipkodu;
     session.doc._key_scf_rafyeri_fisi = keyOf(kart._key_scf_rafyeri_fisi);
     if (kart.faturano && numbers.length === 0) session.doc.belgeno2 = kart.faturano;
     // Only what was taken from the shelves leaves.

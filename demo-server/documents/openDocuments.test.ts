@@ -533,6 +533,7 @@ test('serials and lots that were fetched from the shelves for an order are on it
       islem: shelfBatches.ordersOut.IRS,
       aktarilanSiparis: belgeKeys,
       _key_scf_rafyeri_fisi: slip,
+      _earsivsenaryosu: '0',
       sipKalDetay: Object.fromEntries(
         fetched.map((row: Row) => [String(row._key_scf_siparis_kalemi), row.anamiktar]),
       ),
@@ -540,7 +541,10 @@ test('serials and lots that were fetched from the shelves for an order are on it
   });
   expect(made.msg).toContain('oluşturuldu');
   const [note] = operate('yazdirilacakbelgeler', { _key: slip });
-  const { m_kalemler } = call('scf_irsaliye_getir', { key: note._key }).result;
+  const { m_kalemler, eirsaliyesenaryosu } = call('scf_irsaliye_getir', { key: note._key }).result;
+  expect(eirsaliyesenaryosu).toBe('0');
+  const params = { irsaliyekeys: [note._key] };
+  expect(code(call('efa_eirsaliye_olustur', { params }))).toBe(200);
   expect(
     m_kalemler.map((line: Row) =>
       line.m_seriler.map((one: Row) => `${one.numarasi} ${Number(one.miktar)}`).sort(),

@@ -192,6 +192,9 @@ function save(session: Session, given: unknown, ctx: Ctx): Reply {
       open: ctx.db.find(row._key_scf_odeme_plani)?.ilksatirodemetipi === 'A',
     }));
   if ('_key_scf_kasa' in doc) doc.kasa = doc._key_scf_kasa ? 'K' : '-';
+  // It waits in the box that e-documents are sent from.
+  if (!stored && kind.type === 'FAT') doc.efaturahazirlanacak = 't';
+  if (!stored && kind.type === 'IRS') Object.assign(doc, { eirsaliyehazirlanacak: 't', eirsaliyecevap: 'f' });
   const row = store(kind, doc, stored, ctx);
   addNumbers(session, ctx);
   removeDispatchLines(session.gone, ctx);
