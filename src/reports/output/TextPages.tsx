@@ -24,15 +24,15 @@ const longestOf = (lines: readonly string[]): number =>
   lines.reduce((most, line) => Math.max(most, line.length), 0);
 
 /** As large as the lines leave room for, but no larger than other text. */
-const filling = (lines: readonly string[], width: number): number =>
-  Math.min(16, (width - 2 * MARGIN) / (longestOf(lines) * LETTER));
+const filling = (lines: readonly string[], width: number, usual: number): number =>
+  Math.min(usual, (width - 2 * MARGIN) / (longestOf(lines) * LETTER));
 
 /** The size at which a page stands on the screen as it would on paper; a note may be larger. */
 export function useFontSize(note?: readonly string[]): [number, (size: number) => void] {
-  const { width, height } = useWindowDimensions();
+  const { width, height, fontScale } = useWindowDimensions();
   const [size, setSize] = useState<number>();
-  const paper = height > width ? height / 90 : width / 70;
-  const first = note ? Math.max(paper, filling(note, width)) : paper;
+  const paper = (height > width ? height / 90 : width / 70) * fontScale;
+  const first = note ? Math.max(paper, filling(note, width, 16 * fontScale)) : paper;
   return [size ?? fits(first), next => setSize(fits(next))];
 }
 
@@ -82,7 +82,12 @@ export function TextPages({ lines, size, onSize }: Props) {
                 <View style={styles.end} />
               </View>
             ) : (
-              <Text numberOfLines={1} style={[styles.line, { fontSize: size, height, lineHeight: height }]}>
+              // Its size has the user's own letters in it: enlarged once more, the amounts at the end would be cut off.
+              <Text
+                numberOfLines={1}
+                allowFontScaling={false}
+                style={[styles.line, { fontSize: size, height, lineHeight: height }]}
+              >
                 {line}
               </Text>
             )
