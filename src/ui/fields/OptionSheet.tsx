@@ -36,7 +36,7 @@ export function OptionSheet<K extends OptionKey>({
   onChooseMany,
   onLeave,
 }: Props<K>) {
-  const { width, height } = useWindowDimensions();
+  const { width, height, fontScale } = useWindowDimensions();
   const [search, setSearch] = useState('');
   const [ticked, setTicked] = useState<K[]>(() =>
     chosen.flatMap(key => options.filter(option => sameOption(option[0], key)).map(option => option[0])),
@@ -45,9 +45,9 @@ export function OptionSheet<K extends OptionKey>({
   const labelled = options.map(([key, label]) => [key, translate._(label)] as const);
   const shown = searchOptions(labelled, search);
   // Known before they are drawn, so that the list opens at the chosen one; long labels take the lines they need.
-  const letters = Math.floor((Math.min(width, 512) - BESIDE) / LETTER);
+  const letters = Math.floor((Math.min(width, 512) - BESIDE) / (LETTER * fontScale));
   const heightOf = ([, label]: readonly [K, string]) =>
-    Math.max(ROW, Math.ceil(label.length / letters) * LINE + 14);
+    Math.max(ROW, Math.ceil(label.length / letters) * LINE * fontScale + 14);
   const heights = shown.map(heightOf);
   const tall = labelled.reduce((sum, option) => sum + heightOf(option), 0);
   const offsets = [0];

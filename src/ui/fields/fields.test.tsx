@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { type ReactElement, useState } from 'react';
+import { Dimensions, StyleSheet } from 'react-native';
 import { data } from '@/core/data';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogHost } from '../dialogs/dialogs';
@@ -309,3 +310,16 @@ test.each([
     expect(field().props.value).toBe('6');
   },
 );
+
+test('a long name in a list of choices has the height it needs in larger letters', async () => {
+  const usual = Dimensions.get('window');
+  const window = { width: 360, height: 740, scale: 3, fontScale: 1.3 };
+  Dimensions.set({ window, screen: window });
+  const name = 'Organize Sanayi Bölgesi 3. Cadde Soğuk Hava Deposu ve Sevkiyat Noktası (eski bina)';
+  await show(1, bind => <NuvCombo {...bind} options={[[1, name], ...cities.slice(1)]} />);
+  await fireEvent.press(field());
+  const { height } = StyleSheet.flatten(screen.getByRole('radio', { name }).props.style);
+  // Such a phone sets it in four lines.
+  expect(height).toBeGreaterThan(4 * 21 * 1.3);
+  Dimensions.set({ window: usual, screen: usual });
+});
