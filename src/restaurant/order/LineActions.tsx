@@ -7,6 +7,7 @@ import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
+import { widestWord } from '@/ui/page/textWidth';
 import { may } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { Order } from './order';
@@ -122,14 +123,17 @@ export const Choice = ({ text, chosen, onPress }: { text: string; chosen: boolea
     label={chosen ? `${translate._(text)}, ${translate._('seçili')}` : translate._(text)}
     color={chosen ? colors.ACTIONPOSITIVE : colors.DISABLEDBACKGROUND}
     textColor={chosen ? colors.TEXTLIGHT : colors.TEXTDARK}
-    style={styles.choice}
+    style={[
+      styles.choice,
+      { minWidth: Math.max(48, 10 + widestWord(translate._(text), fonts.FONTSIZEBUTTON, true)) },
+    ]}
     onPress={onPress}
   />
 );
 
 const styles = StyleSheet.create({
   rows: { gap: 12 },
-  row: { flexDirection: 'row', gap: 8 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   choice: { flex: 1, paddingHorizontal: 4 },
   caption: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTMODAL },
 });

@@ -9,6 +9,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '@/ui/dialogs/askAmount';
+import { widestWord } from '@/ui/page/textWidth';
 import type { Dish, Heading } from '../house/types';
 import { priceOf } from './lines';
 import { afterMain, groupsOf, headingsAt, isShown, type Place } from './menu';
@@ -23,6 +24,8 @@ interface Props {
 }
 
 const COUNTS = ['1', '2', '3', '4', '5'];
+/** Room for a heading's longest word. */
+const HEADING = 95;
 
 /** Headings at the left, their dishes beside them: two taps from the menu to the order. */
 export function Menu({ order, found, onPlace, onDish }: Props) {
@@ -47,6 +50,9 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
     return amount(birimfiyati).gt(0) ? `${showNumber(birimfiyati, 2)} ${name}` : '';
   };
   const heading = { minHeight: par.headingHeight };
+  const letters = (text: string) => ({
+    fontSize: par.headingFont * Math.min(1, HEADING / widestWord(text, par.headingFont, true)),
+  });
   return (
     <View style={styles.menu}>
       <ScrollView
@@ -60,7 +66,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
             text={group || translate._('TANIMSIZ')}
             color={group === place.group ? colors.ACTIONPOSITIVE : colors.BUTTONDARK}
             style={[styles.heading, heading]}
-            styleText={{ fontSize: par.headingFont }}
+            styleText={letters(group)}
             onPress={() => {
               setPlace({ group });
               setShown(undefined);
@@ -76,7 +82,7 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
               one === shown || one.kodu === place.main?.kodu ? colors.NUVLOGOORANGE : colors.ACTIONBUTTONCOLOR
             }
             style={[styles.heading, heading]}
-            styleText={[{ fontSize: par.headingFont }, isSet(one.anamenu) && styles.main]}
+            styleText={[letters(one.aciklama), isSet(one.anamenu) && styles.main]}
             onPress={() => open(one)}
           />
         ))}

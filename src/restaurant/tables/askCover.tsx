@@ -77,7 +77,7 @@ export async function askCover(board: Board, table: Table): Promise<void> {
 
 const styles = StyleSheet.create({
   kinds: { paddingBottom: 12, gap: 8 },
-  row: { flexDirection: 'row', gap: 8 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
   total: {
     fontSize: fonts.FONTSIZEHEADERTEXT,
     fontWeight: 'bold',

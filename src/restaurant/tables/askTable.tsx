@@ -82,4 +82,7 @@ function Search({
   );
 }
 
-const styles = StyleSheet.create({ fields: { gap: 12 }, row: { flexDirection: 'row', gap: 8 } });
+const styles = StyleSheet.create({
+  fields: { gap: 12 },
+  row: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
+});

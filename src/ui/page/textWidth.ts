@@ -10,6 +10,10 @@ export function textWidth(text: string, fontSize: number, bold = false): number 
   return ems * fontSize * (bold ? 1.07 : 1) * PixelRatio.getFontScale();
 }
 
+/** The least that a text over several lines needs: below it a word breaks in its middle. */
+export const widestWord = (text: string, fontSize: number, bold = false): number =>
+  Math.max(...text.split(/\s/).map(word => textWidth(word, fontSize, bold)));
+
 /** For a sum or a time, which must never be cut or broken: letters as large as its room allows. */
 export const fitting = (text: string, fontSize: number, room: number, bold = false): number =>
   fontSize * Math.min(1, room / textWidth(text, fontSize, bold));
