@@ -34,7 +34,8 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
     navigation.isRegistered('Sis5500');
   const content = useBarContent();
   // The number of what was saved, and the verb at a sentence's end, would be cut.
-  const isSmall = useWindowDimensions().width < 360 || msg.length > MUCH;
+  const { width, fontScale } = useWindowDimensions();
+  const isSmall = width / fontScale < 360 || msg.length * fontScale > MUCH;
   const atLogin = LOGIN_ROUTES.includes(currentRoute);
   const inChat = isChatRoute(currentRoute);
 
@@ -65,7 +66,7 @@ export function NuvInfoBar({ bottom }: { bottom: number }) {
           <Text
             role="status"
             aria-live="polite"
-            numberOfLines={3}
+            numberOfLines={fontScale > 1 ? 5 : 3}
             style={[styles.text, isSmall && styles.small, atLogin && styles.centered]}
           >
             {msg.trim()}
