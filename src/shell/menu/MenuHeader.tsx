@@ -35,7 +35,7 @@ export function MenuHeader({ onBack, todays, onCalendar, onSearch }: HeaderProps
           </View>
         )}
         <View style={styles.texts}>
-          <Text numberOfLines={1} style={styles.company}>
+          <Text numberOfLines={2} style={styles.company}>
             {data.firma_adi}
           </Text>
           <Text numberOfLines={1} style={styles.session}>

@@ -175,7 +175,7 @@ function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
     <View style={styles.head}>
       <View style={styles.line}>
         <Text style={styles.number}>{slip.fisno}</Text>
-        <Text numberOfLines={1} style={styles.place}>
+        <Text numberOfLines={2} style={styles.place}>
           {[place.depoadi ?? slip.depoadi, place.ilce].filter(Boolean).join(' - ')}
         </Text>
         <Text style={styles.small}>{showDay(String(slip.tarih ?? '').slice(0, 10))}</Text>
