@@ -26,6 +26,8 @@ export const Ote2200 = defineList({
 
 export const Ote2201 = defineForm({
   code: 'Ote2201',
+  // A new one lets the sales go on until somebody chooses otherwise.
+  lead: ['islem', '_key_ote_acenta', 'konaklamabaslangic', 'konaklamabitis'],
   title,
   template: ['ote2201', 'SHS'],
   api: 'ote_acente_kontrat_satisdurdurma',
