@@ -157,7 +157,7 @@ export const Ote1201 = defineForm({
     const side = sideOf(kindOf(f));
     return {
       tarih: { must: true },
-      odemeturu: { must: f.mode === 'New' || f.copy },
+      odemeturu: { must: f.mode === 'New' || f.copy || !!f.typed(STAY) },
       [side]: { must: 'amount' },
       [side === 'borc' ? 'alacak' : 'borc']: { show: 'drop' },
       ...each('turu kdvtutari', { lock: true }),

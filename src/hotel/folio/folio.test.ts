@@ -154,6 +154,10 @@ test('whether the guest or an agency pays is asked while his booking can’t be 
   expect(find('ote_folyoislem', 'fisno', 'FLY-2').odemeturu).toBe('E');
 
   isDown = true;
+  const data = find('ote_folyoislem', 'odemeturu', 'A');
+  const moved = { _key_ote_rezervasyonkarti: own };
+  expect((await saveInTest(Ote1201.def, { mod: 'Modify', data }, { server }, moved)).body).toBeUndefined();
+
   const paid = { mod: 'New', parameters: { ...parameters, type: 'pesin_satis' } };
   expect((await openSlowly(Ote1201.def, paid, { server })).form.v.odemeturu).toBe('E');
 });

@@ -129,7 +129,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
           onPress={() => setInfo(!hasInfo)}
         />
         <NuvButton
-          icon="trash"
+          icon="filter-remove"
           label={translate._('Tutarları Sıfırla')}
           color={colors.ACTIONNEGATIVE}
           disabled={isSaving}
