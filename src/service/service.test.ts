@@ -165,6 +165,16 @@ test('serial numbers aren’t offered of the goods that a line had before', asyn
   expect(isLocked()).toBe(true);
 });
 
+test('of two lines with the same part one stays when the other is deleted, though the answer is lost', async () => {
+  const { service } = await open(workshop({ delete_line: ['cut'] }), { mod: 'New' });
+  const { session } = service;
+  for (const no of ['2000042000011', '2000042000042']) await service.enter('barkod', [{ no, miktar: '1' }]);
+  const [first, second] = session.state.ids;
+  await session.changeLine(second!, '_key_kalemturu', keyOf(session.lineOf(first!)!._key_kalemturu));
+  await service.deleteLine(first!);
+  expect(session.lines).toHaveLength(1);
+});
+
 test('a line stays open when a change of it was given up after "Kaydet": the old amount isn’t kept unseen', async () => {
   const { service } = await handedBack(
     { shy_malzemehizmet_degistir: Array(4).fill('offline') },

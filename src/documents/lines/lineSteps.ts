@@ -2,7 +2,7 @@ import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, insist, questionsOf, sayRefusal } from '@/framework/session/road';
+import { confirm, questionsOf, removeLine, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, withholds } from '../entry';
 
@@ -19,12 +19,7 @@ export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
     'Satır bir irsaliyeye bağlı. Satır silinirse irsaliye satırı da silinecek. Yine de satırı silmek istiyor musunuz?';
   const bound = of.type === 'FAT' && line.kalemturu === 'MLZM' && hasRef(line._key_scf_irsaliye_kalemi);
   if (bound && !(await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır']))) return false;
-  // Of two lines with the same goods the one that is left can't be told from the one that is gone.
-  const isGone = (sent: Outcome) => session.indexOf(id) < 0 || session.wasDone(sent);
-  const outcome = await insist(road, () => session.deleteLine(id), isGone);
-  sayRefusal(io, outcome);
-  if (outcome.state === 'done') io.say('Kalem silindi.', 'Warning');
-  return outcome.state === 'done';
+  return removeLine(road, id);
 }
 
 /** What a user knows a discount or an expense by; what it comes to follows from the lines. */

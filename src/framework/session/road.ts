@@ -103,6 +103,17 @@ export async function insist(
   }
 }
 
+/** Takes a line out of the record, and tells the user what came of it. */
+export async function removeLine(road: SessionRoad, id: LineId): Promise<boolean> {
+  const { session, io } = road;
+  // Of two lines with the same goods the one that is left can't be told from the one that is gone.
+  const isGone = (sent: Outcome) => session.indexOf(id) < 0 || session.wasDone(sent);
+  const outcome = await insist(road, () => session.deleteLine(id), isGone);
+  sayRefusal(io, outcome);
+  if (outcome.state === 'done') io.say('Kalem silindi.', 'Warning');
+  return outcome.state === 'done';
+}
+
 /** Something the server wants to know before it goes on. */
 export interface ServerQuestion {
   name: string;

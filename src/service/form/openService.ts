@@ -32,6 +32,7 @@ import {
   answerTo,
   insist,
   questionsOf,
+  removeLine,
   type SessionRoad,
   sayRefusal,
   sayWarnings,
@@ -337,17 +338,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.marked.set(touched.at(-1)!.id);
   }
 
-  async deleteLine(id: LineId): Promise<void> {
-    const { session, road } = this;
-    const outcome = await insist(
-      road,
-      () => session.deleteLine(id),
-      () => session.indexOf(id) < 0,
-    );
-    sayRefusal(road.io, outcome);
-    if (outcome.state !== 'done') return;
-    road.io.say('Kalem silindi.', 'Warning');
-  }
+  deleteLine = (id: LineId): Promise<boolean> => removeLine(this.road, id);
 
   /**
    * The user has given up a copy of this form. Its signature is taken back from the server, unless the form may be
