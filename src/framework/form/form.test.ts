@@ -355,6 +355,16 @@ test.each<[string, { typed?: true; takes?: number; isDoubled?: true }, string[],
   expect([tried, open.problem.get() || io.said.join()]).toEqual([sent, said]);
 });
 
+test('a changed card is called saved by its code: “Kaydedildi: Hayır” read as not saved', async () => {
+  const reply = { state: 'done', reply: { code: '200', msg: 'Kayıt güncellendi.' } };
+  const io = testIo(server({ xyz_kart_guncelle: reply }));
+  const open = new OpenForm(def(), stored, io, () => {});
+  await open.load();
+  open.form!.choose('tur', 'S');
+  await open.save();
+  expect(io.said).toEqual(['Kaydedildi: K1 · Satış']);
+});
+
 test('a new record whose answer got lost is sent again only when the user says so', async () => {
   let reply: unknown = { state: 'unknown' };
   const around = { ...server({ xyz_kart_ekle: () => reply }), answers: { 'Uyarı!': 'Vazgeç' } };

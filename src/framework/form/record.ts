@@ -326,10 +326,13 @@ export abstract class RecordForm extends ShownForm implements Form {
    * record its number, too.
    */
   told(record?: Values): string[] {
+    // A card without a lead goes by its code: "Kaydedildi: Hayır" would read as not saved.
+    const code = record && this.shownFields.find(field => field.mandatory && field.widgettype === 'text');
+    const lead = this.def.lead?.[0] ?? (code && valueName(code.fieldname));
     // "Evet" alone says nothing.
     const isTold = (name: string) =>
       (this.isOwn(name) && this.widget(name) !== 'check') ||
-      name === this.def.lead?.[0] ||
+      name === lead ||
       (record && this.widget(name) === 'keyedit');
     const v = record ?? this.v;
     return this.shownFields
