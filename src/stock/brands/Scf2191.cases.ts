@@ -29,4 +29,11 @@ export const cases: FormCase[] = [
     edits: { kod: 'KOPYA' },
     body: { kod: 'KOPYA', _key: undefined },
   },
+  {
+    form: 'Scf2191',
+    does: 'leaves the code of its source behind, which would be refused',
+    mode: 'Copy',
+    edits: { marka: 'Kopya' },
+    said: 'Kod alanlarını doldurunuz!',
+  },
 ];
