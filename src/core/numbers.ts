@@ -108,5 +108,6 @@ export function scannedCode(typed: string): { code: string; quantity?: string } 
     if (isRetailCode(text.slice(-length)) && /^\d{1,5}([.,]\d{0,4})?$/.test(quantity))
       return { code: text.slice(-length), quantity: readNumber(quantity.replace(/[.,]$/, '')) };
   }
-  return /^(\d{12,}|(?=.*\p{L})\S{4,})$/u.test(text) ? { code: text } : undefined;
+  // A letter pressed by mistake makes no code of "4a,5".
+  return /^(\d{12,}|(?=.*\p{L})[^\s,]{4,})$/u.test(text) ? { code: text } : undefined;
 }
