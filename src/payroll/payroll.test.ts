@@ -389,6 +389,8 @@ test('a wage that may not be seen is neither read, told nor sent', async () => {
 test.each<[string, Values, string[] | undefined, Values]>([
   ['has the wage of now', {}, undefined, { maas: '50000', toplamsigortagun: '30.00' }],
   ['keeps a wage that was typed', { maas: '61000' }, undefined, { maas: '61000' }],
+  ['has no days missing for last month’s reason', {}, undefined, { _key_per_eksikgun: 0 }],
+  ['keeps a reason that was chosen', { _key_per_eksikgun: { _key: 8 } }, undefined, { _key_per_eksikgun: 8 }],
   [
     'names nothing that may not be seen',
     {},
@@ -398,7 +400,13 @@ test.each<[string, Values, string[] | undefined, Values]>([
 ])('a timesheet copied into another month %s', async (_, edits, rights, expected) => {
   const template = [...pages, page('Ücret', [field('x.sigortamatrahi', 'Matrah', 'numeric')])];
   const person = { _key: 5, sigortagrubu: '2' };
-  const last = { _key: 1, _key_per_personel: person, maas: '40000', sigortamatrahi: '40000' };
+  const last = {
+    _key: 1,
+    _key_per_personel: person,
+    maas: '40000',
+    sigortamatrahi: '40000',
+    _key_per_eksikgun: { _key: 9 },
+  };
   const replies = { sis_dinamik_ekran_getir: template, per_personel_puantaj_getir: last };
   const { body } = await saveInTest(
     Per2001.def,

@@ -116,6 +116,8 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
       ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
       ...(isOpen('toplamsigortagun', 'toplamsigortasaat') && { toplamsigortagun: days.toFixed(2) }),
+      // Why somebody was away last month is no reason for this one.
+      ...(f.v._key_per_eksikgun && isOpen('_key_per_eksikgun') && { _key_per_eksikgun: null }),
       $card: person,
     },
     ...(isNew && { lines: linesFor(f, isWanted, own, had) }),
