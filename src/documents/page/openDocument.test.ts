@@ -9,7 +9,7 @@ import { resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { FormModel } from '@/framework/form/model';
 import { outside } from '@/framework/io';
-import { detailName } from '@/framework/session/lineCard';
+import { cardName, detailName } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
 import { layers } from '@/ui/dialogs/layers';
 import { searched, track } from '@/ui/lookup/lookup';
@@ -510,6 +510,28 @@ test('an invoice that is left ready for days is of the present one, also if it w
   expect(document.session.document!.tarih).toBe('2026-12-29');
   await document.leave();
   there.at('');
+});
+
+test('goods that are scanned after their sale was picked are named before they are paid back twice', async () => {
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '8' } });
+  const sold = there
+    .result('scf_fatura_listele_ayrintili')
+    .find((row: any) => row.stokkartkodu?.startsWith('KRT') && Number(row.iadekalanmiktar) > 0);
+  await document.session.change('_key_scf_carikart', sold._key_scf_carikart);
+  jest.spyOn(outside, 'open').mockResolvedValue([{ ...sold, selectedBirim: 'satir', selectedMiktar: '1' }]);
+  await document.takeReturns();
+  const { barkod } = there.result('scf_stokkart_getir', { key: keyOf(sold._key_kalemturu) }).m_birimler[0]
+    .m_barkodlar[0];
+  const asked = async () => {
+    ask.mockClear().mockResolvedValue('Vazgeç');
+    await document.save();
+    return ask.mock.calls.map(([, text]) => text).join();
+  };
+  expect(await asked()).not.toContain('İki kez');
+  await document.session.scan('multi_barcode', [{ no: barkod, miktar: '1' }]);
+  expect(await asked()).toContain(`İki kez iade ediliyor olabilir: ${cardName(document.session.lines[0]!)}`);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
 });
 
 test('of what goes back no more than was sold is taken, also after the app was closed', async () => {

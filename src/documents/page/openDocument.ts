@@ -28,6 +28,7 @@ import { openDocuments } from '@/framework/records/records';
 import { cancelledWords } from '@/framework/rows/fields';
 import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
+import { cardName } from '@/framework/session/lineCard';
 import { LiveFields } from '@/framework/session/liveFields';
 import { confirm, sayWarnings, steady } from '@/framework/session/road';
 import {
@@ -48,7 +49,7 @@ import {
   refText,
 } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
-import { type ChooseDetails, pickReturned, returnLines, tooMuch } from '../returns/returns';
+import { backTwice, type ChooseDetails, pickReturned, returnLines, tooMuch } from '../returns/returns';
 import {
   aboutDocument,
   differences,
@@ -609,7 +610,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     // Once it is stored, another box can't be chosen any more.
     const box = this.of.cash && fieldOf('_key_scf_kasa');
     const name = box && said(box, v._key_scf_kasa);
-    return name ? [...facts, `${translate._('Kasa')}: ${name}`] : facts;
+    if (name) facts.push(`${translate._('Kasa')}: ${name}`);
+    // Also what was scanned after its sale was picked.
+    const twice = backTwice(this.road).map(([, line]) => cardName(line));
+    if (twice.length) facts.push(`${translate._('İki kez iade ediliyor olabilir:')} ${twice.join(', ')}`);
+    return facts;
   };
 
   protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {

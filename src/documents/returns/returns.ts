@@ -203,16 +203,21 @@ function isSameGoods(a: Row, b: Row): boolean {
   return sameKey(keyOf(cardOf(a)), keyOf(cardOf(b))) && !isApart;
 }
 
-/** Who scans what lies on the counter and then picks its sale mostly means one piece, and would pay it back twice. */
+/** Goods that come back with their sale, and once more without it: mostly that is one piece. */
+export function backTwice({ of, session }: Road, added = session.state.ids): [LineId, Row][] {
+  const isPicked = (line: Row) => hasRef(line[returnLink(of)]);
+  const picked = added.map(id => session.lineOf(id) ?? {}).filter(isPicked);
+  return [...session.linesById()].filter(
+    ([, line]) => !isPicked(line) && picked.some(one => isSameGoods(one, line)),
+  );
+}
+
+/** Who scans what lies on the counter and then picks its sale would pay it back twice. */
 async function askForScanned(road: Road, added: LineId[]): Promise<void> {
-  const { io, session } = road;
-  const picked = added.map(id => session.lineOf(id) ?? {});
-  for (const [id, line] of session.linesById()) {
-    const isScanned = !added.includes(id) && !hasRef(line[returnLink(road.of)]);
-    if (!isScanned || !picked.some(one => isSameGoods(one, line))) continue;
+  for (const [id, line] of backTwice(road, added)) {
     const question = translate._('Bu ürün belgede zaten vardı. Önceki satır silinsin mi?');
     const text = `${cardName(line)}: ${showNumber(amount(line.miktar))}\n${question}`;
-    if (await confirm(io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır'])) await deleteLine(road, id);
+    if (await confirm(road.io, 'Uyarı!', text, 'Warning', ['Evet', 'Hayır'])) await deleteLine(road, id);
   }
 }
 
