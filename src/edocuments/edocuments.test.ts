@@ -75,7 +75,7 @@ describe('a document that must not be sent twice', () => {
       1,
     ],
     ['removed by somebody else', draft(9), [done([draft(9)]), done([])], lost, false, 'Yanıt gelmedi', 1],
-    ['nobody knows', draft(4), [done([draft(4)]), lost], lost, false, 'Yanıt gelmedi', 1],
+    ['nobody knows', draft(4), [done([draft(4)]), lost], lost, false, 'durumuna bakın.,YLD1', 1],
     [
       'still where it was',
       draft(5),

@@ -128,7 +128,7 @@ export async function operate(o: Operation, row: Row, io: Io, list?: string): Pr
   if (fate.state === 'stored' && once) await unheard.set(id);
   if (failure || fate.state === 'refused' || fate.state === 'unsent') return false;
   if (fate.state === 'unknown') {
-    io.say('Yanıt gelmedi: yapıldı mı, belgenin durumuna bakın.', 'Error');
+    io.say(['Yanıt gelmedi: yapıldı mı, belgenin durumuna bakın.', nameIn(row, o.number)], 'Error');
     return false;
   }
   const reply = fate.unheard ? 'Yanıt gelmedi, ama işlem yapılmış.' : fate.reply.msg;
