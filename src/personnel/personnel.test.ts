@@ -235,7 +235,7 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
     netodenenihbartazminattutari: notice,
   } = listed();
   const props = { mod: 'Modify', data: listed() } as const;
-  const { does, form, save } = await openSlowly(Per1031.def, props, { server });
+  const { does, form, io, save } = await openSlowly(Per1031.def, props, { server });
   const titles = () =>
     ['istenayrilmatarihi', 'maas', 'ucretsizizingun', 'ihbartazminattutari'].map(
       name => form.field(name).get().field.title,
@@ -247,6 +247,7 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
   const before = [showDay(day), showNumber(maas, 2), '0', showNumber(ihbartazminattutari, 2)];
   expect(titles()).toEqual(plain.map((title, at) => `${title} (tutarlar ${before[at]} içindir)`));
   await save();
+  expect(io.questions[0]).toContain(`(tutarlar ${showDay(day)} içindir)`);
   expect(listed()).toMatchObject({ kidemtazminatitutari: null, netihbarkidem: notice });
   // The employee again, and the server computes anew.
   await does(['_key_per_personel', form.v._key_per_personel]);

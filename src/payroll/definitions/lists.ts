@@ -30,7 +30,8 @@ const definition = (
     record: form(screen, formTitle),
     // A copy is offered to whoever may change.
     menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
-    remove: { method: `${table}_sil`, entity },
+    // A copy has its source's name.
+    remove: { method: `${table}_sil`, entity, holds: ({ kodu }) => kodu },
     ...more,
   }).functional;
 

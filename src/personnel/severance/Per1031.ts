@@ -2,6 +2,7 @@ import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { Form, Looks, Rule, Values } from '@/framework/form/types';
@@ -70,17 +71,16 @@ const BASIS: [name: string, title: string, show: (value: string) => string][] = 
   ['ihbartazminattutari', 'İhbar Tazminatı Tutarı', value => showNumber(value, 2)],
 ];
 
-/** The server computes for what is on the employee's card, whatever is typed here: the amounts don't follow. */
-function basisLooks(f: Form): Looks {
-  const { $computed = f.record } = f.v;
-  return Object.fromEntries(
-    BASIS.map(([name, title, show]) => {
-      const [computed, now] = [$computed, f.v].map(values => show(values[name] ?? ''));
-      const isOther = computed && computed !== now;
-      return [name, { title: isOther ? `${title} (tutarlar ${computed} içindir)` : undefined }];
-    }),
-  );
-}
+/**
+ * The server computes for what is on the employee's card, whatever is typed here, and the amounts don't follow: says for what they
+ * were computed instead.
+ */
+const basisOf = (f: Form): [name: string, text: string][] =>
+  BASIS.flatMap(([name, title, show]) => {
+    const { $computed = f.record } = f.v;
+    const [computed, now] = [$computed, f.v].map(values => show(values[name] ?? ''));
+    return computed && computed !== now ? [[name, `${title} (tutarlar ${computed} içindir)`]] : [];
+  });
 
 export const Per1031 = defineForm({
   code: 'Per1031',
@@ -92,7 +92,7 @@ export const Per1031 = defineForm({
   clears: ['_key_per_personel'],
   first: () => ({ _key_sis_sube: 0 }),
   look(f) {
-    const looks = basisLooks(f);
+    const looks: Looks = Object.fromEntries(basisOf(f).map(([name, title]) => [name, { title }]));
     return {
       ...looks,
       ...Object.fromEntries(amounts(f).map(([name, show]) => [name, { ...looks[name], show }])),
@@ -111,6 +111,11 @@ export const Per1031 = defineForm({
     ...paidAfterAll,
   ],
   checks: [hasPerson, 'must'],
+  question(f) {
+    const others = basisOf(f).map(([, text]) => text);
+    const question = translate._('Kaydetme işlemini onaylıyor musunuz?');
+    return others.length ? ['Kaydet', [question, ...others].join('\n')] : undefined;
+  },
   // What isn't paid is hidden by now, and would be printed as payable.
   send: (body, f) => ({
     ...body,
