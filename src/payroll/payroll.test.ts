@@ -466,6 +466,26 @@ test.each<[string, Values, string[], unread: string]>([
   expect(body!.m_kesintikalemleri.map((line: Values) => line.tutar)).toEqual(kept);
 });
 
+test.each<[string, string, string | null, string]>([
+  ['took back his notice is paid for the whole month', 'A', null, '30.00'],
+  ['has left is paid until then', 'P', '2026-03-20', '20.00'],
+])('whoever %s', async (_, durum, left, days) => {
+  const card = { _key: 5, durum, isebaslamatarihi: '2020-01-01', istenayrilmatarihi: '2026-03-20' };
+  const { body } = await saveInTest(
+    Per2001.def,
+    { mod: 'New', parameters: { ay: '2026-03-31' } },
+    around({
+      sis_dinamik_ekran_getir: [
+        ...pages,
+        page('Ücret', [field('per_personel.istenayrilmatarihi', 'Ayrılma')]),
+      ],
+      per_personel_getir: card,
+    }),
+    { _key_per_personel: { _key: 5 } },
+  );
+  expect(body).toMatchObject({ istenayrilmatarihi: left, toplamsigortagun: days });
+});
+
 test('a timesheet that is copied for somebody of another branch is paid by his', async () => {
   data.subeListIslem = [{ _key: 7 }, { _key: 8 }] as never;
   const replies = {

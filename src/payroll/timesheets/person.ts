@@ -86,7 +86,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   const readOwn = (whose: unknown, ay: unknown) =>
     io.call(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
   const { _key_per_personel: first, duzenlemetarihi: then } = f.record;
-  const [set, card, present, had] = await Promise.all([
+  const [set, read, present, had] = await Promise.all([
     constantsOf(f, io),
     hasCard ? f.v : readCard(),
     isNew ? readOwn(person, month) : undefined,
@@ -94,6 +94,8 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   ]);
   const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
   if (isOld) return undefined;
+  // Whoever took back his notice still has the day on his card, where it can't be emptied.
+  const card = read?.durum === 'A' ? { ...read, istenayrilmatarihi: null } : read;
   if (!card) {
     io.say('Personel bilgileri okunamadı. Personeli yeniden seçin.');
     return { set: { _key_per_personel: null } };
