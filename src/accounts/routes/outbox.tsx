@@ -51,15 +51,18 @@ class Box {
     return refused.length ? { reason, refused } : undefined;
   }
 
-  add(visit: NewVisit, place?: Promise<Point>): void {
+  /** Kept at once, sent with its place: finding that takes a while, and the app may be closed meanwhile. */
+  add(visit: NewVisit, place?: Promise<Point>): Promise<Unsent | undefined> {
     const kept = this.loaded.then(() => this.keep([...this.waiting.get(), visit]));
     this.last = this.last.then(async () => {
       const found = await place;
       await kept;
       await this.keep(this.waiting.get().map(one => (one === visit ? { ...one, ...found } : one)));
     });
+    return this.send();
   }
 
+  /** Sends the visits one after the other, also when several ask for it at once. Answers why some are left. */
   send(): Promise<Unsent | undefined> {
     this.busy.set(true);
     const mine = this.last
@@ -84,14 +87,8 @@ const REMOVE = 'Kaydı Sil';
 
 /** Records of things that are done, and that the server has to hear of: only the user drops one, and none goes out twice. */
 export const outbox = {
-  /** Kept at once, sent with its place: finding that takes a while, and the app may be closed meanwhile. */
-  add(visit: NewVisit, place?: Promise<Point>): Promise<Unsent | undefined> {
-    box().add(visit, place);
-    return outbox.send();
-  },
-
-  /** Sends the visits one after the other, also when several ask for it at once. Answers why some are left. */
-  send: (): Promise<Unsent | undefined> => box().send(),
+  add: (...visit: Parameters<Box['add']>) => box().add(...visit),
+  send: () => box().send(),
 
   /** When the user asks for it, he hears why something is left, and may give up what the server refuses. */
   async retry(): Promise<void> {
