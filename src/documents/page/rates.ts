@@ -74,15 +74,15 @@ async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> 
 }
 
 /**
- * Before sold goods come back. A document has one rate for its own currency, so lines with another one would give back fewer
- * dollars than were paid: the user says whether the goods' old rate counts, or the one that stands there.
+ * Before sold goods come back. A document has one rate for its own currency, so goods that were sold at another one would give
+ * back fewer dollars than were paid, also where their price is in lira: the user says whether the old rate counts, or the one
+ * that stands there.
  */
-export async function askForSoldRate(road: Road, lines: Row[]): Promise<void> {
+export async function askForSoldRate(road: Road, lines: Row[], documents: Row[]): Promise<void> {
   const { of, io, session } = road;
   const doc = session.document!;
-  const inOwn = (line: Row) => isForeign(line) && sameRef(line._key_sis_doviz, doc._key_sis_doviz);
-  const own = lines.filter(inOwn);
-  const sold = own[0]?.dovizkuru;
+  const inOwn = (sold: Row) => isForeign(sold) && sameRef(sold._key_sis_doviz, doc._key_sis_doviz);
+  const sold = [...lines, ...documents].find(inOwn)?.dovizkuru;
   if (amount(sold).gt(0) && !isSame(sold, doc.dovizkuru) && !session.lines.some(inOwn)) {
     const [then, now] = ['İlk Belgedeki', 'Bu Belgedeki'];
     const said = (name: string, rate: unknown) =>
@@ -92,7 +92,7 @@ export async function askForSoldRate(road: Road, lines: Row[]): Promise<void> {
     if ((await io.ask(TITLE, text, [then, now], 'WarningMulti')) !== now)
       await insist(road, () => session.change('dovizkuru', sold));
   }
-  for (const line of own) line.dovizkuru = session.document!.dovizkuru;
+  for (const line of lines.filter(inOwn)) line.dovizkuru = session.document!.dovizkuru;
 }
 
 /** Rates of the document's date for every foreign line in one of these currencies. */

@@ -178,26 +178,31 @@ test('freight that was discounted with the goods takes nothing from what they gi
   expect(amount(session.document!.net).toFixed(2)).toBe('233.28');
 });
 
-// 216 dollars and 20 % VAT are 259,20. They were sold at 40 lira.
-test.each([
-  ['at the rate of then', 'İlk Belgedeki', 40],
-  ['at the rate that stands in the return', 'Bu Belgedeki', 43],
-])('dollars come back as as many dollars, %s', async (_, answer, rate) => {
-  const dollars = { _key_sis_doviz: USD, dovizkuru: '40' };
-  const { row } = await sold('FAT', '3', boxes(dollars), dollars);
+// 216 dollars and 20 % VAT are 259,20. They were sold at 40 lira, by a price list in dollars or in lira.
+const inDollars = { _key_sis_doviz: USD, dovizkuru: '40' };
+test.each<[string, answer: string, line: Row, net: number, rate: number]>([
+  ['priced in dollars, at the rate of then', 'İlk Belgedeki', inDollars, 259.2, 40],
+  ['priced in dollars, at the rate that stands in the return', 'Bu Belgedeki', inDollars, 259.2, 43],
+  ['priced in lira, at the rate of then', 'İlk Belgedeki', { birimfiyati: '4320' }, 259.2, 40],
+  // 8640 lira and 20 % VAT
+  ['priced in lira, at the rate of today', 'Bu Belgedeki', { birimfiyati: '4320' }, 241.12, 43],
+])('dollars come back for goods %s', async (_, answer, line, dollars, rate) => {
+  const { net: paid, row } = await sold('FAT', '3', boxes(line), inDollars);
+  expect(paid).toBe('259.20');
   for (const call of [undefined, bare]) {
     const { road, session } = await roadOf('FAT', '8', call);
-    road.io.ask = async title => (title === 'Döviz Kuru Değişikliği!' ? answer : undefined);
+    const asked: string[] = [];
+    road.io.ask = async title => {
+      asked.push(title);
+      return title === 'Döviz Kuru Değişikliği!' ? answer : undefined;
+    };
     await session.change('_key_sis_doviz', USD);
     await session.change('dovizkuru', '43');
     await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
     await session.refresh();
     const { net, dovizkuru } = session.document!;
-    expect([Number(net), Number(dovizkuru), Number(session.lines[0]!.dovizkuru)]).toEqual([
-      259.2,
-      rate,
-      rate,
-    ]);
+    expect([Number(net), Number(dovizkuru), asked]).toEqual([dollars, rate, ['Döviz Kuru Değişikliği!']]);
+    expect(Number(session.lines[0]!.dovizkuru)).toBe(line === inDollars ? rate : 1);
   }
 });
 

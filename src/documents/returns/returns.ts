@@ -244,7 +244,8 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
     const mirror = await mirrorOf(road, row, documents.get(String(key))!, choose);
     if (mirror) lines.push(mirror);
   }
-  if ([...documents.values()].includes(false))
+  const read = [...documents.values()].filter(sold => sold !== false);
+  if (read.length < documents.size)
     await io.ask(
       'Uyarı!',
       'İade edilen belgelerden biri okunamadı: belge indirimi satırlara yansımamış olabilir, fiyatları kontrol edin.',
@@ -252,7 +253,7 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
       'Warning',
     );
   if (!lines.length) return [];
-  await askForSoldRate(road, lines);
+  await askForSoldRate(road, lines, read);
   const added = (await addLines(road, lines)).map(({ id }) => id);
   const partly: string[] = [];
   for (const [at, line] of lines.entries()) {
