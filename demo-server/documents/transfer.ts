@@ -112,7 +112,8 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
 
   if (!doc.m_kalemler.length) {
     if (account && !doc._key_scf_carikart) change(session, '_key_scf_carikart', account, ctx);
-    if (source.doc._key_sis_doviz !== doc._key_sis_doviz)
+    // A request is the company's own: in which currency the supplier is paid stands in his order.
+    if (source.kind.type !== 'TLP' && source.doc._key_sis_doviz !== doc._key_sis_doviz)
       change(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
     for (const name of headerColumns)
       if (name in doc && source.doc[name]) change(session, name, source.doc[name], ctx);

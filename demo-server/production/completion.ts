@@ -77,7 +77,9 @@ function read({ params }: Row, { db }: Ctx): Reply {
     work.m_kalemler.map((line: Row) => shownLine(db, work, line)),
   );
   const __kalemler = lines.map(line => ({ ...line, kalemturu: [...lineKinds, line.kalemturu] }));
-  return { result: { ...head, isemrikodu: '', __kalemler, __kalemlerIsEmri: lines } };
+  // What a work order took has its numbers once that is completed.
+  const __kalemlerIsEmri = lines.filter(line => db.find(line._key_ure_is_emri)!.durum !== '3');
+  return { result: { ...head, isemrikodu: '', __kalemler, __kalemlerIsEmri } };
 }
 
 /** Realised quantities. Lines without a key are new; those that were deleted may be told again. */
@@ -194,7 +196,8 @@ function move(table: string, { kart }: Row, ctx: Ctx): Reply {
   if (!next[order.durum]?.includes(durum)) throw refuse('Emir bu duruma getirilemez.');
   const works = table === WORK ? [order] : worksOf(db, order);
   const moving = works.filter(work => next[work.durum]?.includes(durum));
-  if (durum === '3') {
+  // Nothing is left to book where each of its work orders was completed by itself.
+  if (durum === '3' && moving.length) {
     const made = moving.some(work =>
       work.m_kalemler.some((line: Row) => line.kalemturu === kinds.product && big(line.miktar_gercek).gt(0)),
     );

@@ -188,6 +188,26 @@ describe('an order is completed with what was saved', () => {
     expect([open.problem.get(), closed.mock.calls]).toEqual(['', [[true]]]);
   });
 
+  test('an order whose work was completed by itself ends without reading its lots once more', async () => {
+    const { send, result, work } = company();
+    const complete = async (turu: 'ISEMRI' | 'URETIMEMRI', { _key }: Values) => {
+      const read = jest.fn(async () => true);
+      const open = new OpenCompletion(turu, _key, testIo({ server: send }), read, () => {});
+      await open.load();
+      const lot = send('etk_barkod_okut', { turu: 'SL', barkod: 'PEY-3', miktar: '10' }) as any;
+      if (turu === 'ISEMRI')
+        open.serials.set([{ ...lot.reply.result.gStokKartBySeriLotResult, miktar: '10' }]);
+      await open.complete();
+      return [open.problem.get(), read.mock.calls.length];
+    };
+    const order = () =>
+      result('ure_uretim_emri_listele').find((row: Values) => row.uretimemrikodu === 'UE-003');
+    expect(await complete('ISEMRI', work('IE-004'))).toEqual(['', 1]);
+    expect(order().durum).toBe('2');
+    expect(await complete('URETIMEMRI', order())).toEqual(['', 0]);
+    expect(order().durum).toBe('3');
+  });
+
   test('quantities and lots that were entered outlive the app', async () => {
     const { open, io, find } = setup('IE-003', () => undefined);
     await open.load();
