@@ -389,7 +389,12 @@ test('a wage that may not be seen is neither read, told nor sent', async () => {
 test.each<[string, Values, string[] | undefined, Values]>([
   ['has the wage of now', {}, undefined, { maas: '50000', toplamsigortagun: '30.00' }],
   ['keeps a wage that was typed', { maas: '61000' }, undefined, { maas: '61000' }],
-  ['has no days missing for last month’s reason', {}, undefined, { _key_per_eksikgun: 0 }],
+  [
+    'has neither last month’s reason for missing days nor its days of research',
+    {},
+    undefined,
+    { _key_per_eksikgun: 0, argefaaliyetgunsayisi: null },
+  ],
   ['keeps a reason that was chosen', { _key_per_eksikgun: { _key: 8 } }, undefined, { _key_per_eksikgun: 8 }],
   [
     'names nothing that may not be seen',
@@ -398,7 +403,8 @@ test.each<[string, Values, string[] | undefined, Values]>([
     { maas: undefined, sigortamatrahi: undefined, sigortagrubu: undefined },
   ],
 ])('a timesheet copied into another month %s', async (_, edits, rights, expected) => {
-  const template = [...pages, page('Ücret', [field('x.sigortamatrahi', 'Matrah', 'numeric')])];
+  const more = ['sigortamatrahi', 'argefaaliyetgunsayisi'].map(name => field(`x.${name}`, name, 'numeric'));
+  const template = [...pages, page('Ücret', more)];
   const person = { _key: 5, sigortagrubu: '2' };
   const last = {
     _key: 1,
@@ -406,6 +412,7 @@ test.each<[string, Values, string[] | undefined, Values]>([
     maas: '40000',
     sigortamatrahi: '40000',
     _key_per_eksikgun: { _key: 9 },
+    argefaaliyetgunsayisi: '12',
   };
   const replies = { sis_dinamik_ekran_getir: template, per_personel_puantaj_getir: last };
   const { body } = await saveInTest(

@@ -72,7 +72,7 @@ function look(f: Form): Looks {
       must: hasKey(keyOf(f.v._key_sis_doviz)),
       lock: isMain(f) || (!isNew && f.v.$dovizkuru !== null),
     },
-    ...(isNew && { argefaaliyetgunsayisi: { show: true } }),
+    ...((isNew || f.copy) && { argefaaliyetgunsayisi: { show: true } }),
     // Nor does a copy take over the wage of its source unseen.
     ...(!f.may(CARDS) && each(WAGE.join(' '), { show: 'drop' })),
   };

@@ -21,6 +21,8 @@ export const TAGS = Object.keys(KINDS) as Tag[];
 /** Only whoever may see an employee's card sees these. */
 export const WAGE = ['maas', 'ucretturu', 'odemeturu', 'sigortagrubu'];
 const DATES = ['isebaslamatarihi', 'istenayrilmatarihi'];
+/** Why somebody was away, and his days of research: another month, or another person, has his own. */
+const OF_ONE_MONTH = ['_key_per_eksikgun', 'argefaaliyetgunsayisi'];
 
 /** A fixed line of the employee as a new line of this month. */
 function ofMonth(line: Values, tag: Tag): Values {
@@ -118,8 +120,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
       ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
       ...(isOpen('toplamsigortagun', 'toplamsigortasaat') && { toplamsigortagun: days.toFixed(2) }),
-      // Why somebody was away last month is no reason for this one.
-      ...(f.v._key_per_eksikgun && isOpen('_key_per_eksikgun') && { _key_per_eksikgun: null }),
+      ...Object.fromEntries(OF_ONE_MONTH.filter(name => f.v[name] && isOpen(name)).map(name => [name, null])),
       $card: person,
     },
     ...(isNew && { lines: linesFor(f, isWanted, own, had) }),
