@@ -97,7 +97,7 @@ test('a foreman sees how long somebody worked, not what was paid for it', async 
   await press(app, 'İncele');
   await press(app, 'Diğer Ek Kazançlar');
   const line = page.getByRole('button', { name: 'Diğer Ek Kazanç 1', exact: true });
-  await expect(line).toContainText(/Saat: ?\d/);
+  await expect(line).toContainText(/Saat:\s?\d/);
   await expect(line).not.toContainText(/\d{3},\d\d/);
   await line.click();
   await expect(page.getByRole('heading', { name: 'Diğer Ek Kazanç', exact: true })).toBeVisible();
