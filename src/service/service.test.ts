@@ -646,6 +646,26 @@ test('a copy of a closed form comes in today, and isn’t closed', async () => {
   expect(copy.durum).toBe('A');
 });
 
+test('the next maintenance is made of the last one: its hours and what others charged for it aren’t in it once more', async () => {
+  const shop = workshop();
+  const [data] = shop.rows('shy_servisformu');
+  const kart = {
+    _key: data._key,
+    m_yapilanislemler: [{ _key: 0, aciklama: 'Conta yenilendi', harcananzaman: '2' }],
+    m_alinanhizmetler: [
+      { _key: 0, _key_scf_hizmetkart: shop.rows('scf_hizmetkart')[0]._key, tutarverilen: '300' },
+    ],
+  };
+  shop.answer('shy_servisformu_guncelle', { kart });
+  const { service, form } = await open(shop, { mod: 'Modify', isDataCopy: true, data });
+  form.choose('fisno', 'SRV000099');
+  await form.settle();
+  await service.save();
+  const copy = shop.stored(shop.rows('shy_servisformu')[0]);
+  expect(copy).toMatchObject({ fisno: 'SRV000099', m_yapilanislemler: [], m_alinanhizmetler: [] });
+  expect(copy.m_sorunlar).toHaveLength(1);
+});
+
 /** A device that a customer brings. */
 async function begin(shop: Workshop, answers: Surroundings['answers'] = {}) {
   const opened = await open(shop, { mod: 'New' }, answers);

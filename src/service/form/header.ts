@@ -75,7 +75,8 @@ export function arrival(): Values {
 }
 
 /**
- * A copy has its own number, comes in now, and goes its type's way from the beginning: its source may be closed.
+ * A copy has its own number, comes in now, and goes its type's way from the beginning: its source may be closed, and what
+ * was done then, with its hours and what others charged for it, isn't done or owed once more.
  */
 export function copyOf(shown: Values, service: OpenService): Values {
   const process = ofType(service.processes, shown[TYPE]).find(begins);
@@ -84,6 +85,8 @@ export function copyOf(shown: Values, service: OpenService): Values {
     ...shown,
     fisno: '',
     belgeno: '',
+    m_yapilanislemler: [],
+    m_alinanhizmetler: [],
     ...arrival(),
     ...(process && { [PROCESS]: process._key }),
     ...(department && { [DEPARTMENT]: department }),
