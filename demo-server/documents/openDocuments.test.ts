@@ -405,6 +405,25 @@ test('what was ordered from the van is sold from the van', () => {
   expect(held()).toEqual({ ...before, 'Sahil Depo': before['Sahil Depo']! - 4 });
 });
 
+test('what is charged for an order’s way is billed also where another order is in the invoice', () => {
+  const item = stock('KRT-004');
+  const [plain, charged] = [0, 50].map(charge => {
+    const order = open('SIP', '2');
+    order.set('_key_scf_carikart', account('120.002')._key);
+    order.scan({ no: item.barkodu, miktar: '1' });
+    order.line(0, 'birimfiyati', '25');
+    if (charge) {
+      const { alt_index } = order.on('alt_islem', { alt_index: null, islem_tipi: 'push_line' }).result;
+      for (const [veri_key, deger] of Object.entries({ kalemturu: 'MSRF', turu: 'TEK', oran: charge }))
+        order.on('alt_degistir', { alt_index, veri_key, deger });
+    }
+    return String(order.save().key);
+  });
+  const invoice = open();
+  for (const key of [plain, charged]) invoice.on('fis_aktar', { keyler: [key], aktarim_tipi: 'siparisfisi' });
+  expect(Number(invoice.now().net)).toBe(100);
+});
+
 test('an invoice made from a dispatch note moves no stock again', () => {
   const [note] = call('scf_irsaliye_listele', {
     filters: [

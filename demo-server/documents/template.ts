@@ -161,7 +161,7 @@ const lookups: Record<string, [screen: string, code: string, ...info: string[]]>
   _key_sis_seviyekodu: ['sis3400', 'kod', 'aciklama'],
   _key_sis_seviyekodu_kasafisi: ['sis3400', 'kod', 'aciklama'],
   _key_muh_masrafmerkezi: ['muh1100', 'kodu', 'aciklama'],
-  _key_miy_firsat: ['miy1100', 'firsatno', 'aciklama'],
+  _key_miy_firsat: ['miy1100', 'kodu', 'aciklama'],
   _key_kalemturu: ['scf2300', 'stokkartkodu', 'aciklama'],
   _key_scf_stokkart: ['scf2300', 'stokkartkodu', 'aciklama'],
   efaturavergimuafiyetkodu: ['sis9150i', 'kodu', 'aciklama'],

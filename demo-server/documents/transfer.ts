@@ -130,17 +130,17 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
 }
 
 /**
- * What was agreed on the whole document goes on with it. A percentage holds for a part as well, an amount was meant for all
- * of it.
+ * What was agreed on the whole document goes on with it. A percentage holds for a part as well, but in a document made from
+ * several it would hold for the others' lines, too. An amount was meant for all of it.
  */
-function carryFooters({ doc }: Session, { kind, doc: from }: Source): void {
+function carryFooters({ doc }: Session, { kind, doc: from }: Source, isOnly: boolean): void {
   const isAll = from.m_kalemler.every((line: Row) =>
     doc.m_kalemler.some(
       (row: Row) =>
         row[`_key_${kind.tag}_kalemi`] === line._key && big(row.anamiktar).eq(big(line.anamiktar)),
     ),
   );
-  const items: Row[] = from.m_altlar.filter(({ turu }: Row) => isAll || String(turu).endsWith('Y'));
+  const items: Row[] = from.m_altlar.filter(({ turu }: Row) => (String(turu).endsWith('Y') ? isOnly : isAll));
   doc.m_altlar.push(...items.map(item => ({ ...item, _key: 0n })));
 }
 
@@ -151,7 +151,6 @@ export function transfer(args: Row, ctx: Ctx): Reply {
   if (sub(kind, turu)?.priceDifference) throw refuse('Fiyat farkı faturalarına belge aktarılamaz.');
   const byNumber = type === 'siparisbarkod';
   const errors: string[] = [];
-  // In a document made from several it would hold for the others' lines as well.
   const isOnly = !session.doc.m_kalemler.length && args.keyler?.length === 1;
   for (const key of args.keyler ?? []) {
     const source = byNumber ? findOrder(ctx.db, String(key).trim()) : findSource(ctx.db, keyOf(key));
@@ -159,7 +158,7 @@ export function transfer(args: Row, ctx: Ctx): Reply {
       ? take(session, source, byNumber, ctx)
       : `${byNumber ? key : 'Seçilen'} belge bulunamadı.`;
     if (error) errors.push(error);
-    else if (isOnly) carryFooters(session, source!);
+    else carryFooters(session, source!, isOnly);
   }
   total(session);
   if (errors.length === (args.keyler ?? []).length)

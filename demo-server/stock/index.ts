@@ -111,9 +111,11 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) => {
       const inside = moves.reduce((sum, move) => sum + amount(move), 0);
       const card = ctx.db.find(row._key_kalemturu);
       const partner = (side: string) =>
-        ctx.db.find(moves.findLast(move => Number(move[side]))?._key_scf_carikart)?.unvan ?? '';
+        ctx.db.find(moves.findLast(move => Number(move[side]))?._key_scf_carikart);
+      const buyer = partner('cikan');
       return {
         ...row,
+        ...(buyer && { sonsatiscarisi: buyer._key, sonsatiscarikod: buyer.carikartkodu }),
         _key_sis_depo: place,
         miktar: decimal(counted.reduce((sum, move) => sum + amount(move), 0)),
         durumu: moves.length ? (inside > 0 ? '1' : '0') : '-1',
@@ -121,8 +123,8 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) => {
         subeadi: ctx.db.find(ctx.db.find(place)?._key_sis_sube)?.subeadi ?? '',
         stokkodu: card?.stokkartkodu ?? '',
         stokaciklama: card?.aciklama ?? '',
-        aliscariunvan: partner('giren'),
-        satiscariunvan: partner('cikan'),
+        aliscariunvan: partner('giren')?.unvan ?? '',
+        satiscariunvan: buyer?.unvan ?? '',
       };
     });
 };
