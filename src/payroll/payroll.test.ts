@@ -478,19 +478,17 @@ test.each<[string, string, string | null, string]>([
   ['has left is paid until then', 'P', '2026-03-20', '20.00'],
 ])('whoever %s', async (_, durum, left, days) => {
   const card = { _key: 5, durum, isebaslamatarihi: '2020-01-01', istenayrilmatarihi: '2026-03-20' };
-  const { body } = await saveInTest(
-    Per2001.def,
-    { mod: 'New', parameters: { ay: '2026-03-31' } },
-    around({
-      sis_dinamik_ekran_getir: [
-        ...pages,
-        page('Ücret', [field('per_personel.istenayrilmatarihi', 'Ayrılma')]),
-      ],
-      per_personel_getir: card,
-    }),
-    { _key_per_personel: { _key: 5 } },
-  );
+  const leaving = page('Ücret', [field('per_personel.istenayrilmatarihi', 'Ayrılma')]);
+  const surroundings = around({
+    sis_dinamik_ekran_getir: [...pages, leaving],
+    per_personel_getir: card,
+    per_personel_puantaj_getir: { ...sheet, _key_per_personel: card, istenayrilmatarihi: left },
+  });
+  const march = { mod: 'New', parameters: { ay: '2026-03-31' } };
+  const { body } = await saveInTest(Per2001.def, march, surroundings, { _key_per_personel: { _key: 5 } });
   expect(body).toMatchObject({ istenayrilmatarihi: left, toplamsigortagun: days });
+  const corrected = await saveInTest(Per2001.def, stored, surroundings, { toplamsigortagun: '19' });
+  expect(corrected.body).toMatchObject({ istenayrilmatarihi: left, toplamsigortagun: '19' });
 });
 
 test('a timesheet that is copied for somebody of another branch is paid by his', async () => {

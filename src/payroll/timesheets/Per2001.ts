@@ -9,7 +9,7 @@ import { CARDS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 import { checks } from './checks';
 import { monthOf, roundNumber } from './days';
-import { KINDS, personStep, TAGS, type Tag, WAGE } from './person';
+import { asEmployed, KINDS, personStep, TAGS, type Tag, WAGE } from './person';
 import { EARNINGS, totalControls, totals } from './totals';
 
 const WAGES: [string, string][] = [
@@ -116,8 +116,8 @@ export const Per2001 = defineForm({
   clears: ['kodu'],
   // What is the employee's own stands on his card.
   fit(record) {
-    const person = record._key_per_personel;
-    const own = ['isebaslamatarihi', 'istenayrilmatarihi', 'sigortagrubu'].filter(name => person?.[name]);
+    const person = asEmployed(record._key_per_personel ?? {});
+    const own = ['isebaslamatarihi', 'istenayrilmatarihi', 'sigortagrubu'].filter(name => person[name]);
     return { ...record, ...Object.fromEntries(own.map(name => [name, person[name]])) };
   },
   first: f => ({

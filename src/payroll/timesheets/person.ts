@@ -24,6 +24,10 @@ const DATES = ['isebaslamatarihi', 'istenayrilmatarihi'];
 /** Why somebody was away, and his days of research: another month, or another person, has his own. */
 const OF_ONE_MONTH = ['_key_per_eksikgun', 'argefaaliyetgunsayisi'];
 
+/** Whoever took back his notice still has the day on his card, where it can't be emptied. */
+export const asEmployed = (card: Values): Values =>
+  card.durum === 'A' ? { ...card, istenayrilmatarihi: null } : card;
+
 /** A fixed line of the employee as a new line of this month. */
 function ofMonth(line: Values, tag: Tag): Values {
   const { card } = KINDS[tag];
@@ -96,8 +100,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   ]);
   const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
   if (isOld) return undefined;
-  // Whoever took back his notice still has the day on his card, where it can't be emptied.
-  const card = read?.durum === 'A' ? { ...read, istenayrilmatarihi: null } : read;
+  const card = read && asEmployed(read);
   if (!card) {
     io.say('Personel bilgileri okunamadı. Personeli yeniden seçin.');
     return { set: { _key_per_personel: null } };
