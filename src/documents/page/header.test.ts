@@ -13,7 +13,7 @@ const change = (deger: unknown, params: object) => [
 const all = { update_kalemler: 'tsifm_all' };
 
 // Document, chosen plan (0: cleared), answer, what goes to the session.
-test.each<[string, object, number, string | undefined, unknown[]]>([
+test.each<[string, object, number, string | string[] | undefined, unknown[]]>([
   ['no lines', {}, 9, undefined, [change(9, all)]],
   ['lines without a plan', unplanned, 9, 'Tamam', [change(9, { ...all, mobilindirimPrm: true })]],
   [
@@ -23,7 +23,21 @@ test.each<[string, object, number, string | undefined, unknown[]]>([
     'Vazgeç',
     [change(9, { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true })],
   ],
-  ['lines with a plan', planned, 9, 'Hepsi', [change(9, { ...all, mobilindirimPrm: true })]],
+  [
+    'lines with a plan, and its prices',
+    planned,
+    9,
+    ['Hepsi', 'Tamam'],
+    [change(9, { ...all, mobilindirimPrm: true })],
+  ],
+  [
+    'lines with a plan, at the prices agreed',
+    planned,
+    9,
+    ['Hepsi', 'Vazgeç'],
+    [change(9, { ...all, mobilindirimPrm: false })],
+  ],
+  ['the question about prices left', planned, 9, ['Hepsi'], []],
   ['only lines without one', planned, 9, 'Olmayanlar', [change(9, { update_kalemler: 'tsifm_empty' })]],
   [
     'only the header',

@@ -110,6 +110,8 @@ export async function changePaymentPlan(road: Road, key: unknown): Promise<boole
   // What was paid is given back, by whichever plan.
   const keepsPrices = clears || session.lines.some(line => hasRef(line[returnLink(of)]));
   if (!planned && (keepsPrices || !session.lines.length)) return send({ update_kalemler: 'tsifm_all' });
+  const askForPrices = () =>
+    io.ask(title, 'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?', ['Tamam', 'Vazgeç'], 'Warning');
   const answer = planned
     ? await io.ask(
         title,
@@ -117,15 +119,14 @@ export async function changePaymentPlan(road: Road, key: unknown): Promise<boole
         ['Hepsi', 'Olmayanlar', 'Vazgeç'],
         'WarningMulti',
       )
-    : await io.ask(
-        title,
-        'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?',
-        ['Tamam', 'Vazgeç'],
-        'Warning',
-      );
+    : await askForPrices();
   const scope = scopeOf(answer);
   if (!scope) return false;
-  return send({ update_kalemler: scope, ...(scope !== 'tsifm_empty' && { mobilindirimPrm: !keepsPrices }) });
+  if (scope === 'tsifm_empty') return send({ update_kalemler: scope });
+  // Who means all lines has said nothing yet about the prices that were agreed for them.
+  const prices = answer === 'Hepsi' && !keepsPrices ? await askForPrices() : 'Tamam';
+  if (!prices) return false;
+  return send({ update_kalemler: scope, mobilindirimPrm: !keepsPrices && prices === 'Tamam' });
 }
 
 const FOLLOWERS: Record<string, string[]> = {
