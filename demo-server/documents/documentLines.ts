@@ -36,9 +36,10 @@ function takePrice(session: Session, line: Row, ctx: Ctx) {
   line.dovizkuru = rateFor(session, currency, ctx);
 }
 
-/** The prices of the document's payment plan, on every line. */
+/** The prices of the document's payment plan, on every line that isn't a gift. */
 export function applyPlan(session: Session, ctx: Ctx) {
   for (const line of session.doc.m_kalemler) {
+    if (line.hediye) continue;
     takePrice(session, line, ctx);
     recompute(session, line, 'birimfiyati', ctx);
   }

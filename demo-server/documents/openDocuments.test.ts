@@ -667,6 +667,22 @@ test('a promotion gives its gift once and takes it back', () => {
   expect(on('promosyon_kaldir', { promosyon: { kalem_index: 0 } }).result.m_kalemler).toHaveLength(1);
 });
 
+test('a gift stays one on its way to the invoice: nothing earns it twice, and no price list makes it dear', () => {
+  const order = open('SIP', '2');
+  order.set('_key_scf_carikart', account('120.002')._key);
+  order.scan({ no: stock('KRT-001').barkodu, miktar: '12' });
+  const [{ _key: promosyon_key, hediyestokdetails }] = order.on('promosyon_listele').result;
+  order.on('promosyon_uygula', {
+    promosyon: { promosyon_key, hediyeStoklar: [{ _key: hediyestokdetails[0]._key, miktar: '1' }] },
+  });
+  const invoice = open();
+  invoice.on('fis_aktar', { keyler: [String(order.save().result._key)], aktarim_tipi: 'siparisfisi' });
+  expect(invoice.on('promosyon_listele').result).toEqual([]);
+  const plan = call('scf_odeme_plani_listele').result.find((row: Row) => row.fiyatno === 2);
+  invoice.set('_key_scf_odeme_plani', plan._key, { update_kalemler: 'tsifm_all', mobilindirimPrm: true });
+  expect(invoice.now().m_kalemler.map((line: Row) => Number(line.birimfiyati))).toEqual([34.2, 0.01]);
+});
+
 test('a number taken in the meantime becomes the next one', () => {
   const [used] = call('scf_fatura_listele', {
     filters: [{ field: 'turu', operator: '=', value: '3' }],

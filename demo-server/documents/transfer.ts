@@ -49,6 +49,10 @@ const carriedColumns = [
   'note',
   'note2',
   'kdvtevkifatkodu',
+  // What has earned a gift once earns no second one on its way to the invoice.
+  '_key_scf_promosyon',
+  'promosyonindirimi',
+  'hediye',
 ];
 const carriedNumbers = [
   'birimfiyati',
