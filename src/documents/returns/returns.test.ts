@@ -165,17 +165,21 @@ test.each<[string, type: 'FAT' | 'IRS', from: string, into: string, line: Row, h
   }
 });
 
-test('freight that was discounted with the goods takes nothing from what they give back', async () => {
+test.each<[string, off: string[], paid: string, back: string]>([
+  // 216 + 84 = 300; − 10 % = 270. The goods: 216 − 10 % = 194,40. All with 20 % VAT
+  ['after it', ['10'], '324.00', '233.28'],
+  // 216 − 10 % + 84 = 278,40; − 5 % = 264,48. The goods: 216 − 10 % − 5 % = 184,68
+  ['before and after it', ['10', '5'], '317.38', '221.62'],
+])('freight takes nothing from what goods give back that were discounted %s', async (_, off, paid, back) => {
   const freight = { kalemturu: 'MSRF', turu: 'TEK', oran: '84', kdv: '20' };
-  const off = { turu: 'TDY', oran: '10' };
-  // 216 + 84 = 300; − 10 % = 270, and 20 % VAT
-  const { net: paid, row } = await sold('FAT', '3', boxes(), { footer: [freight, off] });
-  expect(paid).toBe('324.00');
+  const footer: Row[] = off.map(oran => ({ turu: 'TDY', oran }));
+  footer.splice(-1, 0, freight);
+  const { net, row } = await sold('FAT', '3', boxes(), { footer });
+  expect(net).toBe(paid);
   const { road, session } = await roadOf('FAT', '8');
   await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
   await session.refresh();
-  // 216 − 10 % = 194,40, and 20 % VAT
-  expect(amount(session.document!.net).toFixed(2)).toBe('233.28');
+  expect(amount(session.document!.net).toFixed(2)).toBe(back);
 });
 
 // 216 dollars and 20 % VAT are 259,20. They were sold at 40 lira, by a price list in dollars or in lira.

@@ -71,10 +71,15 @@ function sharedDiscount(sold: Row): Big {
   const rate = toRate(sold.dovizkuru);
   const told = net.minus(amount(sold.toplam).minus(amount(sold.toplammasraf)).times(rate));
   const exact = total(discounts, 'tutar');
-  const taken = exact.minus(told).abs().lte(rate.times('0.02')) ? exact : told;
-  // Freight that was added before has become cheaper with the goods.
-  const freight = total(items.slice(0, items.indexOf(discounts[0]!)), 'tutar').times(over(taken, exact));
-  return taken.times(100).div(net.plus(freight)).round(8);
+  const scale = exact.minus(told).abs().lte(rate.times('0.02')) ? 1 : over(told, exact);
+  let [all, left] = [net, new Big(100)];
+  for (const { kalemturu, tutar } of items) {
+    const sum = amount(tutar).times(scale);
+    // Freight that was added before a discount has become cheaper with the goods.
+    if (kalemturu === 'INDR') left = left.minus(over(left.times(sum), all));
+    all = kalemturu === 'INDR' ? all.minus(sum) : all.plus(sum);
+  }
+  return new Big(100).minus(left).round(8);
 }
 const toRate = (value: unknown): Big => (amount(value).gt(0) ? amount(value) : new Big(1));
 
