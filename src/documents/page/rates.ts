@@ -7,7 +7,7 @@ import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { refText, sameRef } from '../entry';
+import { hasRef, refText, returnLink, sameRef } from '../entry';
 
 /** Of a document or one of its lines. */
 export const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
@@ -74,16 +74,17 @@ async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> 
 }
 
 /**
- * Before sold goods come back. A document has one rate for its own currency, so goods that were sold at another one would give
- * back fewer dollars than were paid, also where their price is in lira: the user says whether the old rate counts, or the one
- * that stands there.
+ * Before sold goods come back; `sales` has the document of each line. A document has one rate for its own currency: where it
+ * isn't that of the first sale, the user says which one counts. As many dollars as were paid come back at either.
  */
-export async function askForSoldRate(road: Road, lines: Row[], documents: Row[]): Promise<void> {
+export async function askForSoldRate(road: Road, lines: Row[], sales: (Row | false)[]): Promise<void> {
   const { of, io, session } = road;
   const doc = session.document!;
-  const inOwn = (sold: Row) => isForeign(sold) && sameRef(sold._key_sis_doviz, doc._key_sis_doviz);
-  const sold = [...lines, ...documents].find(inOwn)?.dovizkuru;
-  if (amount(sold).gt(0) && !isSame(sold, doc.dovizkuru) && !session.lines.some(inOwn)) {
+  const inOwn = (sold: Row | false) =>
+    sold && isForeign(sold) && sameRef(sold._key_sis_doviz, doc._key_sis_doviz);
+  const { dovizkuru: sold } = [...lines, ...sales].find(inOwn) || {};
+  const isFirst = !session.lines.some(line => hasRef(line[returnLink(of)]));
+  if (isFirst && amount(sold).gt(0) && !isSame(sold, doc.dovizkuru)) {
     const [then, now] = ['İlk Belgedeki', 'Bu Belgedeki'];
     const said = (name: string, rate: unknown) =>
       `${translate._(name)}: ${showNumber(rate, decimalsFor('doviz', of.par))}`;
@@ -92,7 +93,18 @@ export async function askForSoldRate(road: Road, lines: Row[], documents: Row[])
     if ((await io.ask(TITLE, text, [then, now], 'WarningMulti')) !== now)
       await insist(road, () => session.change('dovizkuru', sold));
   }
-  for (const line of lines.filter(inOwn)) line.dovizkuru = session.document!.dovizkuru;
+  const rate = amount(session.document!.dovizkuru);
+  for (const [at, line] of lines.entries()) {
+    const sale = sales[at]!;
+    if (inOwn(line)) line.dovizkuru = rate.toFixed();
+    else if (sale && inOwn(sale))
+      for (const priced of [line, ...(line.m_varyantlar ?? [])])
+        priced.birimfiyati = amount(priced.birimfiyati)
+          .times(rate)
+          .div(amount(sale.dovizkuru))
+          .round(10)
+          .toFixed();
+  }
 }
 
 /** Rates of the document's date for every foreign line in one of these currencies. */

@@ -19,6 +19,8 @@ const goods = there
   .map(({ _key }: Row) => there.result('scf_stokkart_getir', { key: _key }))
   .find((card: Row) => card.m_birimler.length > 1 && card.takip === '-') as Row;
 const [piece, box] = goods.m_birimler;
+// Each sale takes its goods from the warehouse.
+beforeEach(() => there.reset());
 
 async function roadOf(sifType: string, sifTur: string, call: Call = async (m, args) => there.send(m, args)) {
   const session = new EditingSession(documentSession, call);
@@ -188,8 +190,13 @@ test.each<[string, answer: string, line: Row, net: number, rate: number]>([
   ['priced in dollars, at the rate of then', 'İlk Belgedeki', inDollars, 259.2, 40],
   ['priced in dollars, at the rate that stands in the return', 'Bu Belgedeki', inDollars, 259.2, 43],
   ['priced in lira, at the rate of then', 'İlk Belgedeki', { birimfiyati: '4320' }, 259.2, 40],
-  // 8640 lira and 20 % VAT
-  ['priced in lira, at the rate of today', 'Bu Belgedeki', { birimfiyati: '4320' }, 241.12, 43],
+  [
+    'priced in lira, at the rate that stands in the return',
+    'Bu Belgedeki',
+    { birimfiyati: '4320' },
+    259.2,
+    43,
+  ],
 ])('dollars come back for goods %s', async (_, answer, line, dollars, rate) => {
   const { net: paid, row } = await sold('FAT', '3', boxes(line), inDollars);
   expect(paid).toBe('259.20');
@@ -208,6 +215,29 @@ test.each<[string, answer: string, line: Row, net: number, rate: number]>([
     expect([Number(net), Number(dovizkuru), asked]).toEqual([dollars, rate, ['Döviz Kuru Değişikliği!']]);
     expect(Number(session.lines[0]!.dovizkuru)).toBe(line === inDollars ? rate : 1);
   }
+});
+
+test.each([
+  ['at once', 1],
+  ['one after the other', 2],
+])('dollars of two invoices at two rates come back %s', async (_, picks) => {
+  // Each 259,20 dollars, priced in lira
+  const rows: Row[] = [];
+  for (const [dovizkuru, birimfiyati] of [
+    ['40', '4320'],
+    ['42', '4536'],
+  ]) {
+    const { net, row } = await sold('FAT', '3', boxes({ birimfiyati }), { ...inDollars, dovizkuru });
+    expect(net).toBe('259.20');
+    rows.push({ ...row(), ...startOf(row(), 2) });
+  }
+  const { road, session, asked } = await roadOf('FAT', '8');
+  await session.change('_key_sis_doviz', USD);
+  for (const picked of picks === 1 ? [rows] : rows.map(row => [row]))
+    await returnLines(road, picked, async () => undefined);
+  await session.refresh();
+  const { net, dovizkuru } = session.document!;
+  expect([Number(net), Number(dovizkuru), asked.length]).toEqual([518.4, 40, 1]);
 });
 
 test('three pieces out of a box come back as pieces, and never more than is left', async () => {

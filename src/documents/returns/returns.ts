@@ -232,6 +232,7 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
   const link = returnLink(road.of);
   const documents = new Map<string, Row | false>();
   const lines: Row[] = [];
+  const sales: (Row | false)[] = [];
   for (const row of rows) {
     if (session.lines.some(line => sameKey(keyOf(line[link]), row._key))) {
       io.say(
@@ -246,11 +247,13 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
       if (sold === undefined) return [];
       documents.set(String(key), sold);
     }
-    const mirror = await mirrorOf(road, row, documents.get(String(key))!, choose);
-    if (mirror) lines.push(mirror);
+    const sale = documents.get(String(key))!;
+    const mirror = await mirrorOf(road, row, sale, choose);
+    if (!mirror) continue;
+    lines.push(mirror);
+    sales.push(sale);
   }
-  const read = [...documents.values()].filter(sold => sold !== false);
-  if (read.length < documents.size)
+  if ([...documents.values()].includes(false))
     await io.ask(
       'Uyarı!',
       'İade edilen belgelerden biri okunamadı: belge indirimi satırlara yansımamış olabilir, fiyatları kontrol edin.',
@@ -258,7 +261,7 @@ export async function returnLines(road: Road, rows: Row[], choose: ChooseDetails
       'Warning',
     );
   if (!lines.length) return [];
-  await askForSoldRate(road, lines, read);
+  await askForSoldRate(road, lines, sales);
   const added = (await addLines(road, lines)).map(({ id }) => id);
   const partly: string[] = [];
   for (const [at, line] of lines.entries()) {
