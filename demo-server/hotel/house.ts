@@ -258,7 +258,8 @@ function seedWork(db: Db) {
     'Balkon kapısı kapanmıyor',
     'Lamba yanmıyor',
   ];
-  for (let i = 0; i < 16; i++)
+  for (let i = 0; i < 16; i++) {
+    const isMended = i % 5 === 2;
     db.add('ote_arizaformu', {
       ...when(i),
       fisno: `ARZ${String(i + 1).padStart(5, '0')}`,
@@ -267,10 +268,11 @@ function seedWork(db: Db) {
       arizaaciklama: at(broken, i),
       durum: at(['B', 'B', 'Ç', 'B', 'X'], i),
       bildiren: 'kat',
-      cozumtarihi: null,
-      cozumsaati: null,
-      cozenpersonel: '',
+      cozumtarihi: isMended ? when(i).tarih : null,
+      cozumsaati: isMended ? '19:05:00' : null,
+      cozenpersonel: isMended ? person(52) : '',
     });
+  }
   const living = stays(db).filter(stay => stay.durum === 'K');
   for (const [i, stay] of living.entries())
     for (let n = 0; n < 1 + (i % 3); n++) {
@@ -378,8 +380,8 @@ function seedWork(db: Db) {
       note: '',
       durum: at(['K', 'B', 'K', 'T'], i),
       bulan: i % 2 ? person(50) : '',
-      teslimeden: '',
-      teslimtarihi: null,
+      teslimeden: i % 4 === 3 ? person(51) : '',
+      teslimtarihi: i % 4 === 3 ? db.day(-i) : null,
     });
   }
 }

@@ -30,6 +30,21 @@ export const cases: FormCase[] = [
     }),
   ),
   {
+    form: 'Ote3201',
+    does: 'what broke again waits to be mended, also as a copy of what was mended before',
+    mode: 'Copy',
+    record: row => row.durum === 'Ç',
+    edits: { fisno: 'ARZ-9' },
+    body: { durum: 'B', tarih: '2026-03-01', cozumtarihi: null, cozenpersonel: '' },
+  },
+  {
+    form: 'Ote3101',
+    does: 'something like what was handed back is still there',
+    mode: 'Copy',
+    record: row => row.durum === 'T',
+    body: { durum: 'B', bildirimtarihi: '2026-03-01', teslimtarihi: null, teslimeden: '' },
+  },
+  {
     form: 'Ote1001',
     does: 'has its price for a single night, too',
     mode: 'Modify',

@@ -8,7 +8,7 @@ import { add, five, form, report } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
 import { ALL, type Choice, type Ctx, type Row } from '@/framework/list/types';
 import { grid } from '../grid';
-import { openedRoom, reportedNow } from './room';
+import { openedRoom, reportedAnew, reportedNow } from './room';
 
 const title = 'Arıza-Bakım Formu';
 const STATES: Choice[] = [
@@ -79,9 +79,11 @@ export const Ote3201 = defineForm({
   code: 'Ote3201',
   lead: ['_key_ote_oda', 'arizaaciklama'],
   api: 'ote_arizaformu',
-  clears: ['fisno'],
+  clears: ['fisno', 'cozumtarihi', 'cozumsaati', 'cozenpersonel'],
   first: f => ({ bildiren: data.user_name, ...reportedNow(f, 'tarih', 'saat'), ...openedRoom(f) }),
   look: ({ v }) => each('cozumtarihi cozumsaati cozenpersonel', { lock: v.durum !== 'Ç' }),
+  // What broke again waits to be mended again.
+  rules: [reportedAnew('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
 });
 
 /** The same fault in many rooms: one form, a record for each. */

@@ -1,3 +1,4 @@
+import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { each } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
@@ -5,7 +6,7 @@ import { five, form, report } from '@/framework/list/entries';
 import type { Choice } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
 import { grid } from '../grid';
-import { openedRoom, reportedNow } from './room';
+import { openedRoom, reportedAnew, reportedNow } from './room';
 
 const title = 'Kayıp Eşya Kartı';
 const STATES: Choice[] = [
@@ -55,10 +56,15 @@ export const Ote3101 = defineForm({
   title,
   template: ['ote3101', 'SHS'],
   api: 'ote_kayipesya',
+  clears: ['teslimeden', 'teslimtarihi'],
   first: f => ({ ...reportedNow(f, 'bildirimtarihi', 'bildirimsaati'), ...openedRoom(f) }),
   // Who found it is known from then on; who took it back, when it has gone.
   look: ({ v }) => ({
     bulan: { lock: v.durum !== 'B' && v.durum !== 'T' },
     ...each('teslimeden teslimtarihi', { lock: v.durum !== 'T' }),
   }),
+  // Only its source was handed back.
+  rules: [
+    reportedAnew('bildirimtarihi', 'bildirimsaati', ({ v }) => (keyOf(v.durum) === 'T' ? { durum: 'B' } : {})),
+  ],
 });
