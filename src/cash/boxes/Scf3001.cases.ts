@@ -15,4 +15,10 @@ export const cases: FormCase[] = [
     edits: { kasakartkodu: 'K09' },
     body: { kasakartkodu: 'K09', _key: undefined },
   },
+  {
+    form: 'Scf3001',
+    does: 'has another code than the box that it is a copy of',
+    mode: 'Copy',
+    said: 'Kasa Kart Kodu alanlarını doldurunuz!',
+  },
 ];

@@ -6,6 +6,7 @@ export const Scf3001 = defineForm({
   title: 'Kasa Kartı',
   template: ['scf3001', 'SHS'],
   api: 'scf_kasakart',
+  clears: ['kasakartkodu'],
   look: f => ({
     adi: { must: true },
     // What is booked in a box belongs to its branch.
