@@ -55,7 +55,8 @@ export const Per1301 = defineForm({
     'Sosyal Yardım': 'Türü',
     'Sosyal yardım': 'Sosyal Yardım',
   }),
-  first: () => ({ _key_sis_sube: 0 }),
+  // Last month's bonus is paid once more with the next wage, not with the one that it was paid with.
+  first: f => ({ _key_sis_sube: 0, ...(f.copy && { tarih: f.my.day }) }),
   look: itemLooks,
   whole: [PAID],
   rules: [numberFollows],

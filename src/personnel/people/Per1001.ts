@@ -45,8 +45,9 @@ export const Per1001 = defineForm({
   title: 'Personel Kart Bilgileri',
   template: ['per1001', 'SHS'],
   api: 'per_personel',
-  // Whoever is entered as a copy has just come: severance doesn't count another's years.
-  clears: ['sicilno', 'kidemtarihi', 'istenayrilmatarihi'],
+  // Whoever is entered as a copy has just come, and is somebody else: severance and leave don't count another's years, and
+  // nobody is insured under another's identity.
+  clears: ['sicilno', 'tckimlikno', 'isebaslamatarihi', 'kidemtarihi', ...LEAVING],
   pages: cardTitles,
   first: () => ({
     _key_sis_sube: branchChoices()[0]?.[0],
@@ -60,6 +61,8 @@ export const Per1001 = defineForm({
   // A gross wage isn't a net one, nor a month's a day's.
   whole: ['maas ucretturu odemeturu asgariucretli'],
   rules: [
+    // Who takes the place of somebody who has left works here.
+    { on: 'open', run: f => (f.copy ? { set: { durum: 'A' } } : undefined) },
     {
       // Whoever works here hasn't left: a day that was typed meanwhile goes, a stored one stays.
       on: 'durum',
