@@ -18,7 +18,7 @@ export function workingDay(form: Form, io: Io): Promise<string | undefined> {
 }
 
 /**
- * A new record begins on the hotel's day. Days that belong together come together or not at all. One that was still
+ * A new record begins on the hotel's day, and so does a copy. Days that belong together come together or not at all. One that was still
  * unknown can be asked for once more, as a check.
  */
 export const beginsOnDay = (...names: string[]): Rule => ({
@@ -26,7 +26,7 @@ export const beginsOnDay = (...names: string[]): Rule => ({
   async run(f, io, { field }) {
     // Midnight comes before the night's audit: a slip that was left ready since then is looked at again.
     if (field === ON_DAY && names.some(name => f.v[name] !== today())) days.delete(f);
-    const day = f.mode === 'New' && (await workingDay(f, io));
+    const day = (f.mode === 'New' || f.copy) && (await workingDay(f, io));
     return day && !f.typed(...names)
       ? { set: Object.fromEntries(names.map(name => [name, day])), whole: true }
       : undefined;

@@ -3,6 +3,7 @@ import type { Form, Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
 import { describeStay } from '@/framework/records/stay';
 import { company } from '../../../demo-server/testing.ts';
+import { Ote1001 } from '../reservations/Ote1001';
 import { Ote1071 } from './deposits';
 import { isFixed } from './money';
 import { departure } from './nights';
@@ -232,4 +233,23 @@ test('whoever deletes a charge of a guest who has left by now reads that', async
   const kart = { _key: charge._key_ote_rezervasyonkarti, __hareketler: [] };
   colleague('ote_cout_yap', { kart }, 'onburo');
   expect(await question()).toBe(`${before}\nMisafir ayrılmış, hesabı kapanmış.`);
+});
+
+test('what is copied on the next day is of that day: a charge, and the booking of a reservation, but not its stay', async () => {
+  const { result, find, send: server } = company();
+  const day = find('ote_folyoislem', 'fisno', 'FLY000001').tarih;
+  const charge = { ...find('ote_folyoislem', 'fisno', 'FLY000001') };
+  server('ote_folyoislem_guncelle', { kart: { _key: charge._key, tarih: '2026-12-20' } });
+  const copy = { mod: 'Modify' as const, isDataCopy: true };
+  const posted = await openSlowly(Ote1201.def, { ...copy, data: charge }, { server });
+  expect(posted.form.v.tarih).toBe(day);
+
+  const data = result('ote_rezervasyonkarti_listele', { limit: 99 }).find((row: Values) => row.durum === 'K');
+  const booked = await openSlowly(
+    Ote1001.def,
+    { ...copy, data, parameters: { selectedMenuItem: 'R' } },
+    { server },
+  );
+  const { reztarihi, gelistarihi, ayrilistarihi } = booked.form.v;
+  expect([reztarihi, gelistarihi, ayrilistarihi]).toEqual([day, data.gelistarihi, data.ayrilistarihi]);
 });

@@ -135,10 +135,12 @@ const DEFAULTS =
 const guestsFollow = (f: Form): boolean =>
   !!f.v.tarihGuncelle && f.lines(GUESTS).some(guest => hasKey(guest._key));
 
-/** A new reservation starts as the hotel usually has them; a copy in the state that was asked for. */
+const arrives = beginsOnDay('gelistarihi', 'ayrilistarihi');
+
+/** A new reservation starts as the hotel usually has them; a copy in the state that was asked for, for the same stay. */
 const beginning: Rule[] = [
   beginsOnDay('reztarihi'),
-  beginsOnDay('gelistarihi', 'ayrilistarihi'),
+  { ...arrives, run: (f, ...more) => (f.copy ? undefined : arrives.run(f, ...more)) },
   {
     on: 'open',
     fills: DEFAULTS,

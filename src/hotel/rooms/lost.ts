@@ -65,6 +65,8 @@ export const Ote3101 = defineForm({
   }),
   // Only its source was handed back.
   rules: [
-    reportedAnew('bildirimtarihi', 'bildirimsaati', ({ v }) => (keyOf(v.durum) === 'T' ? { durum: 'B' } : {})),
+    reportedAnew('bildirimtarihi', 'bildirimsaati', ({ v }) =>
+      keyOf(v.durum) === 'T' ? { durum: 'B' } : {},
+    ),
   ],
 });

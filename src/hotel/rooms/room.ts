@@ -15,6 +15,5 @@ export const reportedNow = ({ v, my }: Form, day: string, time: string): Values 
 /** A copy is another report, made now: its source may have been dealt with long ago. */
 export const reportedAnew = (day: string, time: string, more: (f: Form) => Values): Rule => ({
   on: 'open',
-  run: f =>
-    f.copy ? { set: { [day]: f.my.today, [time]: timeOf(clock()), ...more(f) } } : undefined,
+  run: f => (f.copy ? { set: { [day]: f.my.today, [time]: timeOf(clock()), ...more(f) } } : undefined),
 });
