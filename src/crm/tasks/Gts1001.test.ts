@@ -2,8 +2,9 @@ import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Form } from '@/framework/form/types';
+import { company } from '../../../demo-server/testing.ts';
 import { Gts1001 } from './Gts1001';
 import { openDocument } from './linked';
 
@@ -114,4 +115,18 @@ test.each([
   const value = { belgeturu: '4', _key_belge: { _key: 7, turu: '3', fisno: 'FT1' } };
   await openDocument({} as Form, testIo(), { field: 'belge_incele', value, by: 'user' });
   expect(push).toHaveBeenCalledTimes(times);
+});
+
+test('a copy of a finished task has nothing done yet, and the question before it is stored says where it begins', async () => {
+  const { find, result, send: server } = company();
+  const { _key } = find('gts_gorev', 'gorevno', 'GRV00004');
+  const { m_surecler } = result('gts_gorev_tipi_getir', {
+    key: result('gts_gorev_getir', { key: _key })._key_gts_gorev_tipi._key,
+  });
+  const end = m_surecler.find((step: { aciklama: string }) => step.aciklama === 'Tamamlandı')._key;
+  server('gts_gorev_guncelle', { kart: { _key, _key_gts_gorev_surec: end, tamamlanmayuzdesi: '100' } });
+  const copy = { mod: 'Modify', isDataCopy: true, data: { _key } };
+  const { body, io } = await saveInTest(Gts1001.def, copy, { server }, { gorevno: 'GRV-9' });
+  expect(Number(body?.tamamlanmayuzdesi)).toBe(0);
+  expect(io.questions.join()).toContain('Tamamlandı');
 });

@@ -157,11 +157,12 @@ function contacts(f: Form): [string, string, string][] {
 
 export const Gts1001 = defineForm({
   code: 'Gts1001',
-  lead: ['aciklama'],
+  // A copy is where its source was: of a finished task it is finished, too, unless somebody notices.
+  lead: ['aciklama', STEP],
   title: 'Görev Tanımı',
   template: ['gts1001', ''],
   api: 'gts_gorev',
-  clears: ['gorevno'],
+  clears: ['gorevno', 'tamamlanmayuzdesi'],
   fit: task => ({
     ...task,
     ilgilikullanicikeys: people(task.ilgilikullanicikeys),
