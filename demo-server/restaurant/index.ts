@@ -2,7 +2,7 @@
 import { type Area, type Db, decimal, type Row } from '../core.ts';
 import { seedDeliveries } from './deliveries.ts';
 import { seedRestaurant } from './house.ts';
-import { dishLine, newOrder, openOrders, total } from './lines.ts';
+import { dishLine, money, newOrder, openOrders, total } from './lines.ts';
 import { linesOf, orders } from './orders.ts';
 
 /** Three tables are taken when the evening begins. */
@@ -40,17 +40,21 @@ function seedOrders(db: Db) {
   }
 }
 
-const takings = (reference: string, income: 'borc' | 'alacak') => (db: Db) =>
+/** Money that came in over a till, as its cash box or the guest's account shows it. */
+const takings = (reference: string) => (db: Db) =>
   db
     .table('rst_tahsilat')
     .filter(row => row[reference])
     .map(row => ({
       ...row,
       tip: 'RESTORAN',
+      turu: 'Restoran Tahsilatı',
       turuack: 'Restoran Tahsilatı',
       aciklama: `Restoran ${row.fisno}`,
-      borc: income === 'borc' ? row.tutar : decimal(0),
-      alacak: income === 'alacak' ? row.tutar : decimal(0),
+      borc: row.tutar,
+      alacak: decimal(0),
+      dovizborc: money(Number(row.tutar) / Number(row.dovizkuru || 1)),
+      dovizalacak: decimal(0),
     }));
 
 const yes = (names: string) =>
@@ -84,8 +88,8 @@ export const area: Area = {
     seedDeliveries(db);
   },
   ledgers: {
-    kasa: takings('_key_scf_kasakart', 'borc'),
-    cari: takings('_key_scf_carikart', 'borc'),
+    kasa: takings('_key_scf_kasakart'),
+    cari: takings('_key_scf_carikart'),
   },
   methods: orders,
   views: {

@@ -280,6 +280,12 @@ export const orders: Record<string, Method> = {
       own.kalemturu === 'S' && !params._direksil ? Number(params.iptalmiktari) : Number(own.miktar);
     if (Math.abs(count) > Math.abs(Number(own.miktar)))
       throw refuse('İade miktarı sipariş miktarından fazla.');
+    // An advance that is taken back is money given back.
+    for (const key of own._odemeler ?? []) {
+      const paid = db.find(key)!;
+      if (paid.turu === 'P') order.nakitodenen = money(Number(order.nakitodenen) - Number(paid.tutar));
+      db.remove('rst_tahsilat', paid);
+    }
     const left = Number(own.miktar) - count;
     if (left) priced(Object.assign(own, { miktar: decimal(left) }));
     else order.m_kalemler.splice(order.m_kalemler.indexOf(own), 1);

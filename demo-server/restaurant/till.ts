@@ -22,16 +22,19 @@ function settle(order: Row, paying: Row, ctx: Ctx): void {
     throw refuse('Açık hesap için cari kart seçilmeli.');
 
   const when = { tarih: ctx.today(), saat: timeText(ctx.now()) };
-  for (const one of payments)
+  const _key_sis_sube = db.find(order._key_rst_salon)?._key_sis_sube ?? order._key_sis_sube;
+  const taken = payments.map(one =>
     db.add('rst_tahsilat', {
       ...when,
       ...one,
+      _key_sis_sube,
       fisno: order.fisno,
       _key_rst_siparis: order._key,
       _key_scf_kasakart: one.turu === 'P' || one.turu === 'B' ? keyOf(paying._key_scf_kasa) : 0n,
       _key_scf_carikart: one.turu === 'A' ? account!._key : 0n,
       tutar: money(worth(one)),
-    });
+    }),
+  );
   const onRoom = payments.filter(one => one.turu === 'O').reduce((all, one) => all + worth(one), 0);
   if (onRoom)
     db.add('ote_folyoislem', {
@@ -61,6 +64,7 @@ function settle(order: Row, paying: Row, ctx: Ctx): void {
         tutari: money(-paid),
         kisino: String(person || 1),
         onodemebilgi: payments,
+        _odemeler: taken.map(one => one._key),
       }),
     );
     return;
