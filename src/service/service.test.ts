@@ -646,11 +646,13 @@ test('a copy of a closed form comes in today, and isn’t closed', async () => {
   expect(copy.durum).toBe('A');
 });
 
-test('the next maintenance is made of the last one: its hours and what others charged for it aren’t in it once more', async () => {
+test('the next maintenance is made of the last one: its hours, its readings and what others charged for it aren’t in it once more', async () => {
   const shop = workshop();
   const [data] = shop.rows('shy_servisformu');
   const kart = {
     _key: data._key,
+    degerokuma1: '1.4',
+    teslimedenpersonel: 'Oğuz Narsöken',
     m_yapilanislemler: [{ _key: 0, aciklama: 'Conta yenilendi', harcananzaman: '2' }],
     m_alinanhizmetler: [
       { _key: 0, _key_scf_hizmetkart: shop.rows('scf_hizmetkart')[0]._key, tutarverilen: '300' },
@@ -663,6 +665,7 @@ test('the next maintenance is made of the last one: its hours and what others ch
   await service.save();
   const copy = shop.stored(shop.rows('shy_servisformu')[0]);
   expect(copy).toMatchObject({ fisno: 'SRV000099', m_yapilanislemler: [], m_alinanhizmetler: [] });
+  expect([copy.degerokuma1, copy.teslimedenpersonel]).toEqual(['', '']);
   expect(copy.m_sorunlar).toHaveLength(1);
 });
 

@@ -20,6 +20,7 @@ const BRANCH = '_key_sis_sube';
 const DEPOTS = ['_key_sis_depo', '_key_sis_depo_kullanilan'];
 const DEPARTMENT = '_key_sis_departman';
 const DISPATCH = 'irsaliye_cikis_fisturu';
+const READINGS = [1, 2, 3, 4, 5];
 const PEOPLE = ['teslimalanpersonel', 'teslimedenpersonel'];
 const TOTALS = 'Alt Toplamlar';
 
@@ -76,7 +77,8 @@ export function arrival(): Values {
 
 /**
  * A copy has its own number, comes in now, and goes its type's way from the beginning: its source may be closed, and what
- * was done then, with its hours and what others charged for it, isn't done or owed once more.
+ * was done then, with its hours and what others charged for it, isn't done or owed once more. Nor is what was read off the device,
+ * and nobody has handed it back.
  */
 export function copyOf(shown: Values, service: OpenService): Values {
   const process = ofType(service.processes, shown[TYPE]).find(begins);
@@ -85,6 +87,8 @@ export function copyOf(shown: Values, service: OpenService): Values {
     ...shown,
     fisno: '',
     belgeno: '',
+    teslimedenpersonel: '',
+    ...Object.fromEntries(READINGS.map(n => [`degerokuma${n}`, ''])),
     m_yapilanislemler: [],
     m_alinanhizmetler: [],
     ...arrival(),
@@ -112,7 +116,7 @@ function firstValues(f: Form): Values {
 /** Readings of a device that the company has given a name. */
 const readings = (f: Form): Looks =>
   Object.fromEntries(
-    [1, 2, 3, 4, 5].map((n): [string, Look] => {
+    READINGS.map((n): [string, Look] => {
       const title = String(f.par(`shy.degerokuma.degerlabel${n}`) ?? '');
       return [`degerokuma${n}`, title ? { title } : { show: false }];
     }),
