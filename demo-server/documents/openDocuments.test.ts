@@ -648,6 +648,29 @@ test('serials and lots: known ones leave, a range comes in with a purchase, and 
   ).toBe(200);
 });
 
+test('a serial that was bought and then moved is in the warehouse that it was moved to', () => {
+  const serials = (at: ReturnType<typeof open>, kalem_index: number | null) =>
+    at.on('barkod_islem', {
+      islem_tipi: 'multi_serial',
+      barkod_seri_bilgisi: [{ no: 'TASINAN-1', miktar: '1', turu: 'S' }],
+      kalem_index,
+    });
+  const purchase = open('IRS', '1');
+  purchase.scan({ no: stock('OZL-SERI').barkodu, miktar: '1' });
+  serials(purchase, 0);
+  expect(code(purchase.save())).toBe(200);
+
+  const transfer = open('MAL', '1');
+  const to = call('sis_depo_listele').result.find((row: Row) => row.depoadi === 'Sahil Depo')._key;
+  transfer.set('_key_sis_depo_dest', to);
+  serials(transfer, null);
+  expect(code(transfer.save())).toBe(200);
+
+  const filters = [{ field: 'numarasi', operator: '=', value: 'TASINAN-1' }];
+  const [row] = call('scf_seri_listele', { filters }).result;
+  expect([row._key_sis_depo, row.sldurumu]).toEqual([to, '+ İçeride']);
+});
+
 test('a promotion gives its gift once and takes it back', () => {
   const { scan, on } = open('FAT', '2');
   scan({ no: stock('KRT-001').barkodu, miktar: '25' });

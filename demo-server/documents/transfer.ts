@@ -80,6 +80,9 @@ function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx
       : from.dovizkuru;
   line.m_varyantlar = from.m_varyantlar.map((row: Row) => ({ ...row, _key: ctx.db.nextKey() }));
   line.varyantlistok = from.varyantlistok;
+  // Which of them a part is, nobody has said yet.
+  if (open.eq(big(from.anamiktar)))
+    line.m_seriler = from.m_seriler.map((row: Row) => ({ ...row, _key: ctx.db.nextKey() }));
   line[`_key_${source.kind.tag}_kalemi`] = from._key;
   // A delivery slip only announces: what leaves by it leaves the order.
   if (source.kind.type === 'TSL') line._key_scf_siparis_kalemi = from._key_scf_siparis_kalemi;

@@ -107,7 +107,11 @@ const serials = (turu: string) => (args: Row, ctx: Ctx) => {
     .map(row => {
       const moves = all.filter(move => move.numarasi === row.numarasi);
       const counted = moves.filter(move => !places || places.has(move._key_sis_depo));
-      const place = moves.at(-1)?._key_sis_depo ?? row._key_sis_depo;
+      // The ledger goes by kinds of documents, not by time: what was bought and then moved ends with its purchase.
+      const held = (at: bigint) =>
+        moves.reduce((sum, move) => (move._key_sis_depo === at ? sum + amount(move) : sum), 0);
+      const last = moves.findLast(move => held(move._key_sis_depo) > 0) ?? moves.at(-1);
+      const place = last?._key_sis_depo ?? row._key_sis_depo;
       const inside = moves.reduce((sum, move) => sum + amount(move), 0);
       const card = ctx.db.find(row._key_kalemturu);
       const partner = (side: string) =>
