@@ -1,13 +1,14 @@
 import { useMemo } from 'react';
-import { Pressable, StyleSheet, View } from 'react-native';
+import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { DesignedRow } from '../rows/DesignedRow';
 import type { RowDesign } from '../rows/design';
 import type { FieldTypeMap } from '../rows/fields';
 import type { EditingSession, LineId, Row } from './editingSession';
-import { cardName } from './lineCard';
+import { cardName, trackingOf } from './lineCard';
 import { useSession } from './useSession';
 
 interface Props {
@@ -43,6 +44,7 @@ export function SessionLines({ session, design, types, marked, shown, onPress, o
         <LineRow
           name={`${index + 1}. ${cardName(line)}`}
           row={shown(line)}
+          tracking={trackingOf(line)}
           design={design}
           types={types}
           marked={id === marked}
@@ -57,6 +59,7 @@ export function SessionLines({ session, design, types, marked, shown, onPress, o
 interface RowProps {
   name: string;
   row: Row;
+  tracking: ReturnType<typeof trackingOf>;
   design: RowDesign;
   types: FieldTypeMap;
   marked: boolean;
@@ -64,7 +67,7 @@ interface RowProps {
   onMenu: () => void;
 }
 
-function LineRow({ name, row, design, types, marked, onPress, onMenu }: RowProps) {
+function LineRow({ name, row, tracking, design, types, marked, onPress, onMenu }: RowProps) {
   return (
     <View style={[styles.row, marked && styles.marked]}>
       <Pressable
@@ -74,12 +77,20 @@ function LineRow({ name, row, design, types, marked, onPress, onMenu }: RowProps
         onLongPress={onMenu}
         style={({ pressed }) => [styles.line, pressed && styles.pressed]}
       >
-        <DesignedRow taken={48} design={design} row={row} types={types} line />
+        <DesignedRow taken={48 + (tracking ? TRACKING : 0)} design={design} row={row} types={types} line />
       </Pressable>
+      {tracking ? (
+        <View style={styles.tracking}>
+          <Text style={styles.trackingText}>{tracking.mark}</Text>
+          {tracking.entered ? <Text style={styles.trackingText}>({tracking.entered})</Text> : null}
+        </View>
+      ) : null}
       <MoreButton name={name} onPress={onMenu} />
     </View>
   );
 }
+
+const TRACKING = 32;
 
 const styles = StyleSheet.create({
   list: { flex: 1 },
@@ -95,4 +106,6 @@ const styles = StyleSheet.create({
   line: { flex: 1 },
   marked: { borderLeftColor: colors.ACTIONPOSITIVE, backgroundColor: '#EAF7EE' },
   pressed: { opacity: 0.7 },
+  tracking: { width: TRACKING, alignItems: 'center' },
+  trackingText: { color: colors.NUVLOGOORANGE, fontWeight: 'bold', fontSize: fonts.FONTSIZETEXT },
 });

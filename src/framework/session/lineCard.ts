@@ -1,4 +1,5 @@
 import { hasKey, keyOf, type Row } from '@/core/keys';
+import { amount, showNumber, total } from '@/core/numbers';
 import { chosenOf, offeredBy } from '../form/offered';
 
 /** The goods or the service that a line is about. */
@@ -32,3 +33,17 @@ const variantName = (row: Row): string =>
 
 /** What a serial, a lot or a variant is called. */
 export const detailName = (row: Row): string => numberOf(row) || variantName(row);
+
+/**
+ * Whether a line's pieces are told apart: by variants, serials or lots. While some of its numbers are missing, `entered` says
+ * how many are in; of lots only once there are some. They are counted in the main unit, as their quantities are.
+ */
+export function trackingOf(line: Row): { mark: 'V' | 'S' | 'L'; entered?: string } | undefined {
+  if (line.m_varyantlar?.length) return { mark: 'V' };
+  const { takip: mark } = cardOf(line);
+  if (mark !== 'S' && mark !== 'L') return undefined;
+  const numbers: Row[] | undefined = line.m_seriler;
+  const entered = mark === 'S' ? amount(numbers?.length) : total(numbers ?? [], 'miktar');
+  const isPart = numbers && entered.lt(amount(line.anamiktar ?? line.miktar));
+  return isPart && (mark === 'S' || entered.gt(0)) ? { mark, entered: showNumber(entered) } : { mark };
+}

@@ -1,0 +1,23 @@
+import { trackingOf } from './lineCard';
+
+const line = (takip: string, miktar: string, numbers?: string[], more = {}) => ({
+  _key_kalemturu: { _key: 1, takip },
+  miktar,
+  anamiktar: miktar,
+  m_seriler: numbers?.map(one => ({ miktar: one })),
+  ...more,
+});
+
+test.each([
+  ['three of five machines', line('S', '5', ['1', '1', '1']), 'S 3'],
+  ['none of two machines', line('S', '2', []), 'S 0'],
+  ['all machines', line('S', '2', ['1', '1']), 'S'],
+  ['three machines of a box of four', line('S', '1', ['1', '1', '1'], { anamiktar: '4' }), 'S 3'],
+  ['3.5 of 5 kilos in lots', line('L', '5', ['2', '1.5']), 'L 3,5'],
+  ['no lots yet', line('L', '5', []), 'L'],
+  ['sizes', line('S', '2', [], { m_varyantlar: [{ miktar: '1' }] }), 'V'],
+  ['goods of which one is like the other', line('-', '2', []), ''],
+])('a line shows how many of its numbers are in while some are missing: %s', (_, row, shown) => {
+  const { mark, entered } = trackingOf(row) ?? {};
+  expect([mark, entered].filter(Boolean).join(' ')).toBe(shown);
+});
