@@ -26,15 +26,30 @@ function priceSlot(db: Db, { doc, kind, turu }: Session): number {
 export const planHasPrices = (db: Db, plan: unknown): boolean => Number(db.find(plan)?.fiyatno) > 1;
 
 function takePrice(session: Session, line: Row, ctx: Ctx) {
-  const unit = unitOf(ctx.db.find(line[session.kind.card]), line[session.kind.unit]);
+  const card = ctx.db.find(line[session.kind.card]);
+  const unit = unitOf(card, line[session.kind.unit]);
   const wanted = priceSlot(ctx.db, session);
   const slot = big(unit?.[`fiyat${wanted}`]).gt(0) ? wanted : 1;
-  const currency = keyOf(unit?.[`_key_sis_doviz${slot}`]) || TL_KEY;
-  line.birimfiyati = written(big(unit?.[`fiyat${slot}`]));
-  line.kdvdurumu = unit?.[`kdvdurumu${slot}`] || 'H';
+  const campaign = slot === 1 && unit === unitOf(card) ? campaignFor(session, card, ctx) : undefined;
+  const currency = keyOf(campaign?._key_sis_doviz ?? unit?.[`_key_sis_doviz${slot}`]) || TL_KEY;
+  line.birimfiyati = written(big(campaign?.birimfiyatindirimli ?? unit?.[`fiyat${slot}`]));
+  line.kdvdurumu = campaign?.kdv ?? (unit?.[`kdvdurumu${slot}`] || 'H');
+  line._key_scf_fiyatkart = campaign?._key ?? 0n;
   line._key_sis_doviz = currency;
   line.dovizkuru = rateFor(session, currency, ctx);
 }
+
+/** What the shelf says is what the till takes: a branch's campaign goes before the list's retail price. */
+const campaignFor = ({ doc, kind }: Session, card: Row | undefined, { db }: Ctx): Row | undefined =>
+  db
+    .table('scf_fiyatkart')
+    .find(
+      row =>
+        row._key_scf_kart === card?._key &&
+        row._key_sis_sube === doc[kind.branch] &&
+        row.bastarih <= doc.tarih &&
+        row.bittarih >= doc.tarih,
+    );
 
 /** The prices of the document's payment plan, on every line that isn't a gift. */
 export function applyPlan(session: Session, ctx: Ctx) {

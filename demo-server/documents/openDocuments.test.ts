@@ -690,6 +690,17 @@ test('a promotion gives its gift once and takes it back', () => {
   expect(on('promosyon_kaldir', { promosyon: { kalem_index: 0 } }).result.m_kalemler).toHaveLength(1);
 });
 
+test('what the shelf says in a campaign is what the till takes; wholesale and boxes keep their own prices', () => {
+  const pencil = stock('KRT-004');
+  const priceIn = (turu: string, unit?: unknown) => {
+    const { on } = open('FAT', turu);
+    const mlzm_hizmet_list = [{ key: pencil._key, birim_key: unit }];
+    return Number(on('kalem_ekle', { mlzm_hizmet_list }).result.m_kalemler[0].birimfiyati);
+  };
+  const [, [box]] = pencil.birim_listesi;
+  expect([priceIn('2'), priceIn('3'), priceIn('2', box)]).toEqual([7.2, 8.1, 103.5]);
+});
+
 test('a gift stays one on its way to the invoice: nothing earns it twice, and no price list makes it dear', () => {
   const order = open('SIP', '2');
   order.set('_key_scf_carikart', account('120.002')._key);
