@@ -48,7 +48,8 @@ export const Miy1101 = defineForm({
   template: ['miy1101', ''],
   api: 'miy_firsat',
   clears: ['kodu'],
-  lead: ['_key_scf_carikart', 'tutar'],
+  // A copy of a closed one is closed, too, unless somebody notices.
+  lead: ['_key_scf_carikart', 'tutar', 'durum'],
   whole: ['tutar _key_sis_doviz'],
   first: f => ({ _key_sis_doviz: f.my.currency, ...f.opener }),
   look: () => ({

@@ -5,6 +5,7 @@ import { field, page } from '@/framework/form/template';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Form } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
+import { Miy1101 } from '../prospects/opportunities';
 import { Gts1001 } from './Gts1001';
 import { openDocument } from './linked';
 
@@ -129,4 +130,13 @@ test('a copy of a finished task has nothing done yet, and the question before it
   const { body, io } = await saveInTest(Gts1001.def, copy, { server }, { gorevno: 'GRV-9' });
   expect(Number(body?.tamamlanmayuzdesi)).toBe(0);
   expect(io.questions.join()).toContain('Tamamlandı');
+});
+
+test('a copy of a closed opportunity is closed, too, which its question says', async () => {
+  const { find, send: server } = company();
+  const data = find('miy_firsat', 'kodu', 'FRS0001');
+  server('miy_firsat_guncelle', { kart: { _key: data._key, durum: 'K' } });
+  const copy = { mod: 'Modify', isDataCopy: true, data };
+  const { io } = await saveInTest(Miy1101.def, copy, { server }, { kodu: 'FRS-9' });
+  expect(io.questions.join()).toContain('Kapalı');
 });
