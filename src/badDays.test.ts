@@ -43,6 +43,7 @@ const all = ({ api }: Kind): Values[] =>
 /** What a copy needs to be another record, where the server takes no second one like it. */
 const OTHER: Record<string, () => Values> = {
   Scf2191: () => ({ kod: `M${serial}` }),
+  Per1001: () => ({ isebaslamatarihi: '2026-03-02' }),
   Per1061: () => ({ baslangictarihi: `${2030 + serial}-03-01`, bitistarihi: `${2030 + serial}-03-02` }),
   Per2001: () => ({ duzenlemetarihi: `${2030 + serial}-03-01` }),
 };
