@@ -355,13 +355,17 @@ function spent({ stored, before, own }: Run): string[] {
   return faults;
 }
 
-/** Money that is paid into a bank account is in its currency, unless another was chosen for it: never in that of a box. */
-function paidIn({ stored, entries }: Run): string[] {
-  const last = (...names: string[]) => entries.findLast(({ name }) => names.includes(name))!.value;
+/**
+ * Money that is paid into a bank account is in its currency, unless another was chosen for it, which stays when the account is
+ * corrected: never in that of a box.
+ */
+function paidIn({ stored, before, entries }: Run): string[] {
+  const last = (...names: string[]) => entries.findLast(({ name }) => names.includes(name))?.value;
   const from = last('_key_bcs_bankahesabi', '_key_sis_doviz');
-  const currency = from._key_sis_doviz ?? from;
+  const chosen = last('_key_sis_doviz') ?? keyOf(before?._key_sis_doviz);
+  const currencies = from._key_sis_doviz ? [from._key_sis_doviz, chosen] : [from];
   return [
-    ...(sameKey(keyOf(stored._key_sis_doviz), currency) ? [] : [`currency ${currency}`]),
+    ...(currencies.some(one => sameKey(keyOf(stored._key_sis_doviz), one)) ? [] : [`currency ${currencies}`]),
     ...(amount(stored.alacak).eq(last('alacak')) ? [] : [`alacak ${last('alacak')}`]),
   ];
 }

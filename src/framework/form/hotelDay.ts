@@ -18,8 +18,8 @@ export function workingDay(form: Form, io: Io): Promise<string | undefined> {
 }
 
 /**
- * A new record begins on the hotel's day, and so does a copy. Days that belong together come together or not at all. One that was still
- * unknown can be asked for once more, as a check.
+ * A new record begins on the hotel's day, and so does a copy. Days that belong together come together or not at all. One that
+ * was still unknown can be asked for once more, as a check.
  */
 export const beginsOnDay = (...names: string[]): Rule => ({
   on: ['open', 'day', ON_DAY],

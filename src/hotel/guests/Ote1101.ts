@@ -56,7 +56,8 @@ export const Ote1101 = defineForm({
   title: 'Misafir Kartı',
   template: ['ote1101', 'SHS'],
   api: 'ote_misafirkarti',
-  clears: ['kodu'],
+  // A copy is another member of the family.
+  clears: ['kodu', 'tckimlikno'],
   first: () => ({ _key_sis_ulkeler: homeCountry() }),
   fit: async (card, io) => ({
     ...card,

@@ -87,12 +87,15 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   // The card is the same for every month; a copy begins with the wage of its source.
   const hasCard = isMonth && sameKey(f.v.$card, person);
   if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
-  const readCard = () =>
-    seesCard ? io.call('per_personel_getir', { key: person }).then(resultOf) : isMonth ? f.v : row;
+  const readCard = async () => {
+    if (isMonth && !seesCard) return f.v;
+    const card = seesCard ? resultOf(await io.call('per_personel_getir', { key: person })) : row;
+    return card && asEmployed(card);
+  };
   const readOwn = (whose: unknown, ay: unknown) =>
     io.call(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
   const { _key_per_personel: first, duzenlemetarihi: then } = f.record;
-  const [set, read, present, had] = await Promise.all([
+  const [set, card, present, had] = await Promise.all([
     constantsOf(f, io),
     hasCard ? f.v : readCard(),
     isNew ? readOwn(person, month) : undefined,
@@ -100,7 +103,6 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   ]);
   const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
   if (isOld) return undefined;
-  const card = read && asEmployed(read);
   if (!card) {
     io.say('Personel bilgileri okunamadı. Personeli yeniden seçin.');
     return { set: { _key_per_personel: null } };
