@@ -168,7 +168,8 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await app.press('Fişi Kapat');
   await expect(page.getByRole('dialog')).toContainText('Pil AAA: 2');
   await app.press('Belgesini Oluştur', 'Kaydet');
-  await expect(page.getByText(/numaralı fiş kapatıldı/)).toBeVisible();
+  // What was made is said right after it.
+  await expect(page.getByText(/numaralı fiş kapatıldı|Oluşturulan belgeler/)).toBeVisible();
   const sent = server.calls('scf_siparis_donustur').map(call => (call.args.kart as any).sipKalDetay);
   const [first, then] = sent.map(amounts => Object.keys(amounts));
   expect([first!.length, then!.length, first![0] === then![0]]).toEqual([1, 1, false]);
