@@ -1,5 +1,8 @@
 import { defineConfig } from '@playwright/test';
 
+// The demo server stands in the same country as the browser: after nine in the evening, UTC is a day behind.
+process.env.TZ = 'Europe/Istanbul';
+
 /** Roads through the built app, each worker with a demo server of its own (see e2e/app.ts). */
 export default defineConfig({
   testDir: 'e2e',
@@ -15,7 +18,7 @@ export default defineConfig({
     viewport: { width: 390, height: 844 },
     hasTouch: true,
     locale: 'tr-TR',
-    timezoneId: 'Europe/Istanbul',
+    timezoneId: process.env.TZ,
     screenshot: 'only-on-failure',
     launchOptions: { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' },
   },
