@@ -76,7 +76,7 @@ test('whoever leaves during a restart finds it going on, and starts the server a
   server.set({ clear: true });
   // When the server has started, the device strikes it out.
   await untilKept(app, () => app.press('Evet'));
-  expect(server.calls('nuv_sunucu_baslat')).toHaveLength(1);
+  await expect.poll(() => server.calls('nuv_sunucu_baslat')).toHaveLength(1);
   await app.login();
   await app.press('Bayi', 'Üyeler');
   await expect(member).toBeVisible();

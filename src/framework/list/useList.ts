@@ -1,4 +1,4 @@
-import { useEffect, useState } from 'react';
+import { useEffect, useEffectEvent, useState } from 'react';
 import { Cell, useCell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import type { ListFilterEntry } from '@/core/data';
@@ -168,8 +168,9 @@ export function useList(
     if (navigation.currentComponentId() === props.componentId && !layers.isOpen()) model?.show();
   };
   useReturned(lookAgain);
+  const onChange = useEffectEvent(lookAgain);
   // What was begun on one tab can end while the next one is shown. The tab that it ends on reads again by itself, at once.
-  useEffect(() => (tabs ? changes.watch(() => queueMicrotask(lookAgain)) : undefined));
+  useEffect(() => (tabs ? changes.watch(() => queueMicrotask(onChange)) : undefined), [tabs]);
   // What is chosen by "today" is another choice now.
   useNewDay(() => model?.show());
 
