@@ -1060,6 +1060,13 @@ describe('a received service', () => {
     ['is no service that is sold', { kalem: 'ELK', artieksi: '+' }, undefined, '100', 'hizmet kartı'],
     ['has no price for the customer', { kalem: 'NAK' }, 'NAK', '100', 'Artı'],
     ['costs dollars, at the rate of that day', { _key_scf_fatura: dollars }, undefined, '2630.000', 'kartı'],
+    [
+      'is of another invoice after all',
+      { kalem: 'NAK', _key_scf_fatura: dollars },
+      undefined,
+      '2630.000',
+      'kartı',
+    ],
   ])('%s', async (_, { kalem, ...edits }, code, cost, reason) => {
     const shop = workshop();
     const { form: up } = await open(shop, { mod: 'New' });
@@ -1070,6 +1077,8 @@ describe('a received service', () => {
     const answer = await lineScreen(Shy1001AlinanHizmetler.line, { ...chosen, ...edits }, around)(opening);
     const { values } = answer!;
     expect(values).toMatchObject({ tutaralinan: cost });
+    // The line of the invoice that was chosen before doesn't stay beside this one.
+    expect(!values._key_scf_fatura_kalemi).toBe('_key_scf_fatura' in edits);
     expect(values._key_scf_hizmetkart?.hizmetkartkodu).toBe(code);
     expect(leftOut(values)).toEqual(reason && expect.stringContaining(reason));
   });

@@ -2,6 +2,7 @@ import { hasKey, sameKey } from '@/core/keys';
 import { amount, Big } from '@/core/numbers';
 import { listArgs, resultOf } from '@/core/webservice';
 import { defineLineForm } from '@/framework/form/define';
+import { emptiedBy } from '@/framework/form/offered';
 import { dayRate, inMain } from '@/framework/form/rates';
 import type { Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -100,12 +101,17 @@ export const Shy1001AlinanHizmetler = defineLineForm({
     },
   ],
   rules: [
+    emptiedBy('_key_scf_fatura', '_key_scf_fatura_kalemi'),
     {
       on: '_key_scf_fatura',
       async run(f, io, { row }) {
         if (!row) return undefined;
         const { aciklama = '', tarih, ...invoice } = await rated(f, io, row);
-        return { set: { aciklama, tarih, tutaralinan: inLira(amount(invoice.net), invoice) } };
+        return {
+          set: { aciklama, tarih, tutaralinan: inLira(amount(invoice.net), invoice) },
+          // An invoice as a whole is no service: what a line of the one before was sold as goes with that line.
+          later: soldAs(f, io, {}),
+        };
       },
     },
     {
