@@ -45,6 +45,13 @@ export const cases: FormCase[] = [
     body: { durum: 'B', bildirimtarihi: '2026-03-01', teslimtarihi: null, teslimeden: '' },
   },
   {
+    form: 'Ote2201',
+    does: 'for another agency doesn’t stop the sales of the first one’s contract',
+    mode: 'Copy',
+    edits: { kodu: 'SD-9', _key_ote_acenta: { _key: 7 } },
+    body: { _key_ote_acenta: 7, _key_ote_acenta_kontrat: 0 },
+  },
+  {
     form: 'Ote1001',
     does: 'has its price for a single night, too',
     mode: 'Modify',

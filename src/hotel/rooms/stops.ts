@@ -1,4 +1,5 @@
 import { defineForm } from '@/framework/form/define';
+import { emptiedBy } from '@/framework/form/offered';
 import { defineList } from '@/framework/list/define';
 import { five, form } from '@/framework/list/entries';
 import { grid } from '../grid';
@@ -33,6 +34,9 @@ export const Ote2201 = defineForm({
   api: 'ote_acente_kontrat_satisdurdurma',
   clears: ['kodu'],
   first: () => ({ islem: 'D' }),
+  // The contract of the agency before would be stopped in place of this one's.
+  whole: ['_key_ote_acenta _key_ote_acenta_kontrat'],
+  rules: [emptiedBy('_key_ote_acenta', '_key_ote_acenta_kontrat')],
   look: () => ({
     islem: {
       choices: [
