@@ -110,6 +110,12 @@ const ties: Tie[] = [
   },
 ];
 
+/** A child has birthdays between the booking and the summer: the price goes by the age at the arrival. */
+function ageAt(birth: unknown, arrival: unknown): Values {
+  const yasi = ageOn(birth, arrival);
+  return yasi === undefined ? {} : { yasi };
+}
+
 const datesOf = ({ gelistarihi, ayrilistarihi }: Values): Values => ({ gelistarihi, ayrilistarihi });
 
 /** Guests may come later or leave earlier than the reservation says: they are asked about once. */
@@ -122,7 +128,8 @@ const guestDates: Rule = {
     if (!f.v.tarihGuncelle && (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam')
       return { set: { tarihGuncelle: false } };
     io.say('Misafirlerin geliş ayrılış tarihleri güncellendi.', 'Success');
-    return { set: { tarihGuncelle: true }, lines: { [GUESTS]: () => datesOf(f.v) } };
+    const lines = ({ dogumtarihi }: Values) => ({ ...datesOf(f.v), ...ageAt(dogumtarihi, f.v.gelistarihi) });
+    return { set: { tarihGuncelle: true }, lines: { [GUESTS]: lines } };
   },
 };
 
@@ -252,23 +259,26 @@ export const Ote1001Misafirler = defineLineForm({
   look: ({ up }) => each('gelistarihi ayrilistarihi', { lock: !!up && guestsFollow(up) }),
   rules: [
     {
-      // Whoever was here before has a card.
+      // Whoever was here before has a card. What it doesn't say isn't what that of another guest has said.
       on: '_key_ote_misafirkarti',
-      run(_, __, { row }) {
-        const names = 'adi soyadi cinsiyet dogumtarihi _key_sis_uyruk'.split(' ');
-        return (
-          row && { set: Object.fromEntries(names.filter(name => row[name]).map(name => [name, row[name]])) }
-        );
+      run(f, _, { row }) {
+        if (!row) return undefined;
+        const unsaid: Values = { dogumtarihi: null, _key_sis_uyruk: f.up?.v._key_sis_uyruk };
+        const names = 'adi soyadi cinsiyet dogumtarihi _key_sis_uyruk'
+          .split(' ')
+          .filter(name => row[name] || (name in unsaid && !f.typed(name)));
+        return { set: Object.fromEntries(names.map(name => [name, row[name] || unsaid[name]])) };
       },
     },
     {
-      on: 'dogumtarihi',
+      on: ['dogumtarihi', 'gelistarihi'],
       by: 'form',
-      run(f, _, { value }) {
-        // A child has birthdays between the booking and the summer: the price goes by the age at the arrival.
-        const yasi = ageOn(value, f.v.gelistarihi || f.my.today);
-        return yasi === undefined ? undefined : { set: { yasi } };
-      },
+      run: (f, _, { field }) => ({
+        set: {
+          ...(field === 'dogumtarihi' && { yasi: null }),
+          ...ageAt(f.v.dogumtarihi, f.v.gelistarihi || f.my.today),
+        },
+      }),
     },
   ],
 });

@@ -95,20 +95,35 @@ test('the price is asked with exact keys, 0 for what is empty, and the ages that
   });
 });
 
-test('a child that is booked before its birthday is priced by its age at the arrival', async () => {
+const child: Steps = [
+  ['adi', 'Ece'],
+  ['soyadi', 'Narsöken'],
+  ['dogumtarihi', '2019-05-02'],
+];
+const cardOf = (values: Values): Steps[number] => [
+  '_key_ote_misafirkarti',
+  { adi: 'Ece', soyadi: 'Narsöken', ...values },
+];
+
+test.each<[string, Steps, Steps, number[]]>([
+  ['booked before its birthday', child, [], [7]],
+  ['whose stay is put off until then', child, [['gelistarihi', '2027-06-01']], [8]],
+  [
+    'whose card was that of its father at first',
+    [cardOf({ _key: 1, dogumtarihi: '1980-01-01' }), cardOf({ _key: 2 })],
+    [],
+    [],
+  ],
+])('a child %s is priced by its own age at the arrival', async (_, guest, then, ages) => {
   const { form, does, line } = await openSlowly(
     Ote1001.def,
     { mod: 'New' },
     { server: there.send, my: { today: '2026-03-01' } },
   );
-  await does(['gelistarihi', '2026-07-01']);
-  const child: Steps = [
-    ['adi', 'Ece'],
-    ['soyadi', 'Narsöken'],
-    ['dogumtarihi', '2019-05-02'],
-  ];
-  await line(Ote1001Misafirler.line, GUESTS, undefined, ...child);
-  expect(priceRequest(form).misafiryaslari).toEqual([7]);
+  await does(['gelistarihi', '2026-07-01'], ['ayrilistarihi', '2026-07-08']);
+  await line(Ote1001Misafirler.line, GUESTS, undefined, ...guest);
+  await does(...then);
+  expect(priceRequest(form).misafiryaslari).toEqual(ages);
 });
 
 test('of two guests who are entered now one leaves earlier, though the stay was made longer before: so it is stored', async () => {
