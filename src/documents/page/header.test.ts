@@ -101,23 +101,23 @@ test.each([
   expect(sent.map(([, args]) => args)).toMatchObject([{ deger: 7 }, { deger: 7, params }]);
 });
 
-test('an account brings its note to read and its plan’s prices to decide on', async () => {
+test.each([
+  ['its plan’s prices', { indirim_odeme_plani: 44 }, 44, 'Ödeme Planı Değişikliği!'],
+  ['discounts, which hang on the plan', { indirim: 'İndirimler güncellensin mi?' }, 4, 'İndirim!'],
+])('an account brings its note to read and %s to decide on', async (_, question, deger, title) => {
   const { road, sent, told } = await testRoad(invoice, planned, {
     answers: {
       tsifm_degistir: ({ veri_key }) =>
         veri_key === '_key_scf_carikart'
-          ? { s_warnings: [{ 'info.carinot': 'Vadeye dikkat' }, { indirim_odeme_plani: 44 }] }
+          ? { s_warnings: [{ 'info.carinot': 'Vadeye dikkat' }, question] }
           : {},
     },
-    says: { 'Ödeme Planı Değişikliği!': 'Vazgeç' },
+    says: { [title]: 'Vazgeç' },
   });
   await headerChanged(road, '_key_scf_carikart', { _key: 8 });
   expect(told[0]).toBe('Cari Kart: Vadeye dikkat');
-  expect(sent[1]![1]).toMatchObject({
-    veri_key: '_key_scf_odeme_plani',
-    deger: 44,
-    params: { indirim_odeme_plani: false, update_kalemler: 'tsifm_cancel' },
-  });
+  const params = { [Object.keys(question)[0]!]: false, update_kalemler: 'tsifm_cancel' };
+  expect(sent[1]![1]).toMatchObject({ veri_key: '_key_scf_odeme_plani', deger, params });
 });
 
 test.each([
@@ -131,14 +131,19 @@ test.each([
   expect(mails.map(([, { deger }]) => deger)).toEqual(changes);
 });
 
-test('a cleared cash box and vehicle leave the session too, the driver with the vehicle', async () => {
-  const { road, sent } = await testRoad(invoice, { surucuad: 'Ali' });
-  await headerChanged(road, '_key_scf_kasa', undefined);
-  await headerChanged(road, '_key_scf_sevkaraci', undefined);
+test('a cleared cash box, vehicle and customer leave the session too, his driver and his address with them', async () => {
+  const { road, sent } = await testRoad(invoice, {
+    surucuad: 'Ali',
+    earsivgonderimeposta: 'eski@firma.example',
+  });
+  for (const field of ['_key_scf_kasa', '_key_scf_sevkaraci', '_key_scf_carikart'])
+    await headerChanged(road, field, undefined);
   expect(sent.map(([, { veri_key, deger }]) => [veri_key, deger])).toEqual([
     ['_key_scf_kasa', 0],
     ['_key_scf_sevkaraci', 0],
     ['surucuad', ''],
+    ['_key_scf_carikart', 0],
+    ['earsivgonderimeposta', ''],
   ]);
 });
 

@@ -15,7 +15,7 @@ import {
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, returnLink, sameRef } from '../entry';
 import { isAccountBound } from './looks';
-import { askForLineRate, askForRates, ratesIn } from './rates';
+import { askForOwnRate, askForRates, ratesIn } from './rates';
 
 /** Which lines follow a change of the header. */
 type Scope = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
@@ -36,7 +36,7 @@ function headerAnswer(io: Io, field: string, question: ServerQuestion): Promise<
 
 /**
  * One header change with all that the server wants to know about it. Answers go back with the same change; those
- * about a plan's prices with the plan, also when another field brought the plan along.
+ * about prices and discounts with the plan that they hang on, also when another field brought it along.
  */
 export async function changeHeader(
   road: Road,
@@ -61,6 +61,7 @@ export async function changeHeader(
       if (question.notice) continue;
       answers[question.name] = yes;
       if (question.name === 'indirim_odeme_plani') plan = question.value;
+      if (question.name === 'indirim') plan ??= keyOrZero(keyOf(session.document![PLAN]));
     }
     if (!Object.keys(answers).length) return outcome;
     const declined =
@@ -68,7 +69,7 @@ export async function changeHeader(
       (answers.indirim ?? answers.indirim_odeme_plani) !== undefined;
     const scope = declined ? { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true } : {};
     outcome = await insist(road, () =>
-      hasKey(plan) && field !== PLAN
+      plan !== undefined && field !== PLAN
         ? session.change(PLAN, plan, { ...scope, ...answers })
         : session.change(field, value, { ...params, ...scope, ...answers }),
     );
@@ -132,6 +133,7 @@ export async function changePaymentPlan(road: Road, key: unknown): Promise<boole
 const FOLLOWERS: Record<string, string[]> = {
   _key_scf_sevkaraci: ['surucutelefon', 'surucuad', 'surucutckimlikno', 'sevkaraciplaka'],
   _key_scf_carikart_adresleri: ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],
+  [ACCOUNT]: ['earsivgonderimeposta'],
 };
 
 /** The money would be booked into the box of another branch. Whoever can't tell whose box it is has it chosen anew. */
@@ -182,5 +184,5 @@ export async function headerChanged(
     for (const follower of FOLLOWERS[field] ?? [])
       if (session.document?.[follower]) await insist(road, () => session.change(follower, ''));
   if (field === 'tarih') await askForRates(road, agreed);
-  if (field === '_key_sis_doviz') await askForLineRate(road, agreed);
+  if (field === '_key_sis_doviz' || field === ACCOUNT) await askForOwnRate(road, agreed);
 }

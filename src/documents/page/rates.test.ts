@@ -1,5 +1,6 @@
 import { testRoad } from '../testing';
-import { askForLineRate, askForTransferredRates } from './rates';
+import { headerChanged } from './header';
+import { askForTransferredRates } from './rates';
 
 const [LIRA, DOLLAR] = [{ _key: 1 }, { _key: 2 }];
 const ofOrder = (siptarih: string, currency = DOLLAR, dovizkuru = '30') => ({
@@ -46,12 +47,27 @@ test('who has left while the order was read is asked nothing: by then he is in a
   expect(told).toEqual([]);
 });
 
-test('lira lines that have become dollars with their document leave it the dollar’s rate', async () => {
-  const { road, told } = await testRoad(
+// Currency and rate of the document, rate of its line; the server answers with dollars at the day's 41.
+test.each([
+  ['lira lines become dollars at the dollar’s rate', '_key_sis_doviz', LIRA, '1', '1', []],
+  ['a dollar line brings its rate to what was in lira', '_key_sis_doviz', LIRA, '1', '39.5', ['39.5']],
+  [
+    'dollars stay at their rate when the customer is corrected',
+    '_key_scf_carikart',
+    DOLLAR,
+    '39.5',
+    '1',
+    ['39.5'],
+  ],
+])('another currency or customer: %s', async (_, field, _key_sis_doviz, dovizkuru, rate, rates) => {
+  const line = { _key_kalemturu: { _key: 5 } };
+  const dollars = { _key_sis_doviz: DOLLAR, dovizkuru: '41', m_kalemler: [{ ...line, dovizkuru: '41' }] };
+  const { road, sent, told } = await testRoad(
     { parameters: { sifType: 'FAT', sifTur: '3' } },
-    { dovizkuru: '41', m_kalemler: [{ _key: 1, dovizkuru: '41' }] },
+    { _key_sis_doviz, dovizkuru, m_kalemler: [{ ...line, dovizkuru: rate }] },
+    { answers: { tsifm_degistir: { result: dollars } }, says: { 'Döviz Kuru Değişikliği!': 'Vazgeç' } },
   );
-  const lines = new Map(road.session.state.ids.map(id => [id, '1']));
-  await askForLineRate(road, { own: '1', lines });
-  expect(told).toEqual([]);
+  await headerChanged(road, field, { _key: 2 });
+  expect(sent.slice(1).map(([, { deger }]) => deger)).toEqual(rates);
+  expect(told).toHaveLength(rates.length);
 });

@@ -19,12 +19,14 @@ const TITLE = 'Döviz Kuru Değişikliği!';
 const wantsNewRates = async ({ io, renewed }: Road): Promise<boolean> =>
   (await renewed()) && confirm(io, TITLE, 'Döviz kurları yeni tarihe göre güncellensin mi?');
 
-/** The rates that a document holds: its own, and those of its lines. */
+/** The rates that a document holds: its own, in its currency, and those of its lines. */
 interface Rates {
+  currency: unknown;
   own: unknown;
   lines: Map<LineId, unknown>;
 }
 export const ratesIn = ({ session }: Road): Rates => ({
+  currency: session.document?._key_sis_doviz,
   own: session.document?.dovizkuru,
   lines: new Map([...session.linesById()].map(([id, line]) => [id, line.dovizkuru])),
 });
@@ -42,14 +44,17 @@ export async function askForRates(road: Road, agreed: Rates): Promise<void> {
 }
 
 /**
- * After another currency. Lines that were in it before have followed the document to the day's rate: it stays, when the user
- * wants that; else the document takes theirs.
+ * After another currency, or a customer who brings his. The server has given the document the day's rate by then, and the lines in
+ * its currency have followed: it stays, when the user wants that; else the document takes the one that was agreed.
  */
-export async function askForLineRate(road: Road, agreed: Rates): Promise<void> {
+export async function askForOwnRate(road: Road, agreed: Rates): Promise<void> {
   const { session } = road;
+  const { _key_sis_doviz: currency, dovizkuru } = session.document!;
+  const own = sameRef(currency, agreed.currency) ? [[agreed.own, dovizkuru]] : [];
+  const lines = [...agreed.lines].map(([id, was]) => [was, session.lineOf(id)?.dovizkuru]);
   // A lira line's 1 would be no rate of a dollar.
-  const rates = [...agreed.lines].filter(([, dovizkuru]) => isForeign({ dovizkuru }));
-  const [, rate] = rates.find(([id, was]) => !isSame(session.lineOf(id)?.dovizkuru, was)) ?? [];
+  const [rate] =
+    [...own, ...lines].find(([was, now]) => isForeign({ dovizkuru: was }) && !isSame(now, was)) ?? [];
   if (rate && !(await wantsNewRates(road))) await insist(road, () => session.change('dovizkuru', rate));
 }
 

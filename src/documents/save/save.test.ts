@@ -120,7 +120,7 @@ test.each<[string, Case, string[], unknown[]]>([
   ],
   [
     'goods for a branch and for the warehouse of another one',
-    { kind: ['MAL', '1'], doc: { _key_sis_sube_dest: 9, _key_sis_depo_dest: { _key: 4 } } },
+    { kind: ['IRS', '3'], doc: { _key_sis_sube_dest: 9, _key_sis_depo_dest: { _key: 4 } } },
     [approve, 'Uyarı!: Karşı Depo, seçilen Karşı Şubede değil.'],
     [],
   ],
