@@ -717,6 +717,32 @@ test('a gift stays one on its way to the invoice: nothing earns it twice, and no
   expect(invoice.now().m_kalemler.map((line: Row) => Number(line.birimfiyati))).toEqual([34.2, 0.01]);
 });
 
+test('a corrected customer takes along the plan and the sales person that he has brought, from the lines too', () => {
+  const [one, other] = [account('120.002'), account('120.003')];
+  const [plan, chosen] = call('scf_odeme_plani_listele').result;
+  const before = one._key_scf_odeme_plani;
+  call('scf_carikart_guncelle', { kart: { _key: one._key, _key_scf_odeme_plani: plan._key } });
+  const { set, scan, now } = open('SIP', '2');
+  set('_key_scf_carikart', one._key);
+  scan({ no: stock('KRT-001').barkodu, miktar: '1' });
+  const stands = () => {
+    const doc = now();
+    return [doc, doc.m_kalemler[0]].map(row => [
+      row._key_scf_odeme_plani._key ?? 0,
+      row._key_scf_satiselemani._key,
+    ]);
+  };
+  const has = (key: unknown, { _key_scf_satiselemani }: Row) => Array(2).fill([key, _key_scf_satiselemani]);
+  expect(stands()).toEqual(has(plan._key, one));
+  set('_key_scf_carikart', other._key);
+  expect(stands()).toEqual(has(0, other));
+  // What was chosen by hand stays.
+  set('_key_scf_odeme_plani', chosen._key, { update_kalemler: 'tsifm_all' });
+  set('_key_scf_carikart', account('120.004')._key);
+  expect(stands()).toEqual(has(chosen._key, account('120.004')));
+  call('scf_carikart_guncelle', { kart: { _key: one._key, _key_scf_odeme_plani: before } });
+});
+
 test('a number taken in the meantime becomes the next one', () => {
   const [used] = call('scf_fatura_listele', {
     filters: [{ field: 'turu', operator: '=', value: '3' }],

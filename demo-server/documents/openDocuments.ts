@@ -202,14 +202,19 @@ export const rateFor = ({ doc }: Session, currency: bigint, { db }: Ctx): string
 function takeAccount(session: Session, key: bigint, ctx: Ctx) {
   const { doc, kind } = session;
   const account = ctx.db.find(key);
+  const before = ctx.db.find(doc._key_scf_carikart);
   doc._key_scf_carikart = key;
   const address = account?.m_adresler?.find((row: Row) => row.anaadres === '1') ?? account?.m_adresler?.[0];
   doc._key_scf_carikart_yetkili = 0n;
   change(session, '_key_scf_carikart_adresleri', address?._key ?? 0n, ctx);
+  for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani']) {
+    const had = doc[name];
+    // What the account before has brought goes with it, from the lines as well.
+    const has = account?.[name] || (before?.[name] === had ? 0n : had);
+    if (name in doc) for (const row of [doc, ...doc.m_kalemler]) if (row[name] === had) row[name] = has;
+  }
   if (!account) return;
   if (account._key_sis_doviz) change(session, '_key_sis_doviz', account._key_sis_doviz, ctx);
-  for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani'])
-    if (name in doc && account[name]) doc[name] = account[name];
   if (kind.type !== 'FAT') return;
   const registered = account.efatura === 't';
   if (!isPurchase(kind, session.turu)) doc.efaturasenaryosu = registered ? '0' : '2';
@@ -243,20 +248,21 @@ export function change(session: Session, name: string, value: any, ctx: Ctx) {
   }
   if (name === kind.warehouse) {
     doc[kind.branch] = db.find(key)?._key_sis_sube ?? doc[kind.branch];
-    for (const line of doc.m_kalemler) line[kind.warehouse] = key;
   }
+  if (name === kind.warehouse || name === '_key_sis_depo_dest')
+    for (const line of doc.m_kalemler) line[name] = key;
   if (name === '_key_sis_doviz' || name === 'tarih')
     doc.dovizkuru = rateOf(db, doc._key_sis_doviz, doc.tarih);
-  if (['_key_sis_doviz', 'dovizkuru', 'tarih'].includes(name))
+  if (['_key_sis_doviz', 'dovizkuru', 'tarih'].includes(name)) {
     for (const line of doc.m_kalemler)
       if (line._key_sis_doviz === doc._key_sis_doviz) {
         line.dovizkuru = doc.dovizkuru;
         recompute(session, line, 'dovizkuru', ctx);
       }
-  // Five dollars off stay five dollars.
-  if (name === 'dovizkuru' || name === 'tarih')
+    // Five dollars off stay five dollars.
     for (const item of doc.m_altlar)
       if (item._key_sis_doviz === doc._key_sis_doviz) item.dovizkuru = doc.dovizkuru;
+  }
 }
 
 const numeric = new Set(['dovizkuru', 'raporlamadovizkuru', 'stopajyuzde']);
