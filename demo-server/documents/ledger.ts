@@ -198,7 +198,7 @@ export const soldLines = (line: Row): bigint[] =>
 
 /** Into which kinds a line's quantity goes when it is used up. A delivery slip only announces, it ships nothing. */
 const uses: Partial<Record<Kind['type'], Kind['type'][]>> = {
-  TLP: ['SIP', 'TEK'],
+  TLP: ['SIP'],
   TEK: ['SIP', 'FAT'],
   SIP: ['IRS', 'FAT'],
   IRS: ['FAT'],
@@ -213,8 +213,8 @@ export function openAmount(
   into?: Kind['type'],
 ): Big {
   const gone = carried.get(line._key) ?? {};
-  // An offer may become an order and an invoice: the two count separately.
-  const kindsOfUse = from.type === 'TEK' && into ? [into] : (uses[from.type] ?? []);
+  // An offer may become an order and an invoice, a request an offer and an order: the two count separately.
+  const kindsOfUse = into && ['TEK', 'TLP'].includes(from.type) ? [into] : (uses[from.type] ?? []);
   const left = kindsOfUse.reduce((all, kind) => all.minus(gone[kind] ?? 0), big(line.anamiktar));
   // What earlier slips announce isn't announced again, whether it has left already or not.
   return into === 'TSL' ? left.minus(gone.TSL ?? 0).plus(gone.bySlip ?? 0) : left;

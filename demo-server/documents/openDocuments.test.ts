@@ -331,6 +331,26 @@ test('notes, extra materials and the report of a past day', () => {
   expect(code(save({ earsivrapor: [{ earsivrapor: 'earsivrapor' }] }))).toBe(200);
 });
 
+test('goods that a supplier was asked about are ordered once, by his offer or without it', () => {
+  const request = open('TLP', '');
+  request.scan({ no: stock('KRT-001').barkodu, miktar: '10' });
+  request.set('onay', 'KABUL');
+  const { key } = request.save();
+  const take = (type: string, from: unknown, aktarim_tipi: string) => {
+    const next = open(type, { TEK: '2', SIP: '1' }[type]);
+    const reply = next.on('fis_aktar', { keyler: [String(from)], aktarim_tipi });
+    return { ...next, amount: code(reply) === 200 ? Number(reply.result.m_kalemler[0].miktar) : 0 };
+  };
+  const offer = take('TEK', key, 'talepfisi');
+  offer.set('onay', 'KABUL');
+  const offered = offer.save().key;
+  expect(take('SIP', key, 'talepfisi').amount).toBe(10);
+  const order = take('SIP', offered, 'tekliffisi');
+  order.line(0, 'miktar', 4);
+  order.save();
+  expect(take('SIP', key, 'talepfisi').amount).toBe(6);
+});
+
 test('what an order leaves open goes on once, and no more than that', () => {
   const orders = () =>
     call('scf_siparis_listele', {

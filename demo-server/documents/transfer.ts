@@ -86,6 +86,8 @@ function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx
   line[`_key_${source.kind.tag}_kalemi`] = from._key;
   // A delivery slip only announces: what leaves by it leaves the order.
   if (source.kind.type === 'TSL') line._key_scf_siparis_kalemi = from._key_scf_siparis_kalemi;
+  // What was asked for is ordered by way of an offer, too.
+  if (source.kind.type === 'TEK') line._key_scf_talep_kalemi = from._key_scf_talep_kalemi;
   line.miktar = written(open.div(unitFactor(unitOf(card, line[session.kind.unit]))));
   return recompute(session, line, 'birimfiyati', ctx);
 }
