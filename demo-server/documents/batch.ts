@@ -59,6 +59,8 @@ function convert(from: Kind, keys: unknown, into: 'FAT' | 'IRS', kart: Row, ctx:
     const session = findSession({ tsifm_key: key }, ctx);
     transfer({ tsifm_key: key, aktarim_tipi: 'belge', keyler: rows.map(row => row._key) }, ctx);
     for (const name of ['tarih', 'saat']) if (kart[name]) change(session, name, kart[name], ctx);
+    // Nobody is asked here whether he wants a new day's rate: what was agreed holds.
+    change(session, 'dovizkuru', rows[0]!.dovizkuru, ctx);
     if (kart.aciklama1) session.doc.aciklama = kart.aciklama1;
     const electronic = into === 'FAT' ? 'efatura' : 'eirsaliye';
     if (kart._earsivsenaryosu) session.doc[`${electronic}senaryosu`] = kart._earsivsenaryosu;

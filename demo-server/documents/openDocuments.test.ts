@@ -498,6 +498,20 @@ test('many orders become one document per account', () => {
   expect(orders.some(row => left.has(row._key))).toBe(false);
 });
 
+test('an order in dollars is fetched and billed at the rate that was agreed', () => {
+  const order = open('SIP', '2');
+  order.set('_key_scf_carikart', account('120.002')._key);
+  order.set('_key_sis_doviz', 1835n);
+  order.set('dovizkuru', '39');
+  order.scan({ no: stock('KRT-004').barkodu, miktar: '6' });
+  const kart = { islem: shelfBatches.ordersOut.FAT, aktarilanSiparis: [order.save().key] };
+  const { msg } = call('scf_siparis_donustur', { kart });
+  const [invoice] = call('scf_fatura_listele', {
+    filters: [{ field: 'fisno', operator: '=', value: msg.split(': ')[1] }],
+  }).result;
+  expect(Number(invoice.dovizkuru)).toBe(39);
+});
+
 test('goods in sizes that are fetched in part go onto the new document', () => {
   const lines: Row[] = call('scf_siparis_listele_ayrintili', { limit: 500 }).result;
   const shirts = lines.find(line => line._key_kalemturu === stock('OZL-VARYANT')._key)!;
