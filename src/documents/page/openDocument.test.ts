@@ -481,6 +481,20 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   expect(ask).not.toHaveBeenCalled();
 });
 
+test('an offer that was refused and has run out is open again once it is revised', async () => {
+  jest.replaceProperty(data, 'parameters', { '32767.scf.teklif.onay.ontanimli': 'TEKLIF' });
+  const parameters = { sifType: 'TEK', sifTur: '1' };
+  const offer = { data: there.find('scf_teklif', 'turu', '1'), mod: 'Modify', parameters };
+  const old = await open(offer);
+  await old.document.session.change('onay', 'RET');
+  await old.document.session.change('sontarih', '2026-01-10');
+  await old.document.save();
+  const { document } = await open({ ...offer, isDataCopy: true });
+  expect(document.session.document).toMatchObject({ onay: 'TEKLIF', sontarih: '' });
+  expect(document.isTouched).toBe(false);
+  await document.leave();
+});
+
 test.each<[string, Partial<DocumentProps>]>([
   ['entered', { mod: 'New' }],
   ['copied', { mod: 'Modify', isDataCopy: true, data: there.find('scf_fatura', 'turu', '3') }],

@@ -262,10 +262,22 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     this.showHeader();
   };
 
+  /** Nobody has agreed to a copy yet, or refused it, and it holds longer than its source did. */
+  private async renew(): Promise<void> {
+    const { of, session, road } = this;
+    const { onay, sontarih, tarih } = session.document!;
+    const usual = of.par(`scf.${of.kind.template}.onay.ontanimli`);
+    if (onay && usual && onay !== usual)
+      await steady(road, () => session.change('onay', usual, {}, undefined, true));
+    if (sontarih && sontarih < tarih)
+      await steady(road, () => session.change('sontarih', '', {}, undefined, true));
+  }
+
   /** What a new document starts with, beside the server's own defaults. */
   protected async preset(): Promise<boolean> {
     const { of, session, road } = this;
     await this.date();
+    if (of.copy) await this.renew();
     if (of.mode !== 'New') return true;
     const { parameters } = of;
     const codes = data.ontanimliyetkikodlari;
