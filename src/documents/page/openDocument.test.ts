@@ -193,23 +193,33 @@ test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>
   await kept(false);
 });
 
-test('two people make a delivery slip of one order at once: the second is asked, or the goods leave twice', async () => {
-  there.reset();
-  const data = there.find('scf_siparis', 'fisno', 'SP000002');
-  const parameters = { sifType: 'TSL', sifTur: '2', aktarType: 'SIP', fisTur: 'siparisfisi' };
-  const first = await open({ mod: 'New', data, parameters });
-  const second = await open({ mod: 'New', data, parameters });
-  await first.document.session.change('fisno', 'A-1');
-  await second.document.session.change('fisno', 'A-2');
-  second.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
-  await first.document.save();
-  expect(second.ask).not.toHaveBeenCalledWith(ASKED, expect.anything(), expect.anything(), expect.anything());
-  await second.document.save();
-  expect(second.ask).toHaveBeenCalledWith(ASKED, expect.anything(), expect.anything(), expect.anything());
-  second.ask.mockResolvedValue('Tamam');
-  await second.document.leave();
-  await kept(false);
-});
+test.each([
+  ['make a delivery slip', 'TSL', '2'],
+  // By that the order's state doesn't change.
+  ['ship a part', 'IRS', '3'],
+])(
+  'two people %s of one order at once: the second is asked, or the goods leave twice',
+  async (_, sifType, sifTur) => {
+    there.reset();
+    const parameters = { sifType, sifTur, aktarType: 'SIP', fisTur: 'siparisfisi' };
+    const data = there.find('scf_siparis', 'fisno', 'SP000002');
+    const first = await open({ mod: 'New', data, parameters });
+    const second = await open({ mod: 'New', data, parameters });
+    const { session } = first.document;
+    await session.change('fisno', 'A-1');
+    await session.changeLine(session.state.ids[0]!, 'miktar', '1');
+    await second.document.session.change('fisno', 'A-2');
+    second.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+    const question = [ASKED, expect.anything(), expect.anything(), expect.anything()] as const;
+    await first.document.save();
+    expect(second.ask).not.toHaveBeenCalledWith(...question);
+    await second.document.save();
+    expect(second.ask).toHaveBeenCalledWith(...question);
+    second.ask.mockResolvedValue('Tamam');
+    await second.document.leave();
+    await kept(false);
+  },
+);
 
 test('two people ship the order whose number they have read: the second is asked, or the goods leave twice', async () => {
   there.reset();

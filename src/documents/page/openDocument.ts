@@ -83,7 +83,10 @@ const LISTS: Partial<Record<SifType, string>> = {
 
 /** Fields in which a listed document, or a line of one, says how much of it has become others. */
 const CARRIED_ON = {
-  documents: ['siparisdurum', 'faturadurum', '__fatura', 'durumack', 'siparisbilgi', 'bagliteslimatfisleri'],
+  documents: [
+    ...['siparisdurum', 'faturadurum', '__fatura', 'durumack', 'siparisbilgi', 'bagliteslimatfisleri'],
+    'teslimatmiktar',
+  ],
   lines: ['bekleyenmiktarhesaplanan', 'siparismiktari', 'faturaedilenmiktar'],
 };
 
@@ -550,13 +553,15 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /** What others have done meanwhile with a document that this one is made from, or to it. */
   private changesOf({ type, row, are }: Origin, now: Row): string[] | undefined {
-    const { amounts } = documentKinds[type];
+    const { amounts, tag } = documentKinds[type];
     // Who may not see its amounts has them empty in his list.
     const isSeen = (name: string) => name !== 'net' || !amounts || this.of.may(amounts);
     // A row of the document's lines has fields that its own list doesn't know.
     const differs = (name: string) =>
       name in row && name in now && isSeen(name) && !same(now[name], row[name]);
-    if (CARRIED_ON[are].some(differs))
+    // Its state is the same when a part has gone on, but less is left. A row of its lines tells what is left of one.
+    const isPartly = !(`_key_${tag}` in row) && differs('bekleyenmiktarhesaplanan') && !differs('net');
+    if (isPartly || CARRIED_ON[are].some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
     // What was changed in this document itself stands in it by now.
     if (this.storedKey || !['onay', 'iptal', 'net'].some(differs)) return undefined;
