@@ -205,6 +205,10 @@ const uses: Partial<Record<Kind['type'], Kind['type'][]>> = {
   TSL: ['IRS', 'FAT'],
 };
 
+/** An offer may become an order and an invoice, a request an offer and an order: the two count separately. */
+export const usesOf = (from: Kind, into?: Kind['type']): Kind['type'][] =>
+  into && ['TEK', 'TLP'].includes(from.type) ? [into] : (uses[from.type] ?? []);
+
 /** What is left of a line for a document of kind `into` (without it: for any), in the main unit. */
 export function openAmount(
   line: Row,
@@ -213,9 +217,7 @@ export function openAmount(
   into?: Kind['type'],
 ): Big {
   const gone = carried.get(line._key) ?? {};
-  // An offer may become an order and an invoice, a request an offer and an order: the two count separately.
-  const kindsOfUse = into && ['TEK', 'TLP'].includes(from.type) ? [into] : (uses[from.type] ?? []);
-  const left = kindsOfUse.reduce((all, kind) => all.minus(gone[kind] ?? 0), big(line.anamiktar));
+  const left = usesOf(from, into).reduce((all, kind) => all.minus(gone[kind] ?? 0), big(line.anamiktar));
   // What earlier slips announce isn't announced again, whether it has left already or not.
   return into === 'TSL' ? left.minus(gone.TSL ?? 0).plus(gone.bySlip ?? 0) : left;
 }

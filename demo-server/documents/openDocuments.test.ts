@@ -403,6 +403,65 @@ test.each([
   expect(Number(take().now().net)).toBe(Number(net));
 });
 
+test.each([
+  ['a tenth off', { oran: '10' }],
+  ['ten lira off', { turu: 'TD', oran: '10' }],
+  ['rounded down to 190', { turu: 'NE', oran: '190' }],
+])('a whole order is %s: so are its parts together, and one invoice of them', (_, item) => {
+  const orderOf = () => {
+    const order = open('SIP', '2');
+    order.set('_key_scf_carikart', account('120.002')._key);
+    for (const at of [0, 1]) {
+      order.scan({ no: stock(`KRT-00${at + 1}`).barkodu, miktar: '4' });
+      for (const [name, value] of Object.entries({ birimfiyati: '25', kdv: '20' }))
+        order.line(at, name, value);
+    }
+    const { alt_index } = order.on('alt_islem', { alt_index: null, islem_tipi: 'push_line' }).result;
+    for (const [veri_key, deger] of Object.entries(item))
+      order.on('alt_degistir', { alt_index, veri_key, deger });
+    const { net } = order.now();
+    return { net, key: order.save().key };
+  };
+  const take = (type: string, aktarim_tipi: string, keys: unknown[], miktar?: string) => {
+    const next = open(type);
+    next.on('fis_aktar', { keyler: keys.map(String), aktarim_tipi });
+    if (miktar) for (const at of [0, 1]) next.line(at, 'miktar', miktar);
+    const { net } = next.now();
+    return { net: Number(net), key: next.save().key };
+  };
+  const { net, key } = orderOf();
+  expect(Number(net)).toBeLessThan(200);
+  const halves = ['1', undefined].map(miktar => take('IRS', 'siparisfisi', [key], miktar));
+  const invoice = take(
+    'FAT',
+    'irsaliye',
+    halves.map(half => half.key),
+  );
+  const lines = call('scf_siparis_getir', { key: orderOf().key }).result.m_kalemler;
+  const singles = lines.map((line: Row) => take('IRS', 'siparishareketi', [line._key]));
+  for (const parts of [halves, [invoice], singles])
+    expect(parts.reduce((sum: number, part: Row) => sum + part.net, 0)).toBeCloseTo(Number(net), 1);
+});
+
+test('an order goes where its offer said, on the day that was promised', () => {
+  const offer = open('TEK', '1');
+  offer.set('_key_scf_carikart', account('120.002')._key);
+  offer.set('sevkadresi1', 'Şantiye, 2. kapı');
+  offer.set('sevkadresi2', '');
+  offer.set('onay', 'KABUL');
+  offer.scan({ no: stock('KRT-004').barkodu, miktar: '1' });
+  offer.line(0, 'teslimattarihi', '2026-12-28');
+  const taken = open('SIP', '2').on('fis_aktar', {
+    keyler: [String(offer.save().key)],
+    aktarim_tipi: 'tekliffisi',
+  });
+  expect(taken.result).toMatchObject({
+    sevkadresi1: 'Şantiye, 2. kapı',
+    sevkadresi2: '',
+    m_kalemler: [{ teslimattarihi: '2026-12-28' }],
+  });
+});
+
 test('what was ordered from the van is sold from the van', () => {
   const item = stock('KRT-004');
   const places = (): Row[] =>
@@ -512,7 +571,7 @@ test('an order in dollars is fetched and billed at the rate that was agreed', ()
   expect(Number(invoice.dovizkuru)).toBe(39);
 });
 
-test('goods in sizes that are fetched in part go onto the new document', () => {
+test('goods in sizes that are fetched in part go onto the new document, the others onto the next', () => {
   const lines: Row[] = call('scf_siparis_listele_ayrintili', { limit: 500 }).result;
   const shirts = lines.find(line => line._key_kalemturu === stock('OZL-VARYANT')._key)!;
   const kart = {
@@ -521,6 +580,11 @@ test('goods in sizes that are fetched in part go onto the new document', () => {
     sipKalDetay: { [String(shirts._key)]: '5' },
   };
   expect(call('scf_siparis_donustur', { kart }).msg).toContain('oluşturuldu');
+  // Two of each were ordered.
+  const { on, save } = open('IRS', '3');
+  const rest = on('fis_aktar', { keyler: [String(shirts._key)], aktarim_tipi: 'siparishareketi' }).result;
+  expect(rest.m_kalemler[0].m_varyantlar.map((row: Row) => Number(row.miktar))).toEqual([1, 2, 2, 2]);
+  expect(code(save())).toBe(200);
 });
 
 test('goods that move to another warehouse leave a shelf here, and come onto one there', () => {

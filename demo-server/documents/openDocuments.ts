@@ -107,7 +107,7 @@ function copied(kind: Kind, turu: string, row: Row, ctx: Ctx): Row {
     for (const variant of line.m_varyantlar) variant._key = ctx.db.nextKey();
     line.m_seriler = [];
   }
-  for (const item of doc.m_altlar) item._key = 0n;
+  for (const item of doc.m_altlar) Object.assign(item, { _key: 0n, _key_belge: 0n });
   return { ...fresh, ...doc };
 }
 

@@ -1,12 +1,12 @@
 /** Takes what is still open of other documents into this one. */
 import type Big from 'big.js';
-import { type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
+import { type Ctx, type Db, type Reply, type Row, refuse, TL_KEY } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { parameter, unitOf } from './cards.ts';
-import { big, unitFactor, written } from './compute.ts';
+import { big, computeTotals, unitFactor, written } from './compute.ts';
 import { newLine } from './documentLines.ts';
 import { type Kind, kinds, sub } from './kinds.ts';
-import { carriedOn, openAmount } from './ledger.ts';
+import { alive, carriedOn, openAmount, usesOf } from './ledger.ts';
 import {
   change,
   findSession,
@@ -48,6 +48,8 @@ const carriedColumns = [
   '_key_sis_ozelkod',
   'note',
   'note2',
+  'teslimattarihi',
+  ...[1, 2, 3, 4, 5].map(n => `ozelalan${n}`),
   'kdvtevkifatkodu',
   // What has earned a gift once earns no second one on its way to the invoice.
   '_key_scf_promosyon',
@@ -66,6 +68,24 @@ const carriedNumbers = [
   'kdvtevkifatorani',
 ];
 
+/** The sizes of a line that are left for this document. */
+function openVariants({ kind }: Session, source: Source, from: Row, { db }: Ctx): Row[] {
+  const isSlip = kind.type === 'TSL';
+  const gone = [...usesOf(source.kind, kind.type), ...(isSlip ? [kind.type] : [])]
+    .flatMap(type => db.table(kinds[type].tag).filter(alive))
+    .flatMap(doc => doc.m_kalemler)
+    .filter(line => line[`_key_${source.kind.tag}_kalemi`] === from._key)
+    // What has left by a slip was announced by it.
+    .filter(line => !isSlip || !line._key_scf_teslimat_fisi_kalemi)
+    .flatMap(line => line.m_varyantlar);
+  return from.m_varyantlar.flatMap((row: Row) => {
+    const left = gone
+      .filter(one => one._key_varyant === row._key_varyant)
+      .reduce((sum, one) => sum.minus(big(one.miktar)), big(row.miktar));
+    return left.gt(0) ? [{ ...row, miktar: written(left) }] : [];
+  });
+}
+
 /** The line as it goes on, with `open` of it in the main unit. */
 function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx: Ctx): Row {
   const card = ctx.db.find(from[source.kind.card])!;
@@ -78,7 +98,10 @@ function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx
     from._key_sis_doviz === session.doc._key_sis_doviz
       ? rateFor(session, from._key_sis_doviz, ctx)
       : from.dovizkuru;
-  line.m_varyantlar = from.m_varyantlar.map((row: Row) => ({ ...row, _key: ctx.db.nextKey() }));
+  line.m_varyantlar = openVariants(session, source, from, ctx).map(row => ({
+    ...row,
+    _key: ctx.db.nextKey(),
+  }));
   line.varyantlistok = from.varyantlistok;
   // Which of them a part is, nobody has said yet.
   if (open.eq(big(from.anamiktar)))
@@ -97,7 +120,17 @@ const headerColumns = [
   '_key_scf_satiselemani',
   '_key_sis_ust_islem_turu',
   '_key_scf_carikart_adresleri',
+  '_key_scf_sevkaraci',
+  '_key_krg_firma',
+  '_key_muh_masrafmerkezi',
+  '_key_miy_firsat',
+  'stopajyuzde',
   'aciklama',
+];
+/** What follows from a card, and can be typed over: all of it, or half of two addresses would stand there. */
+const typedOver = [
+  ['sevkadresi1', 'sevkadresi2', 'sevkadresi3'],
+  ['surucuad', 'surucutelefon', 'surucutckimlikno', 'sevkaraciplaka'],
 ];
 
 function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): string | undefined {
@@ -126,31 +159,62 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
       change(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
     for (const name of headerColumns)
       if (name in doc && source.doc[name]) change(session, name, source.doc[name], ctx);
+    for (const names of typedOver)
+      if (names.some(name => source.doc[name]))
+        for (const name of names) if (name in doc) doc[name] = source.doc[name];
+    if (source.doc._key_prj_proje) doc._key_prj_proje = source.doc._key_prj_proje;
     // Its branch follows.
     change(session, kind.warehouse, source.doc[source.kind.warehouse], ctx);
     if ('onay' in doc && source.doc.onay) doc.onay = source.doc.onay;
   }
+  const isFrom = (row: Row) =>
+    source.doc.m_kalemler.some((line: Row) => line._key === row[`_key_${source.kind.tag}_kalemi`]);
+  const isNew = !doc.m_kalemler.some(isFrom);
   for (const { line, left } of open) {
     const row = carriedLine(session, source, line, left, ctx);
     Object.assign(row, { siparisbarkod: byNumber ? 1 : 0, siparismiktar: byNumber ? row.miktar : zero });
     doc.m_kalemler.push(row);
   }
+  if (isNew) carryFooters(session, source, doc.m_kalemler.filter(isFrom), db);
   return undefined;
 }
 
+const isShare = ({ turu }: Row) => String(turu).endsWith('Y');
+/** The same discount or expense as the money that it came to. */
+const inMoney = (item: Row): Row => ({
+  ...item,
+  turu: item.kalemturu === 'MSRF' ? 'TEK' : 'TD',
+  oran: item.tutar,
+  _key_sis_doviz: TL_KEY,
+  dovizkuru: written(big(1)),
+});
+
 /**
- * What was agreed on the whole document goes on with it. A percentage holds for a part as well, but in a document made from
- * several it would hold for the others' lines, too. An amount was meant for all of it.
+ * What was agreed on a whole document goes on with its lines. A percentage holds for each part, and for no lines of others. An
+ * amount is given once, with the first part that it fits into.
  */
-function carryFooters({ doc }: Session, { kind, doc: from }: Source, isOnly: boolean): void {
-  const isAll = from.m_kalemler.every((line: Row) =>
-    doc.m_kalemler.some(
-      (row: Row) =>
-        row[`_key_${kind.tag}_kalemi`] === line._key && big(row.anamiktar).eq(big(line.anamiktar)),
-    ),
-  );
-  const items: Row[] = from.m_altlar.filter(({ turu }: Row) => (String(turu).endsWith('Y') ? isOnly : isAll));
-  doc.m_altlar.push(...items.map(item => ({ ...item, _key: 0n })));
+function carryFooters(
+  { doc, kind }: Session,
+  { kind: source, doc: from }: Source,
+  lines: Row[],
+  db: Db,
+): void {
+  const isGiven = [kind.type, ...usesOf(source, kind.type)]
+    .flatMap(type => db.table(kinds[type].tag).filter(alive))
+    .some(row => row.m_altlar.some((item: Row) => item._key_belge === from._key && !isShare(item)));
+  // "350 for all of it" is a discount on all of it, and no price for a part.
+  const items: Row[] = from.m_altlar.map((item: Row) => ({
+    ...(/^[TN]E$/.test(item.turu) ? inMoney(item) : item),
+    _key: 0n,
+    _key_belge: from._key,
+  }));
+  const carry = (some: Row[]) =>
+    computeTotals({ ...from, m_kalemler: lines, m_altlar: structuredClone(some) });
+  const shares = items.filter(isShare);
+  const all = carry(isGiven ? shares : items);
+  const carried: Row[] = (big(all.toplam).lt(0) ? carry(shares) : all).m_altlar;
+  const isMixed = doc.m_kalemler.length > lines.length;
+  doc.m_altlar = [...doc.m_altlar, ...carried].map(item => (isMixed && isShare(item) ? inMoney(item) : item));
 }
 
 export function transfer(args: Row, ctx: Ctx): Reply {
@@ -160,14 +224,12 @@ export function transfer(args: Row, ctx: Ctx): Reply {
   if (sub(kind, turu)?.priceDifference) throw refuse('Fiyat farkı faturalarına belge aktarılamaz.');
   const byNumber = type === 'siparisbarkod';
   const errors: string[] = [];
-  const isOnly = !session.doc.m_kalemler.length && args.keyler?.length === 1;
   for (const key of args.keyler ?? []) {
     const source = byNumber ? findOrder(ctx.db, String(key).trim()) : findSource(ctx.db, keyOf(key));
     const error = source
       ? take(session, source, byNumber, ctx)
       : `${byNumber ? key : 'Seçilen'} belge bulunamadı.`;
     if (error) errors.push(error);
-    else carryFooters(session, source!, isOnly);
   }
   total(session);
   if (errors.length === (args.keyler ?? []).length)
