@@ -9,8 +9,11 @@ import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import type { Hall, TableLine } from '../house/types';
+import { titleOf } from '../tables/steps';
 
 interface Target {
+  /** How the waiter calls the table. */
+  title: string;
   to: { _key_rst_masa: Key; _key_rst_salon: Key; _key_sis_sube: Key };
   moves: { eskikalem: { _key: Key }; aktarilanmiktar: string }[];
 }
@@ -35,6 +38,7 @@ function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Targ
     const target = hall?.__masalar.find(one => sameKey(one._key, table));
     if (!hall || !target) return;
     close({
+      title: titleOf(hall, target),
       to: { _key_rst_masa: target._key, _key_rst_salon: hall._key, _key_sis_sube: hall._key_sis_sube },
       moves: lines.map(line => ({ eskikalem: { _key: line._key }, aktarilanmiktar: countOf(line) })),
     });

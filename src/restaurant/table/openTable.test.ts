@@ -96,6 +96,38 @@ test('dishes stay when their move is called off while the other table is being r
   }
 });
 
+test.each([
+  ['Vazgeç', false],
+  ['Tamam', true],
+] as const)(
+  'dishes come on the bill of a table where others sit by now only if the waiter means them ("%s")',
+  async (answer, isMoved) => {
+    const pide = tableLine('Pide', 275);
+    const orders = [21, 22].map(_key_rst_masa => ({
+      _key: 56 + _key_rst_masa,
+      _key_rst_masa,
+      siparistutari: '190',
+    }));
+    const io = testIo({
+      server: method => ({
+        state: 'done',
+        reply: { code: 200, result: method === 'rst_menu_getir' ? { __siparisler: orders } : [pide] },
+      }),
+    });
+    const to = { _key_rst_masa: 22, _key_rst_salon: 11, _key_sis_sube: 1 };
+    const moves = [{ eskikalem: { _key: pide._key }, aktarilanmiktar: '1.00' }];
+    jest.spyOn(dialogs, 'show').mockResolvedValue({ title: 'Salon - Masa: 6', to, moves });
+    const asked = jest.spyOn(dialogs, 'ask').mockResolvedValue(answer);
+    const opening = { house: testHouse(), hall: testHall, table: testTable(), title: '', halls: [] };
+    const open = new OpenTable(opening, io, jest.fn());
+    await open.load();
+    open.pick(pide);
+    await moveToTable(open);
+    expect(asked.mock.lastCall![0].text).toContain('Salon - Masa: 6 (₺ 190,00)');
+    expect(io.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(isMoved);
+  },
+);
+
 test('each bill shows its own dishes, also while nobody answers; who has paid has none', async () => {
   const soup = tableLine('Çorba', 95);
   const pide = tableLine('Pide', 275, { kisino: '2' });

@@ -209,7 +209,7 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   if (!lines.length) return;
   const target = await askTarget({ lines, halls: open.opening.halls, first: open.opening.hall });
   if (!target) return;
-  const { to } = target;
+  const { to, title, moves } = target;
   const read = await alone(open.isBusy, () => whileWaiting(commands(open.io).hall(to._key_rst_salon)));
   const hall = read && resultOf(read);
   const order = hall?.__siparisler?.find(one => sameKey(one._key_rst_masa, to._key_rst_masa));
@@ -217,8 +217,10 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   if (!open.picked.get()) return;
   // Lines that come from another table stand on the first bill of their new one.
   if (!hall || isTaken(order, 1)) return open.io.say(hall ? TAKEN : UNREAD, 'Warning');
+  // Others may have sat down there since: they would pay for these dishes.
+  const there = `${title} (₺ ${money(order?.siparistutari)})\n${translate._('O masada sipariş var: seçilenler onun hesabına yazılacak.')}`;
+  if (order && !(await agree('Siparişleri Taşı', there))) return;
   open.picked.set(undefined);
-  const { moves } = target;
   await takeOff(open, moves, () => commands(open.io).linesToTable(open.order._key, to, moves));
 }
 

@@ -19,7 +19,7 @@ import type { Board } from './board';
 import { fits, placeOf } from './search';
 import { billMarks, coverOf, paidInAdvance } from './tables';
 
-const titleOf = (hall: Hall, table: Table): string =>
+export const titleOf = (hall: Hall, table: Table): string =>
   `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
 const hallOf = (board: Board, table: Table): Hall =>
   board.halls.get().find(hall => sameKey(hall._key, table._key_rst_salon)) ?? board.hall;
