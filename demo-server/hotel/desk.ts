@@ -23,7 +23,9 @@ function moveIn(db: Db, stay: Row) {
     throw refuse(`${room.odano} numaralı odada ${other.rezno} numaralı konaklama var.`);
 }
 
-export const local = (row: Row, side: string) => whole(row[side]) * (whole(row.dovizkuru) || 1);
+/** In lira: as it was typed or counted where that is known, as dollars are rounded to cents. */
+export const local = (row: Row, side: string) =>
+  whole(row[side]) && (whole(row.yereltutar) || whole(row[side]) * (whole(row.dovizkuru) || 1));
 
 /** What was posted to the folio of one kind, and what was paid at the desk. */
 export const postings = (db: Db, stay: Row, odemeturu: string): Row[] =>
@@ -81,6 +83,7 @@ export function collect(ctx: Ctx, stay: Row, move: Row) {
     odemeturu: move.odemeturu,
     _key_sis_doviz: keyOf(move._key_sis_doviz),
     dovizkuru: decimal(move.dovizkuru),
+    yereltutar: decimal(move.yereltutar),
     borc: decimal(move.tutar),
     alacak: decimal(0),
     aciklama: move.aciklama,

@@ -202,12 +202,19 @@ export const area: Area = {
     ote_folyoislem(row, ctx) {
       const { kasa_key_scf_kasa: box, borc, _key_ote_rezervasyonkarti, odemeturu, dovizkuru } = row;
       if (!keyOf(box)) return;
-      const money = { _key_scf_kasa: keyOf(box), _key_sis_doviz: keyOf(row._key_sis_doviz), dovizkuru, borc };
+      const yereltutar = decimal(local(row, 'borc'));
+      const money = {
+        _key_scf_kasa: keyOf(box),
+        _key_sis_doviz: keyOf(row._key_sis_doviz),
+        dovizkuru,
+        borc,
+        yereltutar,
+      };
       const paid = ctx.db.find(row._key_scf_kasaislemleri);
       if (paid) Object.assign(paid, money, { _key_ote_rezervasyonkarti, odemeturu });
       else {
         const stay = ctx.db.find(_key_ote_rezervasyonkarti)!;
-        const slip = collect(ctx, stay, { ...row, ...money, tutar: borc, yereltutar: local(row, 'borc') });
+        const slip = collect(ctx, stay, { ...row, ...money, tutar: borc });
         row._key_scf_kasaislemleri = slip?._key ?? 0n;
       }
     },

@@ -124,6 +124,7 @@ function moveTable(params: Row, { db }: Ctx): Reply {
   else {
     there.m_kalemler.push(...from.m_kalemler);
     from.m_kalemler = [];
+    total(from);
     total(there);
     from.durum = 'K';
   }
