@@ -188,7 +188,11 @@ export const Scf3101 = defineForm({
       turu: { lock: true, kind: 'combo', choices: Object.entries(slipNames) },
       ...each('tarih saat', { clear: false }),
       fisno: {
-        series: { filters: branch ? [{ field: '_key_sis_sube', operator: '=', value: branch }] : [] },
+        series: {
+          filters: branch ? [{ field: '_key_sis_sube', operator: '=', value: branch }] : [],
+          // By the number of a stored slip, or one typed from a receipt, somebody proves that he has paid.
+          widgetUpdate: (f.mode === 'New' || f.copy) && !f.typed('fisno'),
+        },
       },
       _key_scf_carikart: { ...own._key_scf_carikart, ...(f.opener.fromDagitim && { lock: true }) },
       _key_scf_hizmetkart: { ...own._key_scf_hizmetkart, filter: [['hizmetkartturu', '=', 'A']] },

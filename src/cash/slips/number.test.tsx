@@ -1,0 +1,40 @@
+import { act, render } from '@testing-library/react-native';
+import { webservice } from '@/core/webservice';
+import { Fields } from '@/framework/form/Fields';
+import { OpenForm } from '@/framework/form/open';
+import { testIo } from '@/framework/form/testing';
+import { company } from '../../../demo-server/testing.ts';
+import { Scf3101 } from './Scf3101';
+
+const there = company();
+const box = (code: string) => there.find('scf_kasakart', 'kasakartkodu', code);
+
+test.each([
+  ['a new one is numbered by its branch', { mod: 'New', parameters: { fisTuru: 'TAH' } }, '', 1],
+  ['a number typed from a receipt stays', { mod: 'New', parameters: { fisTuru: 'TAH' } }, 'A-17', 0],
+  [
+    'a stored one keeps its number',
+    { mod: 'Modify', data: there.find('scf_kasaislemleri', 'turu', 'TAH') },
+    '',
+    0,
+  ],
+] as const)('a cash slip moves to the box of another branch: %s', async (_, props, typed, drawn) => {
+  const drawing = jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (method, args) => there.send(method, args));
+  const open = new OpenForm(Scf3101.def, props, testIo({ server: there.send }), () => {});
+  await open.load();
+  const form = open.form!;
+  await render(<Fields form={form} names={['scf_kasaislemleri.fisno']} />);
+  const choose = (name: string, value: any) =>
+    act(async () => {
+      form.choose(name, value, value);
+      await form.settle();
+      await new Promise(setImmediate);
+    });
+  await choose('_key_scf_kasa', box('K01'));
+  if (typed) await choose('fisno', typed);
+  drawing.mockClear();
+  await choose('_key_scf_kasa', box('K02'));
+  expect(drawing.mock.calls.filter(([method]) => method === 'sis_numara_getir')).toHaveLength(drawn);
+});
