@@ -137,6 +137,49 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
   expect(calls.filter(method => !/_listele$/.test(method)).join()).toBe(sent);
 });
 
+const stay = (rezno: string) => there.find('ote_rezervasyonkarti', 'rezno', rezno);
+const LIRA = '9223365439785136625';
+test.each<[what: string, steps: [string, string], before: () => unknown, named: string[]]>([
+  [
+    'a part of what was paid for an invoice',
+    ['Scf3100', 'dovizborc=500.0000000000'],
+    () => {
+      const box = { _key_scf_kasa: there.result('scf_kasakart_listele')[0]._key, kasa: 'K' };
+      const m_odemeler = ['500', '347.5'].map(tutar => ({ ...box, tutar, kur: '1', _key_sis_doviz: LIRA }));
+      return changed('scf_fatura', { ...box, m_odemeler })(there.find('scf_fatura', 'fisno', 'FT000060'));
+    },
+    ['Tüm ödemeleriyle fatura: FT000060'],
+  ],
+  [
+    'the payment of a guest who has left',
+    ['Scf3100', 'turu=OTAH'],
+    () => {
+      const _key_scf_kasa = there.result('scf_kasakart_listele')[0]._key;
+      const paid = { fisturu: 'OTAH', odemeturu: 'E', tutar: '880', yereltutar: '880', dovizkuru: '1' };
+      const kart = { _key: stay('10003')._key, __hareketler: [{ ...paid, _key_scf_kasa }] };
+      return there.colleague('ote_cout_yap', { kart }, 'onburo');
+    },
+    ['880,00', 'Misafir ayrılmış, hesabı kapanmış.'],
+  ],
+  [
+    'a reservation that an agency has paid for',
+    ['Ote1000 Rezervasyon Listesi', 'rezno=10023'],
+    () => {
+      const { _key, gelistarihi: tarih } = stay('10023');
+      const paid = { turu: 'K', odemeturu: 'A', alacak: '1500', dovizkuru: '1', fisno: 'AC-1', tarih };
+      const kart = { ...paid, _key_ote_rezervasyonkarti: _key };
+      return there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
+    },
+    ['Acentenin alacağı: 1 500,00 TL'],
+  ],
+  ['a deposit that is still held', ['Ote1070', 'fisno=DEP00001'], () => {}, ['Plaj Havlusu 1', '150,00 TL']],
+])('who deletes %s reads what goes with it', async (_, steps, before, named) => {
+  before();
+  answers = { Sil: 'Vazgeç' };
+  await choose(...steps, 'Sil');
+  for (const text of named) expect(asked).toEqual([expect.stringContaining(text)]);
+});
+
 test('a service form that a colleague has closed leaves the open ones when its step can’t be changed', async () => {
   const [step] = there
     .result('shy_servisformu_tipi_sureci_listele')
@@ -170,6 +213,13 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     'scf_fatura_guncelle',
     { 'İptal Nedeni': 'Yanlış' },
     '847,50 TL: iptal edildi',
+  ],
+  [
+    'an accounting voucher cancelled',
+    ['Muh1200', 'fisno=MF000010', 'İptal Et'],
+    'muh_muhasebefisi_guncelle',
+    {},
+    'MF000010: iptal edildi',
   ],
   [
     'checked in',

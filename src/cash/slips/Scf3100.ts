@@ -1,4 +1,6 @@
-import { hasKey } from '@/core/keys';
+import { hasKey, keyOf } from '@/core/keys';
+import { resultOf } from '@/core/webservice';
+import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { add, five } from '@/framework/list/entries';
 import { movementBranches } from '@/framework/list/options';
@@ -6,6 +8,7 @@ import type { Ctx, Row } from '@/framework/list/types';
 import { reportOn } from '@/framework/records/entries';
 import { behind, cashInvoices, records } from '@/framework/records/records';
 import { exchangeOf } from '@/framework/records/source';
+import { closedAccount } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
 import { NOTHING } from '@/framework/rows/fields';
 import { ask } from '@/ui/dialogs/dialogs';
@@ -52,6 +55,13 @@ async function withDispatchNotes(row: Row, _: Ctx) {
   return !answer || answer === 'Vazgeç' ? undefined : { deleteIrsaliyeler: answer === 'Sil' };
 }
 
+/** What a hotel's guest has paid is owed again, also when he has long left. */
+async function ofStay({ _key, turu }: Pick<SlipRow, 'turu'> & Row): Promise<string> {
+  if (turu !== 'OTAH' && turu !== 'OODM') return '';
+  const slip = resultOf<Row>(await outside.call('scf_kasaislemleri_getir', { key: _key }, { silent: true }));
+  return closedAccount(keyOf(slip?._key_ote_rezervasyonkarti), outside.call);
+}
+
 export const Scf3100 = defineList<SlipRow>({
   code: 'Scf3100',
   title: 'Kasa Fişleri Listesi',
@@ -77,8 +87,9 @@ export const Scf3100 = defineList<SlipRow>({
   reports: [reportOn('scf3101a', 'Kasa Fişi', 'scf.scf3100.01')],
   remove: {
     method: 'scf_kasaislemleri_sil',
-    // An invoice that was paid in cash goes as a whole.
-    entity: row => recordOf(row).title,
+    // An invoice that was paid in cash goes as a whole. Paid in parts it stands in several rows, each with its own sum.
+    entity: row => (hasKey(row._key_scf_fatura) ? 'Tüm ödemeleriyle fatura' : recordOf(row).title),
+    holds: ofStay,
     ask: withDispatchNotes,
   },
 });

@@ -28,13 +28,21 @@ export async function hasLeft(key: unknown, call: Call): Promise<boolean | undef
   return stay && isOver(stay);
 }
 
-/** What a guest still owes, in the main currency; below 0 what he has paid too much. One that can't be read isn't a balance of 0. */
+/** For whoever takes away a posting: what was paid for it, or is owed again, is on an account that nobody looks at any more. */
+export const closedAccount = async (key: unknown, call: Call): Promise<string> =>
+  hasKey(key) && (await hasLeft(key, call)) ? translate._('Misafir ayrılmış, hesabı kapanmış.') : '';
+
+/**
+ * What a guest ("E") or his agency ("A") still owes, in the main currency; below 0 what was paid too much. One that can't be
+ * read isn't a balance of 0.
+ */
 export async function balanceOf(
   key: unknown,
   call: Call,
   options?: CallOptions,
+  odemeturu: 'E' | 'A' = 'E',
 ): Promise<string | undefined> {
-  const params = { tableWhere: [], _key: key, odemeturu: 'E' };
+  const params = { tableWhere: [], _key: key, odemeturu };
   const rows = resultOf(await call('ote_rezervasyonkarti_bakiye_ozet', { params }, options));
   return Array.isArray(rows) ? total(rows, 'alt_yerelbakiye').toFixed() : undefined;
 }

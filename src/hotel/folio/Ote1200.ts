@@ -1,12 +1,10 @@
-import { hasKey } from '@/core/keys';
 import { folioKinds, methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
-import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { add, five, form } from '@/framework/list/entries';
-import { hasLeft } from '@/framework/records/stay';
+import { closedAccount } from '@/framework/records/stay';
 import { grid } from '../grid';
 
 const title = 'Folyo İşlemi';
@@ -42,12 +40,7 @@ export const Ote1200 = defineList({
     entity: title,
     async holds({ yerelborc, yerelalacak, _key_ote_rezervasyonkarti: stay }) {
       const sum = amount(yerelborc).plus(amount(yerelalacak));
-      // What he has paid for it stays on an account that nobody looks at any more.
-      const isClosed = hasKey(stay) && (await hasLeft(stay, outside.call));
-      return [
-        !sum.eq(0) && zxcommon.zxNumericEdit(sum, 'yerelpara'),
-        isClosed && translate._('Misafir ayrılmış, hesabı kapanmış.'),
-      ]
+      return [!sum.eq(0) && zxcommon.zxNumericEdit(sum, 'yerelpara'), await closedAccount(stay, outside.call)]
         .filter(Boolean)
         .join('\n');
     },

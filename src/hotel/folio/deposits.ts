@@ -17,19 +17,21 @@ const STATES: Choice[] = [
   ['X', 'İptal'],
 ];
 
+/** For what, and how much the guest has paid: the list doesn't show that. */
+const paidFor = ({ depozitoadi, adet, ...row }: Row): string =>
+  [
+    `${depozitoadi ?? ''} ${showNumber(adet)}`,
+    row.tutar && `${showNumber(row.tutar, 2)} ${currencyOf('ote_depozito_fisi.tutar', row)}`,
+  ]
+    .filter(Boolean)
+    .join(' · ');
+
 const giveBack = change<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
   right: true,
-  // Nothing brings the slip back to those that wait, and only here the desk reads how much the guest gets.
-  ask: ({ fisno, rezmisafiradi, depozitoadi, adet, ...row }) =>
+  // Nothing brings the slip back to those that wait.
+  ask: row =>
     [
-      [
-        fisno,
-        rezmisafiradi,
-        `${depozitoadi ?? ''} ${showNumber(adet)}`,
-        row.tutar && `${showNumber(row.tutar, 2)} ${currencyOf('ote_depozito_fisi.tutar', row)}`,
-      ]
-        .filter(Boolean)
-        .join(' · '),
+      [row.fisno, row.rezmisafiradi, paidFor(row)].filter(Boolean).join(' · '),
       translate._('Depozito misafire iade edilecek. Devam edilsin mi?'),
     ].join('\n\n'),
   args: ({ _key }) => ({ kart: { _key, durum: 'İ' } }),
@@ -54,7 +56,7 @@ export const Ote1070 = defineList<Row>({
   record: form('Ote1071', title),
   // Only what is still held can be given back.
   menu: row => usual(...(row.durum === 'B' ? [giveBack] : [])),
-  remove: { method: 'ote_depozito_fisi_sil', entity: title },
+  remove: { method: 'ote_depozito_fisi_sil', entity: title, holds: paidFor },
   reports: [
     report(
       'ote1070a',

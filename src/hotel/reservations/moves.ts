@@ -37,11 +37,22 @@ export const question = (row: Row, from: string, to: string): string =>
     `${stateNames[to]} İşlemi`,
   )}${translate._(' yapılacaktır, Devam Edilsin mi?')}`;
 
-/** Nobody looks at the account of a stay that isn't to be: what was paid for it, or is still owed, would just stay there. */
+const ACCOUNTS = [
+  ['E', 'Kalan Bakiye', 'Misafirin alacağı'],
+  ['A', 'Acente Bakiye', 'Acentenin alacağı'],
+] as const;
+
+/**
+ * Nobody looks at the accounts of a stay that isn't to be: what the guest or his agency has paid for it, or still owes, would
+ * just stay there.
+ */
 export async function openAccount({ _key }: Row): Promise<string> {
-  const owed = amount(await balanceOf(_key, outside.call, { silent: true }));
-  const name = owed.gt(0) ? 'Kalan Bakiye' : 'Misafirin alacağı';
-  return owed.eq(0) ? '' : `${translate._(name)}: ${showNumber(owed.abs().toFixed(), 2)} TL`;
+  const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
+    const owed = amount(await balanceOf(_key, outside.call, { silent: true }, kind));
+    const name = owed.gt(0) ? debt : credit;
+    return owed.eq(0) ? '' : `${translate._(name)}: ${showNumber(owed.abs().toFixed(), 2)} TL`;
+  });
+  return (await Promise.all(accounts)).filter(Boolean).join('\n');
 }
 
 /** What the user agreed to; nothing when he didn't. */
