@@ -768,6 +768,8 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
   const cancel = async () => {
     await tap(new RegExp(slips[9]!));
     await choose('İptal Et');
+    // Whose it is, and what it comes to.
+    await expect(page.getByRole('dialog')).toContainText(/\p{L} · ₺ \d/u);
     await tap('Evet');
     await choose('Çok bekledi');
   };

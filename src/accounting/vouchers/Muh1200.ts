@@ -15,6 +15,8 @@ interface Cancelling {
   /** The mark that the voucher gets, and what is said when it has it already. */
   iptal: 'X' | '-';
   refusal: string;
+  /** What has become of the voucher. */
+  done: string;
   more?: object;
 }
 
@@ -22,7 +24,7 @@ interface Cancelling {
 const marking = (
   key: string,
   text: string,
-  { title, question, iptal, refusal, more }: Cancelling,
+  { title, question, iptal, refusal, done, more }: Cancelling,
 ): Action => ({
   key,
   text,
@@ -32,8 +34,9 @@ const marking = (
     const named = translate._(question, { r: [String(row.fisno ?? '')], d: ['<b>', '</b>'] });
     const text = `${named}\n${c.about(row)}`;
     const answer = await ask({ type: 'Warning', title, text, choices: ['Evet', 'Hayır'] });
-    if (answer === 'Evet')
-      await c.send(row, 'muh_muhasebefisi_guncelle', { kart: { _key: row._key, iptal, ...more } });
+    const kart = { _key: row._key, iptal, ...more };
+    const told = `${row.fisno}: ${translate._(done)}`;
+    if (answer === 'Evet') await c.send(row, 'muh_muhasebefisi_guncelle', { kart }, undefined, told);
   },
 });
 
@@ -43,12 +46,14 @@ const cancelAndBack = [
     question: 'muh00046',
     iptal: 'X',
     refusal: 'İptal edilmiş muhasebe fişi tekrar iptal edilemez!',
+    done: 'iptal edildi',
   }),
   marking('iptaligerial', 'İptali Geri Al', {
     title: 'Muhasebe Fişi İptali Geri Alınacak',
     question: 'muh00048',
     iptal: '-',
     refusal: 'İptal edilmemiş. Geri alma işlemi yapılamaz!',
+    done: 'iptali geri alındı',
     more: { iptalislem: true },
   }),
 ];

@@ -36,7 +36,9 @@ async function cancelAtGetir(deliveries: Deliveries, order: DeliveryOrder): Prom
 }
 
 async function cancel(deliveries: Deliveries, order: DeliveryOrder): Promise<void> {
-  const text = `${order.fisno}${translate._(' Numaralı sipariş iptal edilsin mi?')}`;
+  // A courier knows his orders by their customers.
+  const whose = [order.pkadsoyad, `₺ ${money(order.tumsiparistutari)}`].filter(Boolean).join(' · ');
+  const text = `${order.fisno}${translate._(' Numaralı sipariş iptal edilsin mi?')}\n${whose}`;
   const choices = ['Evet', 'Hayır'] as const;
   if ((await ask({ type: 'Warning', title: 'Sipariş İptal', text, choices })) !== 'Evet') return;
   const platform = platformOf(order);

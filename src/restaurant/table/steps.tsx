@@ -19,7 +19,7 @@ import { isTaken } from '../tables/tables';
 import { askPrice } from './askPrice';
 import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
-import { forMove, isBound, nextCourse, rateThatLeaves, returnOf } from './rules';
+import { forMove, isBound, nextCourse, ownAmount, rateThatLeaves, returnOf } from './rules';
 
 const agree = async (title: string, text: string) =>
   (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam';
@@ -42,7 +42,12 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
   }
   if (line.kalemturu === 'K')
     return whole('Küver İptal', translate._('rst00277').replace('(%s)', money(line.tutari)));
-  if (line.kalemturu === 'O') return whole('Ön Ödeme İptal', 'rst00213');
+  // The guest gets it back.
+  if (line.kalemturu === 'O')
+    return whole(
+      'Ön Ödeme İptal',
+      `${translate._('rst00213')}\n${money(amount(ownAmount(line)).abs())} ${line.dovizadi || 'TL'}`,
+    );
   if (open.house.par.deletesLines) return whole('Satır Sil', translate._('rst00031').slice(0, 51) + dish);
   if (!count.abs().eq(1)) return typed();
   const text = translate._(count.gt(0) ? 'rst00033' : 'rst00034').slice(0, 59) + dish;
