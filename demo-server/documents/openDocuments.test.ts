@@ -443,12 +443,14 @@ test.each([
     expect(parts.reduce((sum: number, part: Row) => sum + part.net, 0)).toBeCloseTo(Number(net), 1);
 });
 
-test('an order goes where its offer said, on the day that was promised', () => {
+test('an order goes where its offer said, on the day that was promised, and is sold by nobody else', () => {
   const offer = open('TEK', '1');
   offer.set('_key_scf_carikart', account('120.002')._key);
   offer.set('sevkadresi1', 'Şantiye, 2. kapı');
   offer.set('sevkadresi2', '');
   offer.set('onay', 'KABUL');
+  // Nobody earns a commission, whoever stands on the customer's card.
+  offer.set('_key_scf_satiselemani', 0);
   offer.scan({ no: stock('KRT-004').barkodu, miktar: '1' });
   offer.line(0, 'teslimattarihi', '2026-12-28');
   const taken = open('SIP', '2').on('fis_aktar', {
@@ -458,6 +460,7 @@ test('an order goes where its offer said, on the day that was promised', () => {
   expect(taken.result).toMatchObject({
     sevkadresi1: 'Şantiye, 2. kapı',
     sevkadresi2: '',
+    _key_scf_satiselemani: 0,
     m_kalemler: [{ teslimattarihi: '2026-12-28' }],
   });
 });
@@ -813,6 +816,8 @@ test('a gift stays one on its way to the invoice: nothing earns it twice, and no
   const plan = call('scf_odeme_plani_listele').result.find((row: Row) => row.fiyatno === 2);
   invoice.set('_key_scf_odeme_plani', plan._key, { update_kalemler: 'tsifm_all', mobilindirimPrm: true });
   expect(invoice.now().m_kalemler.map((line: Row) => Number(line.birimfiyati))).toEqual([34.2, 0.01]);
+  // It can also follow later.
+  expect(code(invoice.on('kalem_islem', { kalem_index: 1, islem_tipi: 'delete_line' }))).toBe(200);
 });
 
 test('a corrected customer takes along the plan and the sales person that he has brought, from the lines too', () => {

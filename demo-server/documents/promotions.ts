@@ -19,7 +19,11 @@ import {
 
 const earning = ({ doc, kind }: Session, row: Row): Row[] =>
   doc.m_kalemler.filter(
-    (line: Row) => line[kind.card] === row._key_scf_stokkart && !line._key_scf_promosyon && !line.hediye,
+    (line: Row) =>
+      line[kind.card] === row._key_scf_stokkart &&
+      !line._key_scf_promosyon &&
+      !line.promosyonkazandi &&
+      !line.hediye,
   );
 
 const times = (session: Session, row: Row): number =>

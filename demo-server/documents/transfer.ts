@@ -51,9 +51,6 @@ const carriedColumns = [
   'teslimattarihi',
   ...[1, 2, 3, 4, 5].map(n => `ozelalan${n}`),
   'kdvtevkifatkodu',
-  // What has earned a gift once earns no second one on its way to the invoice.
-  '_key_scf_promosyon',
-  'promosyonindirimi',
   'hediye',
 ];
 const carriedNumbers = [
@@ -91,6 +88,8 @@ function carriedLine(session: Session, source: Source, from: Row, open: Big, ctx
   const card = ctx.db.find(from[source.kind.card])!;
   const line = newLine(session, card, from[source.kind.unit], ctx);
   for (const name of [...carriedColumns, ...carriedNumbers]) if (name in from) line[name] = from[name];
+  // What has earned a gift once earns no second one on its way to the invoice. It can go there in parts.
+  line.promosyonkazandi = from._key_scf_promosyon ? 1 : from.promosyonkazandi;
   line[session.kind.warehouse] = from[source.kind.warehouse];
   line._key_sis_doviz = from._key_sis_doviz;
   // An agreed rate stays with its currency; the user decides later whether the day's takes its place.
@@ -153,7 +152,12 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
   if (!open.length) return `${number} numaralı belgede aktarılacak miktar kalmamış.`;
 
   if (!doc.m_kalemler.length) {
-    if (account && !doc._key_scf_carikart) change(session, '_key_scf_carikart', account, ctx);
+    if (account && !doc._key_scf_carikart) {
+      change(session, '_key_scf_carikart', account, ctx);
+      // What was agreed otherwise counts, also that there is none.
+      for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani'])
+        if (name in doc && name in source.doc) doc[name] = source.doc[name];
+    }
     // A request is the company's own: in which currency the supplier is paid stands in his order.
     if (source.kind.type !== 'TLP' && source.doc._key_sis_doviz !== doc._key_sis_doviz)
       change(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
