@@ -1,7 +1,8 @@
 import type { Road } from '../documentRoad';
 import { applyPromotion } from '../lines/promotions';
+import { Scf2200 } from '../orders/Scf2200';
 import { testRoad } from '../testing';
-import { transfer } from './transfers';
+import { transfer, transferFrom } from './transfers';
 
 async function takeOrder(road: Road) {
   await transfer(road, ['9'], 'siparisfisi');
@@ -43,4 +44,21 @@ test.each([
   await take(road);
   expect(tries).toHaveLength(calls);
   expect(road.session.lines).toHaveLength(1);
+});
+
+test.each([
+  ['is refused to an invoice, or they would leave twice', 'FAT', 'scf03647'],
+  ['gives its rest to a further slip', 'TSL', undefined],
+])('an order that has delivery slips %s', async (_, sifType, reason) => {
+  const order = { _key: 5, bagliteslimatfisleri: 'TS000001' };
+  const refused: unknown[] = [];
+  const choose = (props: unknown) =>
+    void refused.push(Scf2200.def.pick!.refuse!(order, { opening: { props } } as never));
+  const { road } = await testRoad(
+    { parameters: { sifType, sifTur: '2' } },
+    {},
+    { opens: { Scf2200: choose } },
+  );
+  await transferFrom(road, 'siparisfisi');
+  expect(refused).toEqual([reason]);
 });

@@ -172,7 +172,8 @@ export async function transferFrom(road: Road, key: ActionKey): Promise<Row[]> {
     screenName: screen,
     templateType: screen.charAt(0).toLowerCase() + screen.slice(1),
     isMultiLookup: true,
-    isTransfer: true,
+    // A further delivery slip announces what is left of its order.
+    isTransfer: of.type !== 'TSL',
     widgetData: [],
     filterScreenParameter: filters,
     defaultParam,
