@@ -205,9 +205,9 @@ const uses: Partial<Record<Kind['type'], Kind['type'][]>> = {
   TSL: ['IRS', 'FAT'],
 };
 
-/** An offer may become an order and an invoice, a request an offer and an order: the two count separately. */
+/** A request may become an offer and an order: the two count separately. */
 export const usesOf = (from: Kind, into?: Kind['type']): Kind['type'][] =>
-  into && ['TEK', 'TLP'].includes(from.type) ? [into] : (uses[from.type] ?? []);
+  into && from.type === 'TLP' ? [into] : (uses[from.type] ?? []);
 
 /** What is left of a line for a document of kind `into` (without it: for any), in the main unit. */
 export function openAmount(

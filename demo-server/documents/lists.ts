@@ -17,10 +17,10 @@ const label = (options: [string, string][], value: unknown) =>
   options.find(([key]) => key === String(value))?.[1] ?? '-';
 
 function orderState(doc: Row, carried: Carried): Row {
-  const open = doc.m_kalemler.reduce(
-    (sum: any, line: Row) => sum.plus(openAmount(line, kinds.SIP, carried)),
-    big(0),
-  );
+  // More than was ordered of one line replaces nothing of another.
+  const open = doc.m_kalemler
+    .map((line: Row) => openAmount(line, kinds.SIP, carried))
+    .reduce((sum: any, left: any) => (left.gt(0) ? sum.plus(left) : sum), big(0));
   return {
     bekleyenmiktarhesaplanan: written(open),
     siparisdurum: open.gt(0) ? '+ Bekleyen Miktarlar Var' : '- Tamamı Sevk Edilmiş',
@@ -28,17 +28,15 @@ function orderState(doc: Row, carried: Carried): Row {
 }
 
 function offerState(doc: Row, carried: Carried): Row {
-  const left = (into: 'SIP' | 'FAT') =>
-    doc.m_kalemler.map((line: Row) => openAmount(line, kinds.TEK, carried, into));
-  const [orders, invoices] = [left('SIP'), left('FAT')];
   const none = doc.m_kalemler.every((line: Row) => !carried.get(line._key)?.SIP);
-  const all = orders.every((open: any) => open.lte(0));
+  const all = doc.m_kalemler.every((line: Row) => openAmount(line, kinds.TEK, carried).lte(0));
+  const isInvoiced = doc.m_kalemler.every((line: Row) =>
+    big(line.anamiktar).lte(carried.get(line._key)?.FAT ?? 0),
+  );
   return {
     siparisdurum: none ? '- Siparis Yok.' : all ? '+ Siparis Tamam.' : '- Siparis Eksik.',
     siparisbilgi: none ? '' : 'Sipariş edilmiş',
-    faturadurum: invoices.some((open: any) => open.gt(0))
-      ? '+ Bekleyen Miktarlar Var'
-      : '- Tamamı Faturalandırılmış',
+    faturadurum: isInvoiced ? '- Tamamı Faturalandırılmış' : '+ Bekleyen Miktarlar Var',
   };
 }
 

@@ -443,6 +443,36 @@ test.each([
     expect(parts.reduce((sum: number, part: Row) => sum + part.net, 0)).toBeCloseTo(Number(net), 1);
 });
 
+test('what an offer has become isn’t ordered or billed again, and of an order nothing hides what is left', () => {
+  const made = (
+    type: string,
+    turu: string,
+    source: unknown,
+    kind: string,
+    amounts: Record<number, string> = {},
+  ) => {
+    const next = open(type, turu);
+    next.on('fis_aktar', { keyler: [String(source)], aktarim_tipi: kind });
+    for (const [at, amount] of Object.entries(amounts)) next.line(Number(at), 'miktar', amount);
+    const left = next.now().m_kalemler.map((line: Row) => Number(line.miktar));
+    return { left, key: next.save().key };
+  };
+  const offer = open('TEK', '1');
+  offer.set('_key_scf_carikart', account('120.002')._key);
+  offer.set('onay', 'KABUL');
+  for (const name of ['KRT-001', 'KRT-004']) offer.scan({ no: stock(name).barkodu, miktar: '5' });
+  const { key } = offer.save();
+  made('FAT', '3', key, 'tekliffisi', { 0: '2', 1: '1' });
+  const order = made('SIP', '2', key, 'tekliffisi');
+  expect(order.left).toEqual([3, 4]);
+
+  world.set({ parameters: { 'scf.siparis.bekleyenmiktarsatiskontrol': '1' } });
+  made('IRS', '3', order.key, 'siparisfisi', { 0: '5', 1: '2' });
+  world.set({ parameters: { 'scf.siparis.bekleyenmiktarsatiskontrol': '3' } });
+  const filters = [{ field: '_key', operator: '=', value: order.key }];
+  expect(call('scf_siparis_listele', { filters }).result[0].siparisdurum).toBe('+ Bekleyen Miktarlar Var');
+});
+
 test('an order goes where its offer said, on the day that was promised, and is sold by nobody else', () => {
   const offer = open('TEK', '1');
   offer.set('_key_scf_carikart', account('120.002')._key);
