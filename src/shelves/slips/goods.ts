@@ -78,6 +78,20 @@ export class Goods {
     return reading;
   }
 
+  /** A refusal says that nothing is printed there. */
+  private async printed(code: string): Promise<Row | undefined> {
+    const answer = await this.reading(code);
+    return answer.state === 'refused' ? undefined : told(answer)[0];
+  }
+
+  /** Of all lines that a code fits, the one in the unit that was read: a box has a price of its own. */
+  async lineOf(lines: readonly Row[], code: string, kind: Kind): Promise<Row> {
+    const [first] = lines as [Row];
+    const isIn = (unit: unknown) => (one: Row) => sameKey(one._key_scf_stokkart_birimleri, unit);
+    if (kind !== 'barkod' || lines.every(isIn(first._key_scf_stokkart_birimleri))) return first;
+    return lines.find(isIn((await this.printed(code))?._key_secilibirim)) ?? first;
+  }
+
   /** A label of the scales will be asked about: asked early, it makes nobody wait. */
   expect(kind: Kind, code: string): void {
     if (kind === 'barkod' && SCALES.test(code)) void this.reading(code);
@@ -87,9 +101,7 @@ export class Goods {
   async one(line: Row, code: string, kind: Kind): Promise<{ much: Big; isWeighed?: boolean }> {
     const much = new Big(1);
     if (kind !== 'barkod' || !(SCALES.test(code) || hasDocuments(this.slip))) return { much };
-    const answer = await this.reading(code);
-    // A refusal says that nothing is printed there.
-    const [read] = answer.state === 'refused' ? [] : told(answer);
+    const read = await this.printed(code);
     const weight = read && weightOf(code, read);
     return {
       much: await this.inUnit(line, read?._key_secilibirim, weight ? new Big(weight) : much),
@@ -104,7 +116,8 @@ export class Goods {
     return many || isWeighed ? much.times(many || 1).toFixed() : '';
   }
 
-  private async inUnit(line: Row, from: unknown, much: Big): Promise<Big> {
+  /** So much of the goods in the unit of a line. */
+  async inUnit(line: Row, from: unknown, much: Big): Promise<Big> {
     const to = line._key_scf_stokkart_birimleri;
     if (!hasKey(from) || sameKey(from, to)) return much;
     const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];

@@ -24,7 +24,12 @@ const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200
 
 const refused: Outcome = { state: 'refused', reply: { code: 400 }, reasons: ['?'] };
 
-/** A hall with stocks "u1", "u2" …, of which a document wants a box of six "u6", "s1" kept by serial, three "l1" of two lots, shelves "A", "B", "C", and whatever the test makes of a booking. */
+const TWO = ['box 2', 'piece 30', 'piece 40'].map((text, _key_kalem) => {
+  const [_key_scf_stokkart_birimleri, kalanmiktar] = text.split(' ');
+  return { _key_kalem, _key_scf_stokkart: 'two', _key_scf_stokkart_birimleri, takip: 'B', kalanmiktar };
+});
+
+/** A hall with stocks "u1", "u2" …, of which a document wants a box of six "u6", "two" for two customers, by the box and by the piece, "s1" kept by serial, three "l1" of two lots, shelves "A", "B", "C", and whatever the test makes of a booking. */
 function hall(
   turu: string = shelfSlips.entry,
   book: (kart: Row) => Outcome | Promise<Outcome> = () => done(),
@@ -71,6 +76,7 @@ function hall(
     if (method === methods.rafYeriStokMiktar && isUnnamed) return refused;
     if (method === methods.rafYeriStokMiktar)
       return done(['A', 'B'].map(kod => ({ _key_scf_rafyeri: kod, rafyerikodu: kod, rafyerimiktar: '5' })));
+    if (args.islem === 'barkodkontrol' && args.barkod === 'two') return done(TWO);
     switch (args.islem) {
       case 'islemsil':
         taken.push(args._key);
@@ -407,6 +413,24 @@ test('a line that was picked gives way to the goods themselves, or to others', a
   await read('u2', 'B', 'B');
   expect(booked.map(one => `${one._key_kalem} ${one.serilot} ${one.miktar}`)).toEqual(['u1 u1 2', 'u2 u2 3']);
   expect(work.isBusy).toBe(false);
+});
+
+test('pieces are for the line that wants pieces, and stay as many for another customer', async () => {
+  const { work, read, booked } = hall();
+  const now = () => [work.movement.get()?.line._key_kalem, work.movement.get()?.amount];
+  await read('6 two');
+  expect(now()).toEqual([1, '6']);
+  await work.chooseLine(2);
+  expect(now()).toEqual([2, '6']);
+  await work.chooseLine(0);
+  expect(now()).toEqual([0, '0.5']);
+  await work.chooseLine(2);
+  await read('A', 'A');
+  // Whoever has said no number takes all that is wanted.
+  await read('two');
+  await work.chooseLine(2);
+  await read('A', 'A');
+  expect(booked.map(one => `${one._key_kalem} ${one.miktar}`)).toEqual(['2 6', '2 40']);
 });
 
 test('two boxes are as many pieces as the document has its line in', async () => {

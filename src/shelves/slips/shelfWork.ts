@@ -379,7 +379,7 @@ export class ShelfWork {
       ? await Promise.all(rows.map(row => this.goods.withLot(row, number)))
       : [freeLine(rows[0]!, code, this.company.lots)];
     const own = lines.find(line => picked && sameKey(line._key_kalem, picked.line._key_kalem));
-    const line = own ?? lines[0]!;
+    const line = own ?? (await this.goods.lineOf(lines, code, kind));
     const typed = own && !picked!.proposed ? picked!.amount : '';
     const said = await this.goods.said(line, code, kind, amount);
     return this.hold({
@@ -421,11 +421,22 @@ export class ShelfWork {
     await this.hold({ code: '', lines: [row], line: row, name: '', amount: '' });
   }
 
-  /** Another of the lines that the code fits. */
+  /** Another of the lines that the code fits. So much is in hand, whoever it is for. */
   async chooseLine(key: unknown): Promise<void> {
     const movement = this.movement.get();
-    const chosen = movement?.lines.find(one => sameKey(one._key_kalem, key));
-    if (movement && chosen) await this.hold({ ...movement, line: chosen, amount: '' });
+    const line = movement?.lines.find(one => sameKey(one._key_kalem, key));
+    if (!movement || !line) return;
+    const { proposed, amount, line: before } = movement;
+    try {
+      const much =
+        !proposed &&
+        (await this.goods.inUnit(line, before._key_scf_stokkart_birimleri, amountOf(amount))).toFixed();
+      // More of it was read meanwhile.
+      if (this.movement.get() !== movement) return this.chooseLine(key);
+      await this.hold({ ...movement, line, amount: much || '' });
+    } catch (error) {
+      this.stop((error as Error).message);
+    }
   }
 
   change(part: Pick<Movement, 'amount'>): void {
