@@ -130,6 +130,13 @@ test.each<[string, Entry, Row, string, Look]>([
     '_key_kalemturu',
     { list: 'scf2800' },
   ],
+  [
+    'goods that come back at the price of their sale stay those that were sold',
+    open('FAT', '8'),
+    line({ _key_scf_fatura_kalemi_iade: 7 }),
+    '_key_kalemturu',
+    { lock: true },
+  ],
 ])('%s', (_name, of, row, field, look) => {
   expect(lineLook(of, row, settings).looks[field]).toMatchObject(look);
 });

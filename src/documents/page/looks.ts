@@ -275,7 +275,8 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   const units = '_key_scf_kalem_birimleri';
   if (line.m_seriler?.length) put(`${units} _key_kalemturu _key_scf_stokkart`, { lock: true });
   else if (line.m_varyantlar?.length) put(`miktar ${units} _key_kalemturu _key_scf_stokkart`, { lock: true });
-  if (type === 'SIP' && Number(line.sevkedilenmiktar) > 0)
+  // What comes back at the price of its sale is what was sold then.
+  if ((type === 'SIP' && Number(line.sevkedilenmiktar) > 0) || hasRef(line[returnLink(of)]))
     put('_key_kalemturu _key_scf_stokkart', { lock: true });
   if (!maySeeAmounts(of)) put(lineAmounts.join(' '), { show: false });
 

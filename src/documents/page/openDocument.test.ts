@@ -536,6 +536,16 @@ test('an invoice that is left ready for days is of the present one, also if it w
   there.at('');
 });
 
+test('a customer whom the server doesn’t take brings nothing back: what is offered would be another one’s', async () => {
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '8' } });
+  const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+  there.fault({ kind: 'refused', method: 'tsifm_degistir' });
+  document.form!.choose('_key_scf_carikart', account, account);
+  await document.form!.settle();
+  expect(ask).not.toHaveBeenCalled();
+  await document.leave();
+});
+
 test('goods that are scanned after their sale was picked are named before they are paid back twice', async () => {
   const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '8' } });
   const sold = there

@@ -42,11 +42,13 @@ import { documentSession, readStored } from '../documentSession';
 import {
   defaultAuthority,
   type EntryProps,
+  hasRef,
   isUnsaved,
   mayChangeFooters,
   maySeeAmounts,
   readEntry,
   refText,
+  sameRef,
 } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
 import { backTwice, type ChooseDetails, pickReturned, returnLines, tooMuch } from '../returns/returns';
@@ -354,7 +356,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
               await headerChanged(this.road, field, value, row, isOvertaken);
               return !(await isOvertaken());
             });
-            if (stands && field === '_key_scf_carikart' && hasKey(refText(value))) await this.offerReturns();
+            const isIts = hasRef(value) && sameRef(session.document?.[field], value);
+            if (stands && field === '_key_scf_carikart' && isIts) await this.offerReturns();
           },
         },
         {
