@@ -495,6 +495,21 @@ test('an order goes where its offer said, on the day that was promised, and is s
   });
 });
 
+test('what was agreed on the payment reaches the dispatch note also by way of a delivery slip', () => {
+  const order = open('SIP', '2');
+  const plan = call('scf_odeme_plani_listele').result.at(-1)._key;
+  order.set('_key_scf_carikart', account('120.002')._key);
+  order.set('_key_scf_odeme_plani', plan);
+  order.scan({ no: stock('KRT-004').barkodu, miktar: '1' });
+  const go = (type: string, turu: string, key: unknown, aktarim_tipi: string) => {
+    const next = open(type, turu);
+    next.on('fis_aktar', { keyler: [String(key)], aktarim_tipi });
+    return next;
+  };
+  const slip = go('TSL', '2', order.save().key, 'siparisfisi').save().key;
+  expect(go('IRS', '3', slip, 'teslimatfisi').now()._key_scf_odeme_plani._key).toBe(plan);
+});
+
 test('what was ordered from the van is sold from the van', () => {
   const item = stock('KRT-004');
   const places = (): Row[] =>

@@ -152,21 +152,23 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
   if (!open.length) return `${number} numaralı belgede aktarılacak miktar kalmamış.`;
 
   if (!doc.m_kalemler.length) {
+    // A delivery slip has no terms of payment: they stand in its order.
+    const order = db.find(db.find(source.lines[0]!._key_scf_siparis_kalemi)?._key_scf_siparis);
+    const head: Row = { ...order, ...source.doc };
     if (account && !doc._key_scf_carikart) {
       change(session, '_key_scf_carikart', account, ctx);
       // What was agreed otherwise counts, also that there is none.
       for (const name of ['_key_scf_odeme_plani', '_key_scf_satiselemani'])
-        if (name in doc && name in source.doc) doc[name] = source.doc[name];
+        if (name in doc && name in head) doc[name] = head[name];
     }
     // A request is the company's own: in which currency the supplier is paid stands in his order.
     if (source.kind.type !== 'TLP' && source.doc._key_sis_doviz !== doc._key_sis_doviz)
       change(session, '_key_sis_doviz', source.doc._key_sis_doviz, ctx);
-    for (const name of headerColumns)
-      if (name in doc && source.doc[name]) change(session, name, source.doc[name], ctx);
+    for (const name of headerColumns) if (name in doc && head[name]) change(session, name, head[name], ctx);
     for (const names of typedOver)
       if (names.some(name => source.doc[name]))
         for (const name of names) if (name in doc) doc[name] = source.doc[name];
-    if (source.doc._key_prj_proje) doc._key_prj_proje = source.doc._key_prj_proje;
+    if (head._key_prj_proje) doc._key_prj_proje = head._key_prj_proje;
     // Its branch follows.
     change(session, kind.warehouse, source.doc[source.kind.warehouse], ctx);
     if ('onay' in doc && source.doc.onay) doc.onay = source.doc.onay;
