@@ -483,7 +483,7 @@ test('a table that has been taken since says so before two parties are joined', 
   const kart = { _key_rst_masa: hall.__masalar[4]._key, _key_rst_salon: hall._key, __siparisler: [line] };
   server.answer('rst_masa_siparis_ekle', { ...session, kart });
   await tap('Masa 5, Boş');
-  await expect(page.getByRole('dialog')).toContainText('hesaplar birleşir');
+  await expect(page.getByRole('dialog')).toContainText('hesaplar birleşir. (₺ ');
 });
 
 test('a dish changes its price and goes to another table', async ({ app }) => {

@@ -9,6 +9,7 @@ import { type House, needs, prints } from '../house/house';
 import type { Hall, Row } from '../house/types';
 import { type OrderLine, sent } from '../order/lines';
 import type { OpenTable } from '../table/openTable';
+import { billOf } from '../tables/tables';
 import type { Bill } from './ways';
 
 interface Payment {
@@ -75,7 +76,7 @@ export const storePayment = (io: Io, wanted: Payment): Promise<Outcome> =>
 /** Closes the order of a table that nobody pays for. It stays on the account that it was taken for. */
 export async function closeUnpayable(open: OpenTable): Promise<void> {
   const { order, house, opening } = open;
-  const text = `${order.odenmezadsoyad}: hesap kapatılsın mı?`;
+  const text = `${billOf(order)}: hesap kapatılsın mı?`;
   const answer = await ask({ type: 'Warning', title: 'Tahsilat', text, choices: ['Tamam', 'Vazgeç'] });
   if (answer !== 'Tamam' || !(await needs(house, 'till'))) return;
   const bill = { ways: [], change: '0' };

@@ -107,6 +107,7 @@ test.each([
       _key: 56 + _key_rst_masa,
       _key_rst_masa,
       siparistutari: '190',
+      odenmezadsoyad: 'Personel Yemeği',
     }));
     const io = testIo({
       server: method => ({
@@ -123,7 +124,7 @@ test.each([
     await open.load();
     open.pick(pide);
     await moveToTable(open);
-    expect(asked.mock.lastCall![0].text).toContain('Salon - Masa: 6 (₺ 190,00)');
+    expect(asked.mock.lastCall![0].text).toContain('Salon - Masa: 6 (Personel Yemeği · ₺ 190,00)');
     expect(io.calls.some(({ args }) => args.params.sipariskalemitasi)).toBe(isMoved);
   },
 );

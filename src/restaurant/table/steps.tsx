@@ -15,7 +15,7 @@ import { may, needs, prints } from '../house/house';
 import { money, sumOf } from '../house/numbers';
 import type { Row, TableLine } from '../house/types';
 import { tills } from '../payment/tills';
-import { isTaken } from '../tables/tables';
+import { billOf, isTaken } from '../tables/tables';
 import { askPrice } from './askPrice';
 import { askTarget } from './askTarget';
 import type { OpenTable } from './openTable';
@@ -223,8 +223,8 @@ export async function moveToTable(open: OpenTable): Promise<void> {
   // Lines that come from another table stand on the first bill of their new one.
   if (!hall || isTaken(order, 1)) return open.io.say(hall ? TAKEN : UNREAD, 'Warning');
   // Others may have sat down there since: they would pay for these dishes.
-  const there = `${title} (₺ ${money(order?.siparistutari)})\n${translate._('O masada sipariş var: seçilenler onun hesabına yazılacak.')}`;
-  if (order && !(await agree('Siparişleri Taşı', there))) return;
+  const joins = translate._('O masada sipariş var: seçilenler onun hesabına yazılacak.');
+  if (order && !(await agree('Siparişleri Taşı', `${title} (${billOf(order)})\n${joins}`))) return;
   open.picked.set(undefined);
   await takeOff(open, moves, () => commands(open.io).linesToTable(open.order._key, to, moves));
 }

@@ -17,7 +17,7 @@ import { askCover } from './askCover';
 import { askTable } from './askTable';
 import type { Board } from './board';
 import { fits, placeOf } from './search';
-import { billMarks, coverOf, paidInAdvance } from './tables';
+import { billMarks, billOf, coverOf, paidInAdvance } from './tables';
 
 export const titleOf = (hall: Hall, table: Table): string =>
   `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
@@ -65,7 +65,9 @@ export async function move(board: Board, target: Table): Promise<void> {
     .replace(/<\/?b>/g, '')
     .replace(/%s/g, () => names.shift() ?? '');
   // Nobody can take two orders apart again.
-  const merges = to.order ? `\n${translate._('O masada sipariş var: hesaplar birleşir.')}` : '';
+  const merges = to.order
+    ? `\n${translate._('O masada sipariş var: hesaplar birleşir.')} (${billOf(to.order)})`
+    : '';
   const isBilled = billMarks(to.order).some(({ taken }) => taken);
   const billed = isBilled ? `\n${translate._('Hesabı alınmış: taşınanlar o hesapta yok.')}` : '';
   const isUnsent = board.orders.waiting.get()[keyText(from._key)] === 'unsent';

@@ -1,6 +1,7 @@
 import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount, showNumber, whole } from '@/core/numbers';
+import { money } from '../house/numbers';
 import { type CoverCharge, type Hall, type OpenOrder, PERSONS, type Table } from '../house/types';
 
 export const free = (table: Table): Table => ({
@@ -59,6 +60,10 @@ export const billMarks = (order: OpenOrder | undefined): { person: number; taken
 /** Whose table it is, as far as somebody said so. */
 export const nameOf = (order: OpenOrder): string =>
   order.cariunvan || order.odenmezadsoyad || String(order.odano ?? '');
+
+/** The same with its sum: for questions about a bill that the waiter doesn't look at, or that nobody pays. */
+export const billOf = (order: OpenOrder): string =>
+  [nameOf(order), `₺ ${money(order.siparistutari)}`].filter(Boolean).join(' · ');
 
 /** The server books money that came in advance as negative. */
 export const paidInAdvance = (order: OpenOrder): string => amount(order.onodemetutari).abs().toFixed(2);
