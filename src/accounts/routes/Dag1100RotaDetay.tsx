@@ -296,7 +296,7 @@ function Works({ account, address, open }: WorksProps) {
 }
 
 /** The kind at the left is remembered by the device; the right half opens a new document of it. */
-function GroupButton({ group, account, open }: { group: WorkGroup } & Omit<WorksProps, 'address'>) {
+function GroupButton({ group, account, address, open }: { group: WorkGroup } & WorksProps) {
   const kinds = group.kinds.filter(kind => zxcommon.getAuth(kind.right));
   const [turu, setTuru] = useState<string>();
   useEffect(() => {
@@ -331,7 +331,7 @@ function GroupButton({ group, account, open }: { group: WorkGroup } & Omit<Works
       <NuvButton
         text={translate._(group.text)}
         icon={group.icon}
-        onPress={() => void open(work, { ...parameters(account, chosen), turu: chosen.payroll })}
+        onPress={() => void open(work, { ...parameters(account, chosen, address), turu: chosen.payroll })}
         style={styles.groupOpen}
         styleText={styles.left}
       />

@@ -28,7 +28,7 @@ export interface WorkGroup extends Omit<Work, 'parameters'> {
   /** Where the device remembers the chosen kind. */
   kept: string;
   kinds: Kind[];
-  parameters: (account: Row, kind: Kind) => Params;
+  parameters: (account: Row, kind: Kind, address: Row | undefined) => Params;
 }
 
 const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
@@ -44,9 +44,16 @@ const fromCash = [...cashInvoices].map(
   }),
 );
 
+/** Goods go to the shop in which they are ordered, and not to the customer's first one. */
 const document =
   (sifType: string, more: Params = {}) =>
-  (cariData: Row, { turu }: Pick<Kind, 'turu'>): Params => ({ sifTur: turu, sifType, cariData, ...more });
+  (cariData: Row, { turu }: Pick<Kind, 'turu'>, address: Row | undefined): Params => ({
+    sifTur: turu,
+    sifType,
+    cariData,
+    _key_scf_carikart_adresleri: address?._key,
+    ...more,
+  });
 
 const cheque = (turu: string, text: string, payroll: string): Kind => ({
   turu,
@@ -118,7 +125,8 @@ export const works: (Work & { right: string; money?: string })[] = [
     screen: 'Scf2201',
     title: 'Sipariş',
     visit: '2',
-    parameters: account => document('SIP', { isSipOntanimliKasa: true })(account, { turu: '2' }),
+    parameters: (account, address) =>
+      document('SIP', { isSipOntanimliKasa: true })(account, { turu: '2' }, address),
   },
   {
     text: 'Teklif Ver',
@@ -127,7 +135,7 @@ export const works: (Work & { right: string; money?: string })[] = [
     screen: 'Scf2201',
     title: 'Teklif',
     visit: '12',
-    parameters: account => document('TEK')(account, { turu: '1' }),
+    parameters: (account, address) => document('TEK')(account, { turu: '1' }, address),
   },
   {
     text: 'Tahsilat',
@@ -172,7 +180,7 @@ export const works: (Work & { right: string; money?: string })[] = [
     screen: 'Shy1001',
     title: 'Servis Formu',
     visit: '6',
-    parameters: forAccount('carikartkodu'),
+    parameters: (account, address) => ({ ...forAccount('carikartkodu')(account), adres1: address?._key }),
   },
   {
     text: 'Cari Ekstre',

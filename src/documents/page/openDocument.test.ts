@@ -491,6 +491,21 @@ test('a line that was only looked at, or changed and taken back, is neither aske
   expect(ask).not.toHaveBeenCalled();
 });
 
+test('what is ordered in a customer’s second shop goes there', async () => {
+  const { _key } = there.find('scf_carikart', 'carikartkodu', '120.004');
+  const [first] = there.result('scf_carikart_getir', { key: _key }).m_adresler;
+  const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adresadi: 'Şube', adres1: 'Çarşı içi' }];
+  there.send('scf_carikart_guncelle', { kart: { _key, m_adresler } });
+  const cariData = there.result('scf_carikart_getir', { key: _key });
+  const _key_scf_carikart_adresleri = cariData.m_adresler[1]._key;
+  const parameters = { sifType: 'SIP', sifTur: '2', cariData, _key_scf_carikart_adresleri };
+  const { document } = await open({ mod: 'New', parameters });
+  expect(document.session.document!.sevkadresi1).toBe('Çarşı içi');
+  expect(document.form!.v._key_scf_carikart_adresleri).toMatchObject({ adresadi: 'Şube' });
+  expect(document.isTouched).toBe(false);
+  await document.leave();
+});
+
 test('an offer that was refused and has run out is open again once it is revised', async () => {
   jest.replaceProperty(data, 'parameters', { '32767.scf.teklif.onay.ontanimli': 'TEKLIF' });
   const parameters = { sifType: 'TEK', sifTur: '1' };

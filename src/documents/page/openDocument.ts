@@ -298,6 +298,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         await steady(road, () => session.change(field, key, {}, undefined, true));
     const { given } = this;
     if (hasKey(refText(given))) await headerChanged(road, '_key_scf_carikart', given, given);
+    const { _key_scf_carikart_adresleri: visited } = parameters;
+    if (hasKey(visited) && !sameRef(session.document!._key_scf_carikart_adresleri, visited))
+      await steady(road, () => session.change('_key_scf_carikart_adresleri', visited, {}, undefined, true));
     if (parameters.aktarType && of.row._key) {
       if (!(await takeSource(road, refText(of.row), parameters.fisTur))) return false;
       // Its list needn't tell the rate that was agreed.

@@ -207,6 +207,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       if (hasKey(key) && !sameKey(keyOf(this.session.document?.[name]), key))
         await this.session.change(name, key, {}, undefined, true);
     if (hasKey(keyOf(this.given))) await this.takeAccount(this.given);
+    const { adres1 } = this.props.parameters ?? {};
+    if (hasKey(adres1) && !sameKey(keyOf(this.session.document!.adres1), adres1))
+      await this.session.change('adres1', adres1, {}, undefined, true);
     return true;
   }
 
