@@ -14,7 +14,7 @@ import { behind, records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { branchField } from '../entry';
 import { refusalOf, startOf } from '../returns/left';
-import { invoiceOfNote, invoiceOfOrderLine, ofLine } from './conversions';
+import { goesOnBySlips, invoiceOfNote, invoiceOfOrderLine, ofLine, takenOver } from './conversions';
 import { linkedTo } from './linked';
 import { invoiceEntry } from './printing';
 
@@ -42,6 +42,7 @@ function linesOf(
     },
     add: [],
     pick: {
+      ...takenOver(goesOnBySlips),
       count: (row: Row, c: Ctx) => (goesBack(c) ? startOf(row, decimalsFor('miktar')) : undefined),
       answer: (rows: Row[], c: Ctx) => (goesBack(c) && rows.map(refusalOf).find(Boolean)) || rows,
     },

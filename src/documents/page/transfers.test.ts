@@ -1,5 +1,6 @@
 import type { Road } from '../documentRoad';
 import { applyPromotion } from '../lines/promotions';
+import { Scf2270 } from '../lists/lines';
 import { Scf2200 } from '../orders/Scf2200';
 import { testRoad } from '../testing';
 import { transfer, transferFrom } from './transfers';
@@ -52,13 +53,13 @@ test.each([
 ])('an order that has delivery slips %s', async (_, sifType, reason) => {
   const order = { _key: 5, bagliteslimatfisleri: 'TS000001' };
   const refused: unknown[] = [];
-  const choose = (props: unknown) =>
-    void refused.push(Scf2200.def.pick!.refuse!(order, { opening: { props } } as never));
-  const { road } = await testRoad(
-    { parameters: { sifType, sifTur: '2' } },
-    {},
-    { opens: { Scf2200: choose } },
-  );
+  const chosenIn =
+    ({ def }: typeof Scf2200) =>
+    (props: unknown) =>
+      void refused.push(def.pick!.refuse!(order, { opening: { props } } as never));
+  const opens = { Scf2200: chosenIn(Scf2200), Scf2270: chosenIn(Scf2270) };
+  const { road } = await testRoad({ parameters: { sifType, sifTur: '2' } }, {}, { opens });
   await transferFrom(road, 'siparisfisi');
-  expect(refused).toEqual([reason]);
+  await transferFrom(road, 'siparishareketi');
+  expect(refused).toEqual([reason, reason]);
 });
