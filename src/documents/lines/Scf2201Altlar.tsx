@@ -1,3 +1,4 @@
+import type { Row } from '@/core/keys';
 import { useOpened } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { ItemScreen } from '@/framework/form/ItemScreen';
@@ -5,22 +6,23 @@ import { lineTitle } from '@/framework/form/lineTitle';
 import { OpenItem } from '@/framework/session/openItem';
 import type { OpenDocument } from '../page/openDocument';
 import { footerLook } from './footers';
+import { placeOf } from './lineSteps';
 
 interface Props {
   componentId: string;
   document: OpenDocument;
   /** None: a new item. */
-  index?: number;
+  item?: Row;
 }
 
 const pageIn = ({ pages }: OpenDocument) => pages.find(one => one.tagname === 'm_altlar');
 
 /** Puts one of them into its editor. */
-export function footerEditor({ componentId, document, index }: Props): OpenItem {
+export function footerEditor({ componentId, document, item }: Props): OpenItem {
   const { session, settings } = document;
   const page = pageIn(document);
-  const edit = session.editFooter(index);
-  const item = new OpenItem(componentId, {
+  const edit = session.editFooter(item && placeOf(item));
+  const open = new OpenItem(componentId, {
     document,
     edit,
     pages: page ? [{ ...page, pagetype: 'Normal', tagname: undefined }] : [],
@@ -30,8 +32,8 @@ export function footerEditor({ componentId, document, index }: Props): OpenItem 
     also: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
   });
   const place = () => ({ footer: edit.item && session.footers.indexOf(edit.item) });
-  document.edits(place, componentId, item.form);
-  return item;
+  document.edits(place, componentId, open.form);
+  return open;
 }
 
 /** A discount or an expense of the whole document. */

@@ -25,9 +25,12 @@ export async function deleteLine(road: Road, id: LineId): Promise<boolean> {
 /** What a user knows a discount or an expense by; what it comes to follows from the lines. */
 const TYPED = ['kalemturu', 'turu', '_key_kalemturu', 'oran', 'aciklama'];
 
+/** Where it stands by now: one before it can be gone. */
+export const placeOf = (item: Row) => (footers: Row[]) =>
+  footers.findIndex(one => TYPED.every(name => same(one[name], item[name])));
+
 export async function deleteFooter({ session, io }: Road, item: Row): Promise<void> {
-  const isIt = (one: Row) => TYPED.every(name => same(one[name], item[name]));
-  const outcome = await session.deleteFooter(footers => footers.findIndex(isIt));
+  const outcome = await session.deleteFooter(placeOf(item));
   sayRefusal(io, outcome);
   if (outcome.state === 'done') io.say('Altlar silindi.', 'Warning');
 }

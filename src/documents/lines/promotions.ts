@@ -79,6 +79,6 @@ export async function applyPromotion(
 
 export async function removePromotion(road: Road, line: LineId): Promise<void> {
   if (!promotionsApply(road.of)) return;
-  const promosyon = { kalem_index: road.session.indexOf(line) };
-  sayRefusal(road.io, await road.session.run(methods.tsifmPromosyonKaldir, { promosyon }, 'lists'));
+  const fieldsAt = (kalem_index: number) => ({ promosyon: { kalem_index } });
+  sayRefusal(road.io, await road.session.runOn(line, methods.tsifmPromosyonKaldir, fieldsAt, 'lists'));
 }

@@ -32,7 +32,7 @@ const shown = (item: Row): Row => {
 export function FootersTab({ document }: { document: OpenDocument }) {
   const { session, road, footersLocked } = document;
   const { footers } = useSession(session);
-  const open = (index?: number) => navigation.push('Scf2201Altlar', { document, index });
+  const open = (item?: Row) => navigation.push('Scf2201Altlar', { document, item });
   const { types, titles } = cardColumns(document.pages.find(page => page.tagname === 'm_altlar')!);
   const columns = {
     types: { ...types, turu: 'text' },
@@ -41,12 +41,11 @@ export function FootersTab({ document }: { document: OpenDocument }) {
   const [design, layOut] = useCards(document, 'Scf2201m_altlar', card, columns);
   const textOf = (item: Row) => [shown(item).turu, item._key_kalemturu?.aciklama].filter(Boolean).join(' · ');
 
-  const menu = (index: number) => {
-    const item = footers[index]!;
+  const menu = (item: Row) => {
     const name = textOf(item);
     return showLineMenu({
       name,
-      open: () => open(index),
+      open: () => open(item),
       looks: footersLocked,
       remove: footersLocked
         ? undefined
@@ -69,13 +68,13 @@ export function FootersTab({ document }: { document: OpenDocument }) {
             <Pressable
               role="button"
               accessibilityLabel={`${index + 1}. ${textOf(item)}`}
-              onPress={() => open(index)}
-              onLongPress={() => void menu(index)}
+              onPress={() => open(item)}
+              onLongPress={() => void menu(item)}
               style={({ pressed }) => [styles.item, pressed && styles.pressed]}
             >
               <DesignedRow taken={44} design={design} row={shown(item)} types={columns.types} line />
             </Pressable>
-            <MoreButton name={textOf(item)} onPress={() => void menu(index)} />
+            <MoreButton name={textOf(item)} onPress={() => void menu(item)} />
           </View>
         )}
       />

@@ -1380,6 +1380,26 @@ test('whoever saves agrees to what is stored, also when the answer to a discount
   expect(text).toContain(`Genel Toplam: ${showNumber(net, 2)}`);
 });
 
+test('the discount that is tapped while one above it is being deleted is the one that changes', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, road } = document;
+  for (const rate of ['10', '20', '30']) {
+    const item = session.editFooter();
+    await item.begin();
+    await item.change('oran', rate);
+    await item.keep();
+  }
+  const gone = deleteFooter(road, session.footers[0]!);
+  const item = footerEditor({ componentId: 'b', document, item: session.footers[1] });
+  void item.begin();
+  item.form.choose('oran', '25');
+  await item.form.settle();
+  await Promise.all([gone, item.accept()]);
+  expect(session.footers.map(({ oran }) => Number(oran))).toEqual([25, 30]);
+  await document.leave();
+});
+
 test('before goods are moved to another warehouse the question says from where to where', async () => {
   const depolar = ['Merkez Depo', 'Mağaza'].map(name => there.find('sis_depo', 'depoadi', name) as Depo);
   jest.replaceProperty(data, 'subeler', [{ _key: 1, subeadi: 'Merkez', depolar }]);
@@ -1421,6 +1441,26 @@ test('a line that earns a promotion stays the line that somebody has opened mean
   expect(Number(session.lineOf(ids[0]!)?.birimfiyati)).toBe(30);
   await removePromotion(road, ids[0]!);
   expect(session.state.ids).toEqual(ids);
+  await document.leave();
+});
+
+test('the promotion that is taken back while a line above it is being deleted is its own line’s', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, road } = document;
+  for (const [no, miktar] of [
+    ['2000042000028', '1'],
+    ['2000042000011', '12'],
+    ['2000042000035', '1'],
+  ] as const)
+    document.scans.add('multi_barcode', { no, miktar });
+  await document.scans.settled();
+  const [first, second, third] = session.state.ids as [number, number, number];
+  const [promotion] = (await listPromotions(road)) as [Row];
+  await applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
+  expect(session.lines).toHaveLength(4);
+  await Promise.all([session.deleteLine(first), removePromotion(road, second)]);
+  expect(session.state.ids).toEqual([second, third]);
   await document.leave();
 });
 

@@ -615,6 +615,19 @@ export class EditingSession {
   run = (method: string, fields: Row, takes: Takes, before?: Map<LineId, Row>): Promise<Outcome<any>> =>
     this.bringIn(before, { method, fields, takes });
 
+  /** The same for a call that names a line by its place: a line before it can be gone when it has its turn. */
+  runOn = (
+    id: LineId,
+    method: string,
+    fieldsAt: (place: number) => Row,
+    takes: Takes,
+  ): Promise<Outcome<any>> =>
+    this.inTurn(async () => {
+      if (!(await this.ready())) return { state: 'unknown' };
+      const place = this.indexOf(id);
+      return place < 0 ? gone('Kalem silindi.') : this.once({ method, fields: fieldsAt(place), takes });
+    });
+
   addLines = (list: Row[], before?: Map<LineId, Row>) =>
     this.bringIn(before, {
       method: this.names.addLines,
@@ -704,15 +717,23 @@ export class EditingSession {
     );
   }
 
-  /** Opens a footer item for change; without an index a new one. */
-  editFooter(index?: number): ItemEdit {
-    let at = index ?? null;
+  /** Opens a footer item for change, or a new one. `placeOf`: as for its deletion. */
+  editFooter(placeOf?: (footers: Row[]) => number): ItemEdit {
+    let at = placeOf?.(this.footers) ?? null;
+    let find = placeOf;
     const send = (method: string, fields: Row, takes: Takes) =>
       this.send({ method, fields: { alt_index: at, ...fields }, takes });
-    const verb = async (islem_tipi: PushVerb) => {
+    const verb = async (islem_tipi: PushVerb): Promise<Outcome<any>> => {
+      if (find && islem_tipi === 'push_line') {
+        if (!(await this.ready())) return { state: 'unknown' };
+        at = find(this.footers);
+        if (at < 0) return gone('Kalem silindi.');
+      }
       const outcome = await send(this.names.footer!, { islem_tipi }, 'footers');
-      if (outcome.state === 'done' && islem_tipi === 'push_line')
+      if (outcome.state === 'done' && islem_tipi === 'push_line') {
         at = Number(outcome.reply.result?.alt_index ?? at);
+        find = undefined;
+      }
       return outcome;
     };
     return new ItemEdit(
@@ -726,7 +747,7 @@ export class EditingSession {
           'footer',
         ),
       () => (at === null ? undefined : this.footers[at]),
-      index === undefined ? 'delete_line' : 'pop_line',
+      placeOf ? 'pop_line' : 'delete_line',
     );
   }
 

@@ -411,7 +411,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return typed.length ? { ...editor.place(), values: Object.fromEntries(typed) } : undefined;
   }
   private bringItem({ line, footer, values }: NonNullable<KeptRecord['halfItem']>): void {
-    const edit = line === undefined ? this.session.editFooter(footer) : this.session.editLine(line);
+    const edit =
+      line === undefined
+        ? this.session.editFooter(footer === undefined ? undefined : () => footer)
+        : this.session.editLine(line);
     for (const [name, value] of Object.entries(values))
       void this.order.change(moment(), () => edit.change(name, keyOf(value)));
     void this.order.change(moment(), edit.keep);
