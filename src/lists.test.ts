@@ -4,7 +4,8 @@ import { navigation } from '@/core/navigation';
 import { foldTurkish } from '@/core/text';
 import { type Args, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { menuEntries, withScreen } from '@/framework/list/actions';
+import { saveInTest } from '@/framework/form/testing';
+import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
 import { inWords, type ListDef, type Row } from '@/framework/list/types';
 import { emptyDesignCell, LITERAL, linesOf, NONE, SLOTS } from '@/framework/rows/design';
@@ -153,6 +154,27 @@ test('a talk without a subject leaves none in the calendar', async () => {
     .run(row, list!.context);
   expect(push.mock.lastCall![1]).toMatchObject({ duzenleAciklama: 'Not :Aradı' });
 });
+
+test.each(['Scf2200', 'Scf2210', 'Scf2220', 'Scf2500', 'Scf2700', 'Shy1000'])(
+  '%s: a task that is added among those of a row is one of them',
+  async name => {
+    const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
+    const [list] = (await open(name)).map(withScreen) as [ListModel];
+    const [row] = list.state.rows as [Row];
+    const entry = menuEntries(list, row).find(({ text }) => text === 'Bağlı Görevler')!;
+    await entry.run(row, list.context);
+    const [, props] = push.mock.lastCall!;
+    const tasks = async () => (await openList('Gts1000', defOf('Gts1000')!, props!)).map(withScreen)[0]!;
+    const before = await tasks();
+    await addEntries(before, before.context)[0]!.run(undefined, before.context);
+    const [kind] = there.result('gts_gorev_tipi_listele');
+    const edits = { gorevno: `GRV-${name}`, note: 'Ara', _key_gts_gorev_tipi: kind };
+    const { def } = screens.get('Gts1001')!();
+    const { open: form } = await saveInTest(def, push.mock.lastCall![1]!, { server: there.send }, edits);
+    expect(form.problem.get()).toBe('');
+    expect((await tasks()).state.rows).toHaveLength(before.state.rows.length + 1);
+  },
+);
 
 test('a dealer sees his own members, from the menu as in a look-up', async () => {
   const members = async (name: string) => (await open(name))[0]!.state.rows.map(row => row.uyekodu);

@@ -11,7 +11,7 @@ import { each, startSalesPerson } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { contactOf } from '../contact';
-import { notLinked, openDocument, pickedFrom } from './linked';
+import { notLinked, openDocument, openedFor, pickedFrom } from './linked';
 import { hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
 
 const [TYPE, STEP] = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec'] as const;
@@ -221,6 +221,7 @@ export const Gts1001 = defineForm({
     {
       tag: 'm_belgeler',
       form: 'Gts1001Belgeler',
+      first: openedFor,
       gone: 'Belge silindi.',
       add: f => f.may('gts.gts2000.02'),
       card: design(

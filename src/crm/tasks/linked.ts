@@ -1,5 +1,5 @@
 import { keyOf } from '@/core/keys';
-import type { Look, Rule, Values } from '@/framework/form/types';
+import type { Form, Look, Rule, Values } from '@/framework/form/types';
 import { onlySeen, openRecord } from '@/framework/list/open';
 import { can, rightsOf } from '@/framework/list/rights';
 import type { RecordForm } from '@/framework/list/types';
@@ -27,6 +27,11 @@ export function pickedFrom(kind: unknown): Look {
   const [list] = kinds[String(kind)] ?? [];
   return { list, ...(list === 'bcs2000' && { code: 'serino', info: ['borclu'] }) };
 }
+/** The document that a new task was opened for, as the first of its own. */
+export const openedFor = ({ opener: { belge } }: Form): Values[] => {
+  const belgeturu = Object.keys(kinds).find(kind => kinds[kind]![0] === belge?.list);
+  return belgeturu ? [{ belgeturu, _key_belge: { _key: belge._key, fisno: belge.fisno } }] : [];
+};
 /** These come from the server; nobody links them here. */
 export const notLinked = ['10', '12', '20'];
 

@@ -42,7 +42,7 @@ export const Scf2210 = defineList({
       linkedLines('Scf2270', 'SIP', 'IRS', 'scf.scf2200.00'),
       linkedLines('Scf2290', 'FAT', 'IRS', 'scf.scf2220.00'),
       files('scf2210'),
-      linkedTasks,
+      linkedTasks('scf2210'),
       newShelfSlip('IRS'),
     ),
   pick: takenOver(wasCancelled),

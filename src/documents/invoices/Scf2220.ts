@@ -47,7 +47,7 @@ export const Scf2220 = defineList({
     linkedLines('Scf2280', 'IRS', 'FAT', 'scf.scf2210.00'),
     linkedLines('Scf2270', 'SIP', 'FAT', 'scf.scf2200.00'),
     files('scf2220'),
-    linkedTasks,
+    linkedTasks('scf2220'),
     newShelfSlip('FAT'),
     rowDesign,
   ],

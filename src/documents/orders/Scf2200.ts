@@ -67,7 +67,7 @@ const menu = (row: Row, c: Ctx, change = approval(() => 'Değiştirme yapılamaz
     { key: 'bagliteklifler', right: 'scf.scf2500.00' },
   ),
   linkedLines('Scf2290', 'FAT', 'SIP', 'scf.scf2220.00'),
-  linkedTasks,
+  linkedTasks('scf2200'),
   ...meetingNotes('SIP'),
   ...onMap(row),
   newShelfSlip('SIP'),

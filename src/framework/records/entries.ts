@@ -21,16 +21,19 @@ export const newTask = <R extends Row>(about: (row: R) => Params): Action<R> =>
     right: 'gts.gts1000.02',
   });
 
+/** Whose document it is. Dispatch notes name him in columns of their own. */
+const accountOf = (row: Row): Params => ({
+  _key: row._key_scf_carikart,
+  carikartkodu: row.__carikodu ?? row.__carikartkodu,
+  unvan: row.__cariunvan ?? row.__carifirma,
+});
+
 /** What was said with the account about this document. */
 export const meetingNotes = (type: SifType): Action[] => {
   const field = `_key_${documentKinds[type].tag}`;
   const about = (row: Row) => ({
     [field]: { _key: row._key, fisno: row.fisno },
-    _key_scf_carikart: {
-      _key: row._key_scf_carikart,
-      carikartkodu: row.__carikodu,
-      unvan: row.__cariunvan,
-    },
+    _key_scf_carikart: accountOf(row),
   });
   return [
     to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', isDataCopy: false, parameters: about(row) }), {
@@ -66,12 +69,21 @@ export const payments = to('Scf4210', 'Ödemeler', row => ({ defaultParam: { _ke
   right: 'scf.scf2220.00',
 });
 
-export const linkedTasks = to(
-  'Gts1000',
-  'Bağlı Görevler',
-  row => ({ defaultParam: { _baglibelgekey: row._key } }),
-  { key: 'bagligorevler', right: 'gts.gts1000.00' },
-);
+/** The tasks about a record. Who adds one there doesn't say again what it is about. */
+export const tasksAbout = <R extends Row>(about: (row: R) => Params, key = 'bagligorevler'): Action<R> =>
+  to(
+    'Gts1000',
+    'Bağlı Görevler',
+    row => ({ defaultParam: { _baglibelgekey: row._key }, newParameters: about(row) }),
+    { key, right: 'gts.gts1000.00' },
+  );
+
+/** The same for a document; `list`: where it is picked from. */
+export const linkedTasks = (list: string): Action =>
+  tasksAbout(row => ({
+    belge: { _key: row._key, fisno: row.fisno, list },
+    ...(hasKey(row._key_scf_carikart) && { _key_scf_carikart: accountOf(row) }),
+  }));
 
 /** Goods that a document gives away leave their shelf, others go onto one. */
 export const newShelfSlip = (type: 'IRS' | 'FAT' | 'SIP'): Action =>

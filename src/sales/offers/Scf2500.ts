@@ -38,7 +38,7 @@ export const Scf2500 = defineList({
     linkedLines('Scf2270', 'SIP', 'TEK', 'scf.scf2200.00'),
     linkedLines('Scf2290', 'FAT', 'TEK', 'scf.scf2220.00'),
     linkedLines('Scf2260', 'TLP', 'TEK', 'scf.scf2250.00'),
-    linkedTasks,
+    linkedTasks('scf2500'),
     ...meetingNotes('TEK'),
     ...onMap(row),
     files('scf2500'),

@@ -10,7 +10,7 @@ import { copy, files, five, photos, remove, report, rowDesign, to, view } from '
 import { searchPart } from '@/framework/list/request';
 import { readRows } from '@/framework/list/service';
 import { type Action, ALL, type Choice, type Ctx, type Option } from '@/framework/list/types';
-import { linkedTasks, newTask, reportOn } from '@/framework/records/entries';
+import { newTask, reportOn, tasksAbout } from '@/framework/records/entries';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { choose } from '@/ui/dialogs/dialogs';
@@ -271,7 +271,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
       row: 'listed',
     },
     newTask(belonging),
-    { ...linkedTasks, key: 'bagli_gorevler' },
+    tasksAbout(belonging, 'bagli_gorevler'),
     to('Gts2001', 'Görüşme Notu Ekle', row => ({ mod: 'New', parameters: belonging(row) }), {
       key: 'gorusmenotu',
       right: 'gts.gts2000.02',

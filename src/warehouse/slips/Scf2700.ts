@@ -67,7 +67,7 @@ export const Scf2700 = defineList({
   add: documentKinds.MAL.kinds.flatMap(({ turu, name, add: right }) =>
     right ? add(turu, name, { sifTur: turu, sifType: 'MAL' }, { right, icon: 'receipt-outline' }) : [],
   ),
-  menu: usual(linkedTasks, shelve),
+  menu: usual(linkedTasks('scf2700'), shelve),
   reports: [report('scf2701a', 'Malzeme Fişi', ofSlip, 'scf.scf2700.01')],
   remove: { method: 'scf_malzeme_fisi_sil', entity: 'Malzeme Fişi' },
 });
