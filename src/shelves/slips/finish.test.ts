@@ -116,7 +116,11 @@ test('what is fetched after the document was made doesn’t leave without one', 
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any = {}) => {
     const step = args.islem ?? method;
     if (step === 'fisikapat' && isDown) return { state: 'unknown' };
-    if (step === 'fisikapat') closed.push(fetched);
+    if (step === 'fisikapat') {
+      closed.push(fetched);
+      // Its colleague was a moment faster.
+      fetched = '9';
+    }
     if (step === methods.rafYeriFisiGetir) return done({ ...row, _key_scf_belgeler: 5n });
     if (step === 'scf_rafyeri_fisi_belge_kalemleri_listele') return done([line]);
     const amounts = { _key_scf_siparis_kalemi: 7n, anamiktar: fetched, rafyerisevkedildi: 'E' };
@@ -145,4 +149,5 @@ test('what is fetched after the document was made doesn’t leave without one', 
   expect(await finish(open)).toBe(true);
   expect(form.mock.lastCall![1]).toMatchObject({ parameters: { onDocuments: { 7: '3' } } });
   expect([form.mock.calls.length, asked.length, closed]).toEqual([2, 2, ['5']]);
+  expect(mockWarn).toHaveBeenLastCalledWith(expect.stringContaining('Süt: 4'));
 });

@@ -116,24 +116,30 @@ const sayOpen = (into: Into | undefined, answer: Outcome): void => {
   );
 };
 
-/** A colleague may have fetched more since the documents were made: it would leave without one. */
-async function isAllOnDocuments(open: OpenSlip, into: Into): Promise<boolean> {
+/** What was fetched for orders after their documents were made, line by line; or why nobody can say. */
+async function onNone(open: OpenSlip): Promise<string[] | Outcome> {
   const slip = open.slip.get();
   // A dispatch note goes onto its invoice whole.
-  while (slip.belgeturu === shelfSources.SIP) {
-    const answer = await operate('sipariskalemisevk', { rafyerifisi: slip._key }, { tells: true });
-    if (answer.state !== 'done') {
-      sayOpen(into, answer);
+  if (slip.belgeturu !== shelfSources.SIP) return [];
+  const answer = await operate('sipariskalemisevk', { rafyerifisi: slip._key }, { tells: true });
+  if (answer.state !== 'done') return answer;
+  const known = open.work.get()!.picking?.lines.get();
+  return Object.entries(orderAmounts(answer.reply.result ?? [], open.onDocuments)).map(([key, much]) => {
+    const line = known?.find(({ row }) => sameKey(row._key_scf_siparis_kalemi, key))?.row;
+    return `${line?.stokkartaciklama ?? translate._('Ürün')}: ${showNumber(much)}`;
+  });
+}
+
+/** A colleague may have fetched more since the documents were made: it would leave without one. */
+async function isAllOnDocuments(open: OpenSlip, into: Into): Promise<boolean> {
+  for (;;) {
+    const more = await onNone(open);
+    if (!Array.isArray(more)) {
+      sayOpen(into, more);
       return false;
     }
-    const more = Object.entries(orderAmounts(answer.reply.result ?? [], open.onDocuments));
     if (!more.length) break;
-    const known = open.work.get()!.picking?.lines.get();
-    const lines = more.map(([key, much]) => {
-      const line = known?.find(({ row }) => sameKey(row._key_scf_siparis_kalemi, key))?.row;
-      return `${line?.stokkartaciklama ?? translate._('Ürün')}: ${showNumber(much)}`;
-    });
-    const text = [translate._('Belge oluşturulduktan sonra toplananlar hiçbir belgede yok:'), ...lines];
+    const text = [translate._('Belge oluşturulduktan sonra toplananlar hiçbir belgede yok:'), ...more];
     const choices = ['Fişe Dön', 'Belgesini Oluştur', 'Yine de Kapat'] as const;
     const chosen = await ask({
       type: 'WarningMulti',
@@ -183,6 +189,8 @@ async function print(open: OpenSlip, into: Into): Promise<void> {
     documents = left;
   }
 }
+
+const LATE = 'Toplanan şu ürünler hiçbir belgede yok. Belgelerini siparişten oluşturun:';
 
 /** More would fill the screen. */
 const NAMED = 8;
@@ -254,6 +262,11 @@ export async function finish(open: OpenSlip): Promise<boolean> {
   changes.note();
   infoPanel.updatePanel(translate._('scf03220').replace('%s', fisno), 'Success');
   open.end();
-  if (into) await print(open, into);
+  if (!into) return true;
+  const late = onNone(open);
+  await print(open, into);
+  const more = await late;
+  // Booked between the last look and the end: their order still wants them, and only it can bring a document.
+  if (Array.isArray(more) && more.length) await warn([translate._(LATE), ...more].join('\n'));
   return true;
 }
