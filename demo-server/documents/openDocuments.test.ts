@@ -706,6 +706,8 @@ test('serials and lots that were fetched from the shelves for an order are on it
   });
   expect(made.msg).toContain('oluşturuldu');
   const [note] = operate('yazdirilacakbelgeler', { _key: slip });
+  // Nobody is sent to the shelves for it again.
+  expect(operate('belgesevkkontrol', { belgeKeys: [note._key] })).toMatchObject([{ rafyerisevkedildi: 'E' }]);
   const { m_kalemler, eirsaliyesenaryosu } = call('scf_irsaliye_getir', { key: note._key }).result;
   expect(eirsaliyesenaryosu).toBe('0');
   const params = { irsaliyekeys: [note._key] };

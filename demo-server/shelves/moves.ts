@@ -126,6 +126,8 @@ export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
       doc.m_kalemler.flatMap((line: Row) => {
         const card = db.find(line[kind.card]);
         if (!card?.m_birimler || line.kalemturu === 'HZMT') return [];
+        // What a slip has made a document of has left its shelf by that.
+        if (keyOf(doc._key_scf_rafyeri_fisi)) return [{ kind, doc, line, card, left: big(0) }];
         const whole = carried ? openAmount(line, kind, carried) : big(line.anamiktar);
         return [{ kind, doc, line, card, left: whole.minus(worked.get(line._key) ?? 0) }];
       }),
