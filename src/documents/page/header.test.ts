@@ -147,7 +147,9 @@ test('a cleared cash box, vehicle and customer leave the session too, his driver
   ]);
 });
 
-test('after a new date only lines in a foreign currency take new rates, on request', async () => {
+test('after a new date only lines in a foreign currency take new rates, on request, also when answers get lost', async () => {
+  let turn = 0;
+  const second = (reply: object) => () => (turn++ % 2 ? reply : 'unknown');
   const lines = [
     { _key_kalemturu: { _key: 1 }, _key_sis_doviz: { _key: 2 }, dovizkuru: '30.1' },
     { _key_kalemturu: { _key: 2 }, _key_sis_doviz: { _key: 1 }, dovizkuru: '1.0000000000' },
@@ -157,15 +159,18 @@ test('after a new date only lines in a foreign currency take new rates, on reque
     invoice,
     { m_kalemler: lines, tarih: '2026-03-01' },
     {
-      answers: { sis_doviz_kuru_getir: { result: [{ _key: 2, kur1: '31', kur3: '31.5' }] } },
+      answers: {
+        sis_doviz_kuru_getir: second({ result: [{ _key: 2, kur1: '31', kur3: '31.5' }] }),
+        tsifm_kalem_degistir: second({}),
+      },
       says: { 'Döviz Kuru Değişikliği!': 'Tamam' },
       par: { 'sis.doviz.genel': '2', 'sis.ondalik.doviz': '4' },
     },
   );
   await headerChanged(road, 'tarih', '2026-03-02');
-  expect(sent.filter(([method]) => method === 'tsifm_kalem_degistir').map(([, args]) => args)).toEqual([
-    { kalem_index: 0, veri_key: 'dovizkuru', deger: '31.5000' },
-  ]);
+  expect(sent.filter(([method]) => method === 'tsifm_kalem_degistir').map(([, args]) => args)).toEqual(
+    Array(2).fill({ kalem_index: 0, veri_key: 'dovizkuru', deger: '31.5000' }),
+  );
 });
 
 test('a customer is in the document although the login was lost twice on the way', async () => {

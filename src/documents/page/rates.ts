@@ -68,9 +68,10 @@ async function putBack(road: Road, agreed: Rates): Promise<void> {
       await insist(road, () => session.changeLine(id, 'dovizkuru', rate));
 }
 
-async function ratesOf({ of, io, session }: Road): Promise<Map<string, string>> {
+async function ratesOf(road: Road): Promise<Map<string, string>> {
+  const { of, io, session } = road;
   const args = { _key_sis_doviz: '', tarih: session.document?.tarih };
-  const outcome = await io.call(methods.dovizKuru, args);
+  const outcome = await insist(road, () => io.call(methods.dovizKuru, args));
   const column = `kur${(Number(of.par('sis.doviz.genel')) || 0) + 1}`;
   const rows: Row[] = rowsOf(outcome) ?? [];
   return new Map(
@@ -121,7 +122,7 @@ async function updateLineRates(road: Road, currencies: Set<string>): Promise<voi
     const currency = refText(line._key_sis_doviz);
     const rate = rates.get(currency);
     if (rate && isForeign(line) && currencies.has(currency))
-      await session.changeLine(id, 'dovizkuru', toBig(rate)!.toFixed(decimals));
+      await insist(road, () => session.changeLine(id, 'dovizkuru', toBig(rate)!.toFixed(decimals)));
   }
 }
 
@@ -152,7 +153,7 @@ export async function askForTransferredRates(road: Road, from: Row = {}): Promis
   const currencies = new Set(older.map(line => refText(line._key_sis_doviz)));
   if (currencies.delete(own)) {
     const rate = (await ratesOf(road)).get(own);
-    if (rate) await session.change('dovizkuru', rate);
+    if (rate) await insist(road, () => session.change('dovizkuru', rate));
   }
   if (currencies.size) await updateLineRates(road, currencies);
 }
