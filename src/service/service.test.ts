@@ -791,6 +791,12 @@ test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
     { 'Mobil İmza': 'Formu Sil' },
     false,
   ],
+  [
+    'the form stays when his thumb has slipped',
+    { shy_servisformu_imza_ekle: ['refused'] },
+    { 'Mobil İmza': 'Formu Sil', Sil: 'Vazgeç' },
+    true,
+  ],
 ])('a new form and its signature: %s', async (_, faults, answers, stays) => {
   const { row, world } = await brought(faults, answers);
   expect(!!row).toBe(stays);

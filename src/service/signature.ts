@@ -6,7 +6,7 @@ import { translate } from '@/core/translate';
 import type { CallOptions } from '@/core/webservice';
 import { deliver, type Fate, isOver, type Sent, whatBecame } from '@/framework/delivery/deliver';
 import { same } from '@/framework/delivery/same';
-import type { Io } from '@/framework/io';
+import { type Io, mayRemove } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { awaitingLogin } from '@/framework/session/awaitingLogin';
 import { rowNow, type ServiceRow, signedFor, totalText } from './row';
@@ -255,7 +255,9 @@ export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<vo
     const question = `${signed.about}\n${translate._(why)}`;
     const answer = await io.ask(TITLE, question, [again, 'Sonra', 'Formu Sil'], 'Warning');
     if (answer === again) continue;
-    if (answer !== 'Formu Sil') return later(io, lack, draft);
+    // All that was typed into it would go, and the button stands below the one that has it signed.
+    const goes = answer === 'Formu Sil' && (await mayRemove(io, signed.about));
+    if (!goes) return later(io, lack, draft);
     const gone = await io.call('shy_servisformu_sil', { key: keyText(signed.form), params: '' });
     if (gone.state === 'done') {
       const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
