@@ -229,6 +229,43 @@ test.each<[string, Values, Values, string]>([
   expect(answer?.values).toMatchObject({ aciklama });
 });
 
+test('a customer without a salesperson isn’t booked for that of the one before, nor under his description', async () => {
+  const customer = (_key: number, person: number) => ({
+    _key,
+    aciklama: person ? 'Nakliyeci' : '',
+    _key_scf_satiselemani: person,
+  });
+  const { line, form } = await openSlowly(
+    Bcs1101.def,
+    { mod: 'New', parameters: { fisTur: 'GEHVL' } },
+    {
+      ...around,
+      parameters: { 'scf.satiselemani.islem.sec': 'E' },
+      replies: { ...around.replies, scf_satiselemani_getir: { kodu: 'S3', aciklama: 'Oğuz' } },
+    },
+  );
+  const books = (...customers: Values[]) =>
+    line(
+      Bcs1101Kalemler.line,
+      'm_kalemler',
+      undefined,
+      ['_key_bcs_bankahesabi', account(2)],
+      ['borc', '250'],
+      ...customers.map((one): [string, Values] => ['_key_scf_cari', one]),
+    );
+  await books(customer(9, 3));
+  await books(customer(8, 0));
+  await books(customer(9, 3), customer(8, 0));
+  const booked = form
+    .lines('m_kalemler')
+    .map(one => [one._key_scf_satiselemani?.kodu, one.aciklama || undefined]);
+  expect(booked).toEqual([
+    ['S3', 'Nakliyeci'],
+    [undefined, undefined],
+    [undefined, undefined],
+  ]);
+});
+
 test.each<[string, Values, boolean]>([
   ['BNK', { borc: '5' }, true],
   ['VRM', { borc: '100', alacak: '100' }, false],

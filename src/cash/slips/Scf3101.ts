@@ -266,9 +266,7 @@ export const Scf3101 = defineForm({
         const currency = keyOf(account._key_sis_doviz);
         return {
           set: hasKey(currency) ? { _key_sis_doviz_cari: currency } : {},
-          later: salesPerson(f, io, account).then(
-            ({ _key_scf_satiselemani }) => _key_scf_satiselemani && { set: { _key_scf_satiselemani } },
-          ),
+          later: salesPerson(f, io, account).then(({ aciklama: _, ...set }) => ({ set })),
         };
       },
     },

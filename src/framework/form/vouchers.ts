@@ -203,15 +203,19 @@ async function readPerson(key: unknown, io: Io): Promise<Values | undefined> {
 
 /**
  * An account brings its salesperson and description, where the company wants that. Somebody's own description stays, and
- * that of the account before doesn't.
+ * that of the account before doesn't: beside one without a salesperson stands again what did before there was any account.
  */
 export async function salesPerson(f: Form, io: Io, account: Values | undefined): Promise<Values> {
-  const key = keyOf(account?._key_scf_satiselemani);
-  if (!isSet(f.par('scf.satiselemani.islem.sec')) || !hasKey(key)) return {};
-  const person = await readPerson(key, io);
-  if (!person) return {};
-  const isOwn = f.typed('aciklama') || f.record.aciklama;
-  return { _key_scf_satiselemani: person, ...(!isOwn && { aciklama: account?.aciklama ?? '' }) };
+  if (!isSet(f.par('scf.satiselemani.islem.sec')) || !account) return {};
+  const { _key_scf_satiselemani = null, aciklama = '', $unbound } = f.v;
+  const key = keyOf(account._key_scf_satiselemani);
+  const person = hasKey(key) && (await readPerson(key, io));
+  if (person === undefined) return {};
+  const brought = person
+    ? { _key_scf_satiselemani: person, aciklama: account.aciklama ?? '' }
+    : Object.fromEntries(Object.entries($unbound ?? {}).filter(([name]) => !f.typed(name)));
+  if (f.typed('aciklama') || f.record.aciklama) delete brought.aciklama;
+  return { ...brought, $unbound: person ? ($unbound ?? { _key_scf_satiselemani, aciklama }) : undefined };
 }
 
 /** The user's own salesperson for a new record, where the company wants that. */
