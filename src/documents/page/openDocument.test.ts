@@ -497,13 +497,27 @@ test('what is ordered in a customer’s second shop goes there', async () => {
   const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adresadi: 'Şube', adres1: 'Çarşı içi' }];
   there.send('scf_carikart_guncelle', { kart: { _key, m_adresler } });
   const cariData = there.result('scf_carikart_getir', { key: _key });
-  const _key_scf_carikart_adresleri = cariData.m_adresler[1]._key;
-  const parameters = { sifType: 'SIP', sifTur: '2', cariData, _key_scf_carikart_adresleri };
-  const { document } = await open({ mod: 'New', parameters });
+  const visit = (at: number) => {
+    const _key_scf_carikart_adresleri = cariData.m_adresler[at]._key;
+    const parameters = { sifType: 'SIP', sifTur: '2', cariData, _key_scf_carikart_adresleri };
+    return open({ mod: 'New', parameters });
+  };
+  const { document } = await visit(1);
   expect(document.session.document!.sevkadresi1).toBe('Çarşı içi');
   expect(document.form!.v._key_scf_carikart_adresleri).toMatchObject({ adresadi: 'Şube' });
   expect(document.isTouched).toBe(false);
-  await document.leave();
+
+  // What was left unfinished there is no matter of the first one.
+  await document.session.change('aciklama', 'Yarım kaldı');
+  await kept(true);
+  for (const [at, times] of [
+    [0, 0],
+    [1, 1],
+  ] as const) {
+    const { document: next, ask } = await visit(at);
+    expect(ask).toHaveBeenCalledTimes(times);
+    await next.leave();
+  }
 });
 
 test('an offer that was refused and has run out is open again once it is revised', async () => {

@@ -183,10 +183,14 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { cariData, potansiyelData } = this.of.parameters;
     return this.of.copy ? undefined : (cariData ?? potansiyelData);
   }
-  /** Whoever is at one customer isn't offered what he has begun for another one. */
+  private get visited(): unknown {
+    return this.of.parameters._key_scf_carikart_adresleri;
+  }
+  /** Whoever is at one customer, or in one of his shops, isn't offered what he has begun for another one. */
   protected override isHere(head: KeptMore): boolean {
-    const { given } = this;
-    return super.isHere(head) && (!given || refText(given) === head.account);
+    const { given, visited } = this;
+    const isTheirs = !given || refText(given) === head.account;
+    return super.isHere(head) && isTheirs && (!visited || refText(visited) === head.address);
   }
 
   // ---- opening ------------------------------------------------------------------------------------
@@ -296,10 +300,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     for (const [field, key] of first)
       if (hasKey(key) && key && field in session.document!)
         await steady(road, () => session.change(field, key, {}, undefined, true));
-    const { given } = this;
+    const { given, visited } = this;
     if (hasKey(refText(given))) await headerChanged(road, '_key_scf_carikart', given, given);
-    const { _key_scf_carikart_adresleri: visited } = parameters;
-    if (hasKey(visited) && !sameRef(session.document!._key_scf_carikart_adresleri, visited))
+    if (hasRef(visited) && !sameRef(session.document!._key_scf_carikart_adresleri, visited))
       await steady(road, () => session.change('_key_scf_carikart_adresleri', visited, {}, undefined, true));
     if (parameters.aktarType && of.row._key) {
       if (!(await takeSource(road, refText(of.row), parameters.fisTur))) return false;
@@ -501,6 +504,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       totals: totalsOf(doc),
       about: aboutDocument(doc),
       account,
+      address: refText(doc._key_scf_carikart_adresleri),
       counted: this.road.counted.get(),
       ...(returned.length && { returned }),
       payment: this.road.payment.get(),

@@ -83,8 +83,9 @@ export function differences(
 /** What goes to the device beside the journal, for the user to know the document by. */
 export interface KeptMore extends KeptRecord {
   totals: Totals;
-  /** Key of its customer. */
+  /** Keys of its customer, and of the shop that the goods go to. */
   account?: string;
+  address?: string;
   /** What was sold, of the lines that go back. */
   returned?: Row[];
   counted?: Counted;
