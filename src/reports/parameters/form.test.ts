@@ -3,7 +3,7 @@ import { FormModel } from '@/framework/form/model';
 import { field, page } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
-import { titleOf } from './mail';
+import { recipientOf, titleOf } from './mail';
 import { reportForm } from './Rpr2101';
 import { parametersOf, readParameters, requestOf } from './request';
 import { setOf } from './sets';
@@ -40,13 +40,17 @@ test('a saved set keeps the report about the record that it was opened for', asy
   expect(free.v).toMatchObject({ _key: { _key: set.parameters._key }, doviz: 'USD' });
 });
 
-test('a report is called by its record, once', async () => {
+test('a report is called by its record, and mailed to nobody when it is about others', async () => {
   const opener = {
     $title: 'İbraname',
+    mailToParams: { email: 'per@cari.example' },
     personelkodu: { _key: 5, personelkodu: '1002' },
     carikartkodu: { _key: 5, carikartkodu: '335.1002' },
   };
-  expect(titleOf(await open('per_ibraname', [], undefined, opener))).toBe('İbraname 1002');
+  const own = await open('per_ibraname', [lookup('personelkodu')], undefined, opener);
+  expect([titleOf(own), await recipientOf(own)]).toEqual(['İbraname 1002', 'per@cari.example']);
+  const all = await open('per_ibraname', [field('param.tarih', '', 'date')], undefined, opener);
+  expect([titleOf(all), await recipientOf(all)]).toEqual(['İbraname', '']);
 });
 
 test('a report on buyers or sellers leaves the others out, and names stock cards by their codes', async () => {

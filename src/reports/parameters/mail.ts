@@ -5,26 +5,28 @@ import type { FormModel } from '@/framework/form/model';
 import type { Values } from '@/framework/form/types';
 import { fieldIn, namesOf } from './request';
 
-/** The records that the report was opened for, and which now stand in their place. */
+/**
+ * The records that the report was opened for, and which now stand in their place. It isn't about what it has no field for.
+ */
 const records = (form: FormModel) =>
   Object.entries(form.opener)
     .filter(([name, given]) => name !== 'mailToParams' && hasKey(given?._key))
-    .map(([name, given]) => {
+    .flatMap(([name, given]) => {
       const field = namesOf(form).find(one => [one, fieldIn(form, one)?.targetresultkey].includes(name));
-      return { name, given, now: field ? form.v[field] : given };
+      return field ? [{ name, given, now: form.v[field] }] : [];
     });
 
-/** The proposal belongs to the record that the report was opened for; with another one it would reach a stranger. */
-const isStillFor = (form: FormModel): boolean =>
-  records(form).every(({ given, now }) => sameKey(keyOf(now), given._key));
+/** The proposal belongs to the record that the report was opened for: one about others would reach a stranger. */
+const isStillFor = (form: FormModel): boolean => {
+  const about = records(form);
+  return about.length > 0 && about.every(({ given, now }) => sameKey(keyOf(now), given._key));
+};
 
-/** What the user knows the report by: "Fatura SF000123". A record that goes by two names is called by the first. */
+/** What the user knows the report by: "Fatura SF000123". */
 export const titleOf = (form: FormModel): string =>
   [
     translate._(String(form.opener.$title || 'Rapor')),
-    ...records(form)
-      .filter(({ given }, at, all) => all.findIndex(one => sameKey(one.given._key, given._key)) === at)
-      .map(({ name, given, now }) => (sameKey(keyOf(now), given._key) ? given : now)?.[name]),
+    ...records(form).map(({ name, given, now }) => (sameKey(keyOf(now), given._key) ? given : now)?.[name]),
   ]
     .filter(Boolean)
     .join(' ');
