@@ -126,9 +126,9 @@ export function accountBookings(db: Db): Row[] {
   return entries;
 }
 
-/** A cash invoice is paid as it is written; without a split all of it goes into the invoice's own box. */
+/** An invoice may be paid as it is written; without a split all of it goes into the invoice's own box. */
 function cashOf(doc: Row): { amount: Big; paid: Row }[] {
-  if (!doc._key_scf_kasa) return [];
+  if (!doc._key_scf_kasa && !doc.m_odemeler?.length) return [];
   const rows: Row[] = doc.m_odemeler?.length
     ? doc.m_odemeler.filter((paid: Row) => !paid.open)
     : [{ tutar: doc.net, kur: doc.dovizkuru, _key_sis_doviz: doc._key_sis_doviz }];
@@ -150,7 +150,8 @@ export const cashBookings = (db: Db): Row[] =>
           ...common(doc, kinds.FAT),
           _key: paid._key ?? doc._key,
           tip: 'FATURA',
-          _key_scf_kasakart: doc._key_scf_kasa,
+          // Most invoices name no box: their money goes into the company's first one.
+          _key_scf_kasakart: doc._key_scf_kasa || db.table('scf_kasakart')[0]!._key,
           _key_sis_doviz: paid._key_sis_doviz || doc._key_sis_doviz,
           borc: written(comes ? amount : big(0)),
           alacak: written(comes ? big(0) : amount),

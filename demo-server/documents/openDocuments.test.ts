@@ -107,6 +107,24 @@ test('a cash invoice is paid at once: the account owes no more, in whatever curr
   expect(call('scf_kasaislemleri_listele', { filters }).result).toEqual([]);
 });
 
+test('what was paid with an invoice on account is owed no more, and lies in a cash box', () => {
+  const [owing, box] = [() => account('120.003').bakiye, () => call('scf_kasakart_listele').result[0].bakiye];
+  const before = [owing(), box()].map(Number);
+  const { set, scan, save, now } = open('FAT', '3');
+  set('_key_scf_carikart', account('120.003')._key);
+  scan({ no: stock('KRT-004').barkodu, miktar: '10' });
+  const rest = Number(now().net) - 30;
+  save({
+    _odemeler: [
+      { _key_scf_odeme_plani: 0, tutar: 30, _key_sis_doviz: 0 },
+      { _key_scf_odeme_plani: 3843, tutar: rest, _key_sis_doviz: 0 },
+    ],
+    uuid: '',
+  });
+  expect(Number(owing())).toBeCloseTo(before[0]! + rest);
+  expect(Number(box())).toBeCloseTo(before[1]! + 30);
+});
+
 describe('an invoice in the list', () => {
   const one = (field: string, value: string): Row =>
     call('scf_fatura_listele', { filters: [{ field, operator: '=', value }], limit: 1 }).result[0];

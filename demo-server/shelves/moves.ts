@@ -4,7 +4,7 @@ import { methods as names, shelfSlips, shelfSources } from '../../src/core/metho
 import { type Ctx, type Db, fail, type Row } from '../core.ts';
 import { unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
-import { type Kind, kinds } from '../documents/kinds.ts';
+import { type Kind, kinds, sub } from '../documents/kinds.ts';
 import { carriedOn, openAmount } from '../documents/ledger.ts';
 import { keyOf } from '../json.ts';
 
@@ -119,7 +119,10 @@ export function documentLines(keys: unknown, { db }: Pick<Ctx, 'db'>): Line[] {
     worked.set(step._key_kalem, (worked.get(step._key_kalem) ?? big(0)).plus(amountOf(db, step)));
   }
   return sources.flatMap(kind => {
-    const documents = db.table(kind.tag).filter(doc => !wanted || wanted.includes(doc._key));
+    // An invoice for a difference in price names goods that stay where they are.
+    const documents = db
+      .table(kind.tag)
+      .filter(doc => (!wanted || wanted.includes(doc._key)) && !sub(kind, doc.turu)?.priceDifference);
     // Only orders are carried on bit by bit, and to add that up takes all documents.
     const carried = kind.type === 'SIP' && documents.length ? carriedOn(db) : undefined;
     return documents.flatMap(doc =>
