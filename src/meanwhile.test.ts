@@ -207,6 +207,7 @@ test.each<[says: string, steps: [string, string, string], method: string, answer
     '14,00 TL: güncellendi',
   ],
   ['deleted', [...offer, 'Sil'], 'scf_teklif_sil', {}, 'TK000030 · '],
+  ['an exchange deleted', ['Scf3100', 'turu=KFAL', 'Sil'], 'scf_kasaislemleri_sil', {}, 'DV000001 · '],
   [
     'cancelled',
     ['Scf2220', 'fisno=FT000060', 'İptal Et'],

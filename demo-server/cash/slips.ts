@@ -237,6 +237,13 @@ function removeSlip({ key, params }: Row, ctx: Ctx) {
     db.remove('scf_kasaislemleri', own);
     return { msg: `${own.fisno} numaralı kasa fişi silindi.` };
   }
+  // It stands there twice, and goes as a whole.
+  const isIt = (row: Row) => [row._key, row._key_giden].includes(keyOf(key));
+  const exchange = db.table('scf_doviz_islem').find(isIt);
+  if (exchange) {
+    db.remove('scf_doviz_islem', exchange);
+    return { msg: `${exchange.fisno} numaralı döviz işlemi silindi.` };
+  }
   const booking = ctx.ledger('kasa').find(row => row._key === keyOf(key));
   const invoice = booking && db.find(booking._key_scf_fatura);
   if (!invoice) throw refuse('Kayıt bulunamadı.');
