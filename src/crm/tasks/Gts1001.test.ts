@@ -2,7 +2,7 @@ import { navigation } from '@/core/navigation';
 import { zxcommon } from '@/core/zxcommon';
 import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { saveInTest, testIo } from '@/framework/form/testing';
+import { openSlowly, saveInTest, testIo } from '@/framework/form/testing';
 import type { Form } from '@/framework/form/types';
 import { company } from '../../../demo-server/testing.ts';
 import { Miy1101 } from '../prospects/opportunities';
@@ -78,6 +78,21 @@ test("a step that was picked before those of another type have come is that type
   form.choose('planlamadurumu', 'E');
   await form.settle();
   expect(form.v).toMatchObject({ _key_gts_gorev_surec: 21, _key_sis_departman: 210, planlamadurumu: 'E' });
+});
+
+test('a task whose new type can’t be read isn’t stored with a step of the one before', async () => {
+  const { find, send: server, fault } = company();
+  const { form, does, save, io } = await openSlowly(Gts1001.def, { mod: 'New' }, { server });
+  await does(
+    ['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SAT')],
+    ['note', 'Not'],
+    ['gorevno', 'G-1'],
+  );
+  expect(form.v._key_gts_gorev_surec).toBeTruthy();
+  fault({ kind: 'silent', method: 'gts_gorev_tipi_getir', times: 0 });
+  await does(['_key_gts_gorev_tipi', find('gts_gorev_tipi', 'kodu', 'SRV')]);
+  expect(await save()).toBeUndefined();
+  expect(io.said).toContain('Görev tipi okunamadı. Tipi yeniden seçin.');
 });
 
 test.each([

@@ -93,7 +93,11 @@ const process: Rule[] = [
       const type = await typeOf(io, value);
       const steps: Step[] = type?.m_surecler ?? [];
       const [first] = steps;
-      if (!type || !first) return;
+      if (!type || !first) {
+        if (!type) io.say('Görev tipi okunamadı. Tipi yeniden seçin.');
+        // A step of the type before would be stored with this one.
+        return { set: { ...(!type && { [TYPE]: null }), [STEP]: '', $steps: [] } };
+      }
       // Who has picked a step since was still offered those of the type before.
       const isPicked = f.typed(TYPE, STEP) === STEP;
       const key = isPicked ? sameNamed(f.v[STEP], named(f.v.$steps), named(steps), first._key) : first._key;
