@@ -229,41 +229,37 @@ test.each<[string, Values, Values, string]>([
   expect(answer?.values).toMatchObject({ aciklama });
 });
 
-test('a customer without a salesperson isn’t booked for that of the one before, nor under his description', async () => {
-  const customer = (_key: number, person: number) => ({
+test('no customer’s money is booked for the salesperson of the one before him, nor under his description', async () => {
+  const customer = (_key: number, person: number, aciklama = '') => ({
     _key,
-    aciklama: person ? 'Nakliyeci' : '',
+    aciklama,
     _key_scf_satiselemani: person,
   });
+  const carrier = customer(9, 3, 'Nakliyeci');
   const { line, form } = await openSlowly(
     Bcs1101.def,
     { mod: 'New', parameters: { fisTur: 'GEHVL' } },
     {
       ...around,
       parameters: { 'scf.satiselemani.islem.sec': 'E' },
-      replies: { ...around.replies, scf_satiselemani_getir: { kodu: 'S3', aciklama: 'Oğuz' } },
+      replies: {
+        ...around.replies,
+        scf_satiselemani_getir: ({ key }: Values) => (key === 3 ? { kodu: 'S3' } : { state: 'unknown' }),
+      },
     },
   );
-  const books = (...customers: Values[]) =>
-    line(
-      Bcs1101Kalemler.line,
-      'm_kalemler',
-      undefined,
-      ['_key_bcs_bankahesabi', account(2)],
-      ['borc', '250'],
-      ...customers.map((one): [string, Values] => ['_key_scf_cari', one]),
-    );
-  await books(customer(9, 3));
-  await books(customer(8, 0));
-  await books(customer(9, 3), customer(8, 0));
-  const booked = form
-    .lines('m_kalemler')
-    .map(one => [one._key_scf_satiselemani?.kodu, one.aciklama || undefined]);
-  expect(booked).toEqual([
-    ['S3', 'Nakliyeci'],
-    [undefined, undefined],
-    [undefined, undefined],
-  ]);
+  const books = async (...customers: Values[]) => {
+    const chosen = customers.map((one): [string, Values] => ['_key_scf_cari', one]);
+    const steps: Steps = [['_key_bcs_bankahesabi', account(2)], ['borc', '250'], ...chosen];
+    await line(Bcs1101Kalemler.line, 'm_kalemler', undefined, ...steps);
+    const { _key_scf_satiselemani: person, aciklama } = form.lines('m_kalemler').at(-1)!;
+    return [person?._key, aciklama || ''];
+  };
+  expect(await books(carrier)).toEqual(['3', 'Nakliyeci']);
+  expect(await books(customer(8, 0))).toEqual([undefined, '']);
+  expect(await books(carrier, customer(8, 0))).toEqual([undefined, '']);
+  // Nobody could tell his name.
+  expect(await books(carrier, customer(7, 5))).toEqual(['5', '']);
 });
 
 test.each<[string, Values, boolean]>([

@@ -209,8 +209,7 @@ export async function salesPerson(f: Form, io: Io, account: Values | undefined):
   if (!isSet(f.par('scf.satiselemani.islem.sec')) || !account) return {};
   const { _key_scf_satiselemani = null, aciklama = '', $unbound } = f.v;
   const key = keyOf(account._key_scf_satiselemani);
-  const person = hasKey(key) && (await readPerson(key, io));
-  if (person === undefined) return {};
+  const person = hasKey(key) && ((await readPerson(key, io)) ?? { _key: keyText(key) });
   const brought = person
     ? { _key_scf_satiselemani: person, aciklama: account.aciklama ?? '' }
     : Object.fromEntries(Object.entries($unbound ?? {}).filter(([name]) => !f.typed(name)));
