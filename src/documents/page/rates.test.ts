@@ -71,3 +71,24 @@ test.each([
   expect(sent.slice(1).map(([, { deger }]) => deger)).toEqual(rates);
   expect(told).toHaveLength(rates.length);
 });
+
+test.each([
+  ['Kalsın', [2, '39.5']],
+  [undefined, [2, '39.5']],
+  ['Değişsin', []],
+])(
+  'what was sold in dollars is paid in the lira of a corrected customer only if the user says so: %s',
+  async (answer, changes) => {
+    const line = { _key_kalemturu: { _key: 5 }, _key_sis_doviz: LIRA, dovizkuru: '1' };
+    const { road, sent } = await testRoad(
+      { parameters: { sifType: 'FAT', sifTur: '3' } },
+      { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [line] },
+      {
+        answers: { tsifm_degistir: { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } } },
+        says: answer ? { 'Döviz Değişikliği!': answer } : {},
+      },
+    );
+    await headerChanged(road, '_key_scf_carikart', { _key: 8 });
+    expect(sent.slice(1).map(([, { deger }]) => deger)).toEqual(changes);
+  },
+);

@@ -1,4 +1,4 @@
-import { keyText } from '@/core/keys';
+import { keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, showNumber, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
@@ -21,7 +21,7 @@ const wantsNewRates = async ({ io, renewed }: Road): Promise<boolean> =>
 
 /** The rates that a document holds: its own, in its currency, and those of its lines. */
 interface Rates {
-  currency: unknown;
+  currency: any;
   own: unknown;
   lines: Map<LineId, unknown>;
 }
@@ -41,6 +41,24 @@ export async function askForRates(road: Road, agreed: Rates): Promise<void> {
   if (!currencies.size && isSame(agreed.own, session.document!.dovizkuru)) return;
   if (await wantsNewRates(road)) await updateLineRates(road, currencies);
   else await putBack(road, agreed);
+}
+
+/** After another customer, who brings his currency: only the user knows whether what was sold in dollars is to be paid in lira. */
+export async function askForCurrency(road: Road, agreed: Rates): Promise<void> {
+  const { io, session } = road;
+  const { _key_sis_doviz: its } = session.document!;
+  const isAgreed = session.lines.length > 0 && isForeign({ dovizkuru: agreed.own });
+  if (!isAgreed || sameRef(its, agreed.currency)) return;
+  const names = [agreed.currency, its]
+    .map(currency => currency?.adi)
+    .filter(Boolean)
+    .join(' → ');
+  const question = translate._('Bu cari hesabın dövizi farklı. Belge önceki dövizinde kalsın mı?');
+  const choices = ['Kalsın', 'Değişsin'];
+  if ((await io.ask('Döviz Değişikliği!', `${question}\n${names}`, choices, 'Warning')) === choices[1])
+    return;
+  await insist(road, () => session.change('_key_sis_doviz', keyOf(agreed.currency)));
+  await putBack(road, agreed);
 }
 
 /**
