@@ -73,22 +73,31 @@ test.each([
 });
 
 test.each([
-  ['Kalsın', [2, '39.5']],
-  [undefined, [2, '39.5']],
-  ['Değişsin', []],
+  ['Kalsın', '', [2]],
+  ['', '', [2]],
+  ['Değişsin', '', []],
+  ['Kalsın', '_key_sis_doviz', [2]],
+  // Who has picked a wrong customer hasn't agreed on his currency.
+  ['never asked', '_key_scf_carikart', []],
 ])(
-  'what was sold in dollars is paid in the lira of a corrected customer only if the user says so: %s',
-  async (answer, changes) => {
+  'what was sold in dollars is paid in a corrected customer’s lira only if the user says so: "%s" %s',
+  async (answer, before, changes) => {
     const line = { _key_kalemturu: { _key: 5 }, _key_sis_doviz: LIRA, dovizkuru: '1' };
-    const { road, sent } = await testRoad(
+    const dollars = { _key_sis_doviz: DOLLAR, dovizkuru: '39.5' };
+    const lira = { _key_sis_doviz: LIRA, dovizkuru: '1' };
+    const { road, sent, told } = await testRoad(
       { parameters: { sifType: 'FAT', sifTur: '3' } },
-      { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [line] },
+      { ...dollars, m_kalemler: [line] },
       {
-        answers: { tsifm_degistir: { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } } },
-        says: answer ? { 'Döviz Değişikliği!': answer } : {},
+        answers: { tsifm_degistir: ({ deger }) => ({ result: deger === 8 ? lira : dollars }) },
+        says: { 'Döviz Değişikliği!': answer },
       },
     );
+    if (before) await headerChanged(road, before, { _key: 2 });
+    sent.length = 0;
     await headerChanged(road, '_key_scf_carikart', { _key: 8 });
     expect(sent.slice(1).map(([, { deger }]) => deger)).toEqual(changes);
+    expect(road.session.document).toMatchObject(changes.length ? dollars : lira);
+    expect(told).toHaveLength(answer === 'never asked' ? 0 : 1);
   },
 );

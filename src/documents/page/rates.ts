@@ -22,14 +22,24 @@ const wantsNewRates = async ({ io, renewed }: Road): Promise<boolean> =>
 /** The rates that a document holds: its own, in its currency, and those of its lines. */
 interface Rates {
   currency: any;
+  /** It came with the customer, and goes with him. */
+  isHis: boolean;
   own: unknown;
   lines: Map<LineId, unknown>;
 }
-export const ratesIn = ({ session }: Road): Rates => ({
-  currency: session.document?._key_sis_doviz,
-  own: session.document?.dovizkuru,
-  lines: new Map([...session.linesById()].map(([id, line]) => [id, line.dovizkuru])),
-});
+export function ratesIn({ session }: Road): Rates {
+  const { document, whole, names } = session;
+  const { fields } =
+    whole.steps.findLast(
+      step => step.method === names.change && /^_key_(sis_doviz|scf_carikart)$/.test(step.fields.veri_key),
+    ) ?? {};
+  return {
+    currency: document?._key_sis_doviz,
+    isHis: fields?.veri_key === '_key_scf_carikart',
+    own: document?.dovizkuru,
+    lines: new Map([...session.linesById()].map(([id, line]) => [id, line.dovizkuru])),
+  };
+}
 
 /**
  * After a new date. The server has given the document the day's rate by then: it stays, and the foreign lines get theirs, when
@@ -47,7 +57,7 @@ export async function askForRates(road: Road, agreed: Rates): Promise<void> {
 export async function askForCurrency(road: Road, agreed: Rates): Promise<void> {
   const { io, session } = road;
   const { _key_sis_doviz: its } = session.document!;
-  const isAgreed = session.lines.length > 0 && isForeign({ dovizkuru: agreed.own });
+  const isAgreed = session.lines.length > 0 && isForeign({ dovizkuru: agreed.own }) && !agreed.isHis;
   if (!isAgreed || sameRef(its, agreed.currency)) return;
   const names = [agreed.currency, its]
     .map(currency => currency?.adi)
