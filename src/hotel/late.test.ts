@@ -225,6 +225,7 @@ test.each<[string, Values, boolean]>([
   expect(Ote1001.def.facts!(open.form!)).toEqual([
     'Nilay Ovakesen',
     'Oda: 101',
+    expect.stringMatching(new RegExp(`^[\\d.]{10} - [\\d.]{10} \\(${Number(data.geceleme)} gece\\)$`)),
     expect.stringContaining(showNumber(total, 2)),
   ]);
 });

@@ -1,3 +1,4 @@
+import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
@@ -230,9 +231,12 @@ export const Ote1001 = defineForm({
   facts({ v, lines }) {
     const [guest] = lines(GUESTS);
     const total = v.toplamodafiyatidvz;
+    const days = `${showDay(v.gelistarihi)} - ${showDay(v.ayrilistarihi)}`;
     return [
       guest && `${guest.adi ?? ''} ${guest.soyadi ?? ''}`.trim(),
       v._key_ote_oda?.odano && `${translate._('Oda')}: ${v._key_ote_oda.odano}`,
+      // A new one begins without a night: whoever forgets that gives the room away for nothing.
+      `${days} (${Number(v.geceleme) || 0} ${translate._('gece')})`,
       amount(total).gt(0) && `${translate._('Toplam')}: ${zxcommon.zxNumericEdit(total, 'yerelpara')}`,
     ].filter(Boolean);
   },
