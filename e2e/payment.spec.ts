@@ -56,7 +56,7 @@ test('part card, part lira, part dollars, the rest stays open', async ({ app }) 
   await app.open('Scf3100');
   await app.page.getByTestId(/^FT/).filter({ visible: true }).first().click({ button: 'right' });
   await app.page.getByText('Sil', { exact: true }).last().click();
-  await expect(app.page.getByRole('dialog')).toContainText('Fatura: FT');
+  await expect(app.page.getByRole('dialog')).toContainText('Tüm ödemeleriyle fatura: FT');
 });
 
 test('an invoice that waits for its payment isn’t called on its way', async ({ app }) => {
