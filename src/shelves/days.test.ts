@@ -1,6 +1,7 @@
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { Big } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
+import { readCode } from '@/framework/barcode/modes';
 import type { LoggedRead } from '@/framework/barcode/queue';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenSlip } from './slips/openSlip';
@@ -407,9 +408,8 @@ async function walk(seed: number): Promise<void> {
       const codes = carry.codes.toSpliced(isOne ? 1 : 0, 0, ...forgotten);
       forgotten = chance(0.2) ? codes.splice(-1) : [];
       for (const code of codes) {
-        const [no, miktar = '1'] = code.split(' ').toReversed();
         carry.at = Date.now();
-        scans.add('barkod', { no, miktar });
+        scans.add('barkod', readCode(code));
         await app.wait(200 + below(1500));
       }
     }

@@ -14,8 +14,11 @@ export interface Mode {
   placeholder: string;
   testID: string;
   maxLength: number;
-  /** A code can stand for several: "3 8690…". `true`: there is a field for the quantity, too. */
-  quantity?: true | 'typed';
+  /**
+   * A code can stand for several: "3 8690…". `true`: there is a field for the quantity, too. `said`: where no number is said,
+   * that doesn't mean one.
+   */
+  quantity?: true | 'typed' | 'said';
   /** Serial or lot. */
   turu?: 'S' | 'L';
   /** Of a range: whoever takes it can work out the check digits of its numbers. */
@@ -67,10 +70,11 @@ export function entryOf(mode: Mode, text: string, quantity: string, definition =
   // A definition of the company's own says what each part of the code is.
   const { no, miktar } = mode.quantity && !definition ? readCode(text) : { no: text.trim() };
   if (!no) return undefined;
+  const unsaid = mode.quantity === 'said' ? undefined : (mode.quantity && quantity.trim()) || '1';
   return {
     ...mode.more,
     no,
-    miktar: miktar ?? ((mode.quantity && quantity.trim()) || '1'),
+    miktar: miktar ?? unsaid,
     ...(mode.turu && { turu: mode.turu }),
     ...(definition && { kareBarkod: definition }),
   };

@@ -26,7 +26,7 @@ import { PickList } from './PickList';
 import type { ShelfWork } from './shelfWork';
 import { hasDocuments, isNumbered, isTransfer, type Movement, type Place, type Row } from './slip';
 
-const mode = (kind: Kind, label: string, code: string, quantity?: 'typed'): Mode => ({
+const mode = (kind: Kind, label: string, code: string, quantity?: 'said'): Mode => ({
   key: kind,
   label,
   code,
@@ -37,10 +37,10 @@ const mode = (kind: Kind, label: string, code: string, quantity?: 'typed'): Mode
   quantity,
 });
 const MODES = [
-  mode('barkod', 'Barkod', 'B', 'typed'),
+  mode('barkod', 'Barkod', 'B', 'said'),
   mode('seri', 'Seri', 'S'),
-  mode('lot', 'Lot', 'L', 'typed'),
-  mode('stok', 'Stok Kodu', 'SK', 'typed'),
+  mode('lot', 'Lot', 'L', 'said'),
+  mode('stok', 'Stok Kodu', 'SK', 'said'),
   mode('raf', 'Raf Yeri', 'R'),
 ];
 /** What documents hold is found by barcode, serial and lot only. */

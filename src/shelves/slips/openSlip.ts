@@ -101,7 +101,7 @@ export class OpenSlip {
   });
   /** What is read while the slip is started or opened: it waits for that. */
   readonly goods = new ScanQueue<string>(async (_, [entry]) => {
-    this.work.get()!.scans.add('barkod', { miktar: '1', ...readCode(String(entry!.no)) });
+    this.work.get()!.scans.add('barkod', readCode(String(entry!.no)));
     return true;
   });
   /** Documents picked from a list whose joining isn't decided yet. */

@@ -433,6 +433,12 @@ test('pieces are for the line that wants pieces, and stay as many for another cu
   expect(booked.map(one => `${one._key_kalem} ${one.miktar}`)).toEqual(['2 6', '2 40']);
 });
 
+test('one piece that is said to be one isn’t all that a document wants', async () => {
+  const { read, booked } = hall();
+  await read('1 u1', 'A', 'A', 'u3', 'A', 'A');
+  expect(booked.map(one => one.miktar)).toEqual(['1', '3']);
+});
+
 test('two boxes are as many pieces as the document has its line in', async () => {
   const { read, booked } = hall();
   await read('2 u1', 'A', 'A', '2 u2', 'A', 'A');

@@ -194,7 +194,8 @@ export class ShelfWork {
 
   private async take(kind: Kind, entry: ScanEntry): Promise<true | string> {
     const code = String(entry.no ?? '').trim();
-    const many = toBig(entry.miktar) ?? new Big(1);
+    // None: all that is wanted.
+    const many = toBig(entry.miktar);
     if (this.isClosed) return translate._('scf03197');
     if (entry.corrects) return this.rebook(entry);
     for (;;) {
@@ -214,7 +215,7 @@ export class ShelfWork {
           void this.add();
           return true;
         case 'add': {
-          const added = await this.addPiece(now!, kind, many);
+          const added = await this.addPiece(now!, kind, many ?? new Big(1));
           if (added) return added;
           break;
         }
@@ -224,8 +225,7 @@ export class ShelfWork {
           if (this.movement.get() !== now) continue;
           // What was proposed is all that came of the goods, in whichever lots.
           const typed = now!.proposed ? '' : now!.amount;
-          if (await this.hold({ ...now!, code, line, amount: many.eq(1) ? typed : many.toFixed() }))
-            return true;
+          if (await this.hold({ ...now!, code, line, amount: many?.toFixed() ?? typed })) return true;
           continue;
         }
         case 'take': {
@@ -305,7 +305,7 @@ export class ShelfWork {
   private async find(
     kind: Kind,
     code: string,
-    many: Big,
+    many: Big | undefined,
     picked: Movement | undefined,
   ): Promise<true | string | undefined> {
     this.goods.expect(kind, code);
@@ -321,7 +321,7 @@ export class ShelfWork {
       if (this.isLost) this.place.set(undefined);
       return translate._('Barkod bulunamadı');
     }
-    return (await this.show(code, rows, kind, many.eq(1) ? '' : many.toFixed(), picked)) || undefined;
+    return (await this.show(code, rows, kind, many?.toFixed() ?? '', picked)) || undefined;
   }
 
   private readShelf(shelf: Place): true | string {
