@@ -250,6 +250,8 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
   await page.getByText('Görsel Oda Listesi').click();
   await page.getByText('102', { exact: true }).click();
   await expect(page.getByRole('button', { name: 'Temiz', pressed: true })).toBeVisible();
+  // The room is read anew as it opens; the colleague comes after that.
+  await expect.poll(() => server.calls('ote_hk_oda_listele').length).toBe(2);
   const rooms = server.answer('ote_oda_listele', { session_id, firma_kodu: 1, donem_kodu: 2 })
     .result as any[];
   const { _key: _key_ote_oda } = rooms.find(room => room.odano === '102');
