@@ -3,9 +3,6 @@ import { defineConfig } from '@playwright/test';
 // The demo server stands in the same country as the browser: after nine in the evening, UTC is a day behind.
 process.env.TZ = 'Europe/Istanbul';
 
-// The demo company's servers stand where its people work: late in the evening another day has begun there.
-process.env.TZ = 'Europe/Istanbul';
-
 /** Roads through the built app, each worker with a demo server of its own (see e2e/app.ts). */
 export default defineConfig({
   testDir: 'e2e',
