@@ -2,7 +2,7 @@ import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
 import { defineList } from '@/framework/list/define';
 import { add, copy, five, ofSlip, remove, report, rowDesign, view } from '@/framework/list/entries';
-import type { Action, Menu } from '@/framework/list/types';
+import type { Action } from '@/framework/list/types';
 import { records, voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { cancelledWords } from '@/framework/rows/fields';
@@ -58,10 +58,6 @@ const cancelAndBack = [
   }),
 ];
 
-const menu =
-  (copying: Action): Menu =>
-  (_, c) => [remove, copying, view, ...(c.rights.change ? cancelAndBack : []), rowDesign];
-
 /** Whoever copies a voucher has to be allowed to add its kind. */
 const copyOfKind: Action = {
   ...copy,
@@ -93,8 +89,7 @@ export const Muh1200 = defineList({
     const fisTur = voucherNames[fisTurNoSend]!;
     return add(fisTurNoSend, fisTur, { fisTur, fisTurNoSend }, { right, icon: 'receipt-outline' });
   }),
-  menu: menu(copy),
+  menu: (_, c) => [remove, copyOfKind, view, ...(c.rights.change ? cancelAndBack : []), rowDesign],
   reports: [report('muh1201a', 'Muhasebe Fişi', ofSlip, 'muh.muh1200.01')],
   remove: { method: 'muh_muhasebefisi_sil', entity: 'Muhasebe Fişi' },
-  functional: { menu: menu(copyOfKind) },
 });

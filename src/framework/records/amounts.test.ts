@@ -14,7 +14,7 @@ test.each([
   ['scf_taksit_listele', ACCOUNTS, 'tutar', 'vade cariunvan'],
   ['miy_potansiyel_listele', ACCOUNTS, 'bakiye', 'unvan'],
   ['scf_kasakart_listele', CASH_BOXES, 'bakiye ba yerelborc', 'adi'],
-  ['scf_kasakart_hareket_listele', CASH_BOXES, 'kbakiye kbakiye_yerel', 'dovizborc yerelalacak'],
+  ['scf_kasakart_hareket_listele', CASH_BOXES, 'bakiye kbakiye_yerel', 'dovizborc yerelalacak'],
   ['bcs_banka_fisi_listele_ayrintili', BANK_ACCOUNTS, 'borc yerelalacak', 'bankahesapadi'],
   ['scf_stokkart_listele', 'gen.scf.scf1100.05', 'fiili_stok gercek_stok', 'fiyat1'],
   ['scf_stok_varyant_miktarlari_listele', 'gen.scf.scf1100.05', 'toplammiktar miktar$12', 'barkod'],

@@ -26,7 +26,7 @@ const MONEY =
 /** A currency alone says nothing. */
 const PRICES = new RegExp(`${MONEY.source}|^(kalem)?doviz(i|turu)?$`);
 /** A running balance tells what the rows before it would. */
-const RUNNING = /^kbakiye/;
+const RUNNING = /^k?bakiye/;
 
 /** Projects number the kinds of documents that are booked on them. What a cash slip says is no secret. */
 const BOOKED: Record<string, string> = {

@@ -117,7 +117,7 @@ export const records = {
     ...slip('Scf3101', 'Kasa Fişi', 'scf.scf3100', 'fisTuru'),
     locks: [closed(row => isSet(row.kilitli))],
   },
-  exchange: plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'),
+  exchange: { ...plain('Scf3201', 'Döviz İşlemi', 'scf.scf3200'), add: () => 'scf.scf3200.02' },
   bankSlip: {
     ...slip('Bcs1101', 'Banka Fişi Bilgileri', 'bcs.bcs1100'),
     locked: 'bcs.bcs1100.05',
