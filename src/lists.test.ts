@@ -110,8 +110,10 @@ test.each([
   ['Scf1300', 'NÖ', 'scf.scf1300.02.01'],
   ['Scf3100', 'ODM', 'scf.scf3100.02.00.01'],
   ['Scf3100', '2', 'scf.scf3100.02.03.05'],
+  ['Scf3100', 'KFBO', 'scf.scf3200.02'],
   ['Bcs1100', 'GOHVL', 'bcs.bcs1100.02.03'],
   ['Ote1200', 'F', 'ote.ote1200.02.01'],
+  ['Muh1200', '6', 'muh.muh1200.02.05'],
 ])('%s: whoever may not enter slips of kind %s makes none by copying one', async (name, kind, right) => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   const [list] = (await open(name)).map(withScreen) as [ListModel];
@@ -128,6 +130,17 @@ test.each([
     return push.mock.calls.length;
   };
   expect([await copy(right), await copy()]).toEqual([0, 1]);
+});
+
+test.each([
+  ['Scf2110', 'scf_stokkart_getir'],
+  ['Prj1010', 'prj_proje_getir'],
+  ['Per1000', 'sis_departman_listele'],
+])('%s: whoever has no right to %s has his rows all the same', async (name, method) => {
+  there.fault({ kind: 'refused', method, times: 0 });
+  const lists = await open(name);
+  there.well();
+  expect(lists).not.toEqual([]);
 });
 
 test('photos are kept with the code of their record', async () => {

@@ -1,10 +1,14 @@
 import { hasKey, type Key } from '@/core/keys';
-import { resultOf, webservice } from '@/core/webservice';
+import { type CallOptions, resultOf, webservice } from '@/core/webservice';
 import type { Row } from '@/framework/list/types';
 
 /** What the server answers to a call; nothing when it couldn't be read. */
-export async function read<T>(method: string, args: Record<string, unknown> = {}): Promise<T | undefined> {
-  return resultOf(await webservice.call<T>(method, args));
+export async function read<T>(
+  method: string,
+  args: Record<string, unknown> = {},
+  options?: CallOptions,
+): Promise<T | undefined> {
+  return resultOf(await webservice.call<T>(method, args, options));
 }
 
 export const salesPersonOf = async (key: Key): Promise<Row | undefined> =>

@@ -4,7 +4,7 @@ import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { onlySeen } from '@/framework/list/open';
 import { period, slipKinds } from '@/framework/list/options';
-import { readRecord } from '@/framework/list/service';
+import { readBeside } from '@/framework/list/service';
 import type { Ctx, Part, Row, Tab } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -12,7 +12,7 @@ import { design } from '@/framework/rows/design';
 /** The opener knows the project's key; its name may have changed since. */
 async function load({ opening }: Ctx): Promise<Row> {
   const { dataScreen } = opening.parameters ?? {};
-  return { ...dataScreen, ...(await readRecord('prj_proje_getir', dataScreen?._key)) };
+  return { ...dataScreen, ...(await readBeside('prj_proje_getir', { key: dataScreen?._key })) };
 }
 
 /** Without a project the list would show everybody's documents. */

@@ -2,7 +2,7 @@ import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { ofSlip, report, rowDesign, view } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import { readRecord } from '@/framework/list/service';
+import { readBeside } from '@/framework/list/service';
 import type { Action, Ctx, Option } from '@/framework/list/types';
 import { behind, records, voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -15,7 +15,8 @@ const TYPES: Record<string, string> = { 1: 'Borç + Alacak', 2: 'Borç', 3: 'Ala
 async function load({ opening }: Ctx): Promise<LedgerAccount | undefined> {
   const account = opening.parameters?.dataScreen ?? { _key: opening.props.defaultParams };
   if (!hasKey(account._key)) return undefined;
-  return account.hesapkodu ? account : readRecord('muh_hesapkarti_getir', account._key);
+  if (account.hesapkodu) return account;
+  return { ...account, ...(await readBeside('muh_hesapkarti_getir', { key: account._key })) };
 }
 
 const shown = (key: string, title: string, text: (account: LedgerAccount) => string | undefined) =>

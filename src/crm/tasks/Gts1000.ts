@@ -219,10 +219,12 @@ export const Gts1000 = defineList<Task, Loaded>({
   rights: five('gts.gts1000'),
   search: ['gecikmedurumu', 'oncelik_txt'],
   async load() {
+    // Only some entries of a row's menu need them, and not everybody has the right to them.
+    const quietly = { silent: true };
     const [types, departments, salesPeople] = await Promise.all([
-      read<{ __data?: Loaded['types'] }>('gts_gorev_tipi_sureci_getir'),
-      read<Row[]>('sis_departman_listele', ALL_ROWS),
-      read<Row[]>('scf_satiselemani_listele', ALL_ROWS),
+      read<{ __data?: Loaded['types'] }>('gts_gorev_tipi_sureci_getir', {}, quietly),
+      read<Row[]>('sis_departman_listele', ALL_ROWS, quietly),
+      read<Row[]>('scf_satiselemani_listele', ALL_ROWS, quietly),
     ]);
     return { types: types?.__data ?? [], departments: departments ?? [], salesPeople: salesPeople ?? [] };
   },

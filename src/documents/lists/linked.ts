@@ -1,10 +1,10 @@
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { translate } from '@/core/translate';
-import { listArgs, type Outcome, resultOf } from '@/core/webservice';
+import { listArgs } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { type Cond, type Ctx, type Part, type Row, Unread } from '@/framework/list/types';
+import { heard } from '@/framework/list/service';
+import type { Cond, Ctx, Part, Row } from '@/framework/list/types';
 
 /** In the order in which one becomes the next. */
 const ROAD: SifType[] = ['TLP', 'TEK', 'SIP', 'TSL', 'IRS', 'FAT'];
@@ -18,18 +18,12 @@ const among = (field: string, keys: unknown[]): Cond[] =>
 const keysIn = (lines: Row[], field: string): unknown[] =>
   lines.map(line => keyOf(line[field])).filter(hasKey);
 
-async function read(outcome: Promise<Outcome>): Promise<any> {
-  const answer = await outcome;
-  if (answer.state === 'unknown') throw new Unread(translate._('Kayıt okunamadı.'));
-  return resultOf(answer);
-}
-
 /** Lines of dispatch notes: by way of them most orders become invoices. */
 async function notesWith(condition: Cond[], call: Io['call']): Promise<Row[]> {
   const [[field, operator, value] = []] = condition;
   if (!field) return [];
   const query = listArgs({ filters: [{ field, operator, value }], limit: 500 });
-  return (await read(call(`${documentKinds.IRS.tag}_listele_ayrintili`, query))) ?? [];
+  return (await heard<any>(call(`${documentKinds.IRS.tag}_listele_ayrintili`, query))) ?? [];
 }
 
 /**
@@ -42,7 +36,9 @@ export async function linkedTo(own: SifType, c: Ctx, call: Io['call']): Promise<
   const from: SifType | undefined = parameters?.sifType;
   if (!from || from === own || !hasKey(key) || typeof key === 'object') return {};
   if (from === 'TLP' && own === 'TEK') return { filters: [['_key_scf_talep', '=', key]] };
-  const opened = await read(call(methods.tsifmGetir, { key, sifType: from, sifTur: parameters.sifTur }));
+  const opened = await heard<any>(
+    call(methods.tsifmGetir, { key, sifType: from, sifTur: parameters.sifTur }),
+  );
   const lines: Row[] = opened?.m_kalemler ?? [];
   const [note, order] = [linkOf('IRS'), linkOf('SIP')];
   if (ROAD.indexOf(from) < ROAD.indexOf(own)) {

@@ -91,9 +91,13 @@ export async function howMany(what: string, method: string, query: Args): Promis
   return `${translate._(what)}: ${rows.length}${rows.length < MOST ? '' : '+'}`;
 }
 
-/** The record that a list belongs to. Without it the list would show everybody's rows, so `load` gives up. */
-export async function readRecord<R = Row>(method: string, key: unknown): Promise<R> {
-  const record = resultOf(await webservice.call<R>(method, { key }));
-  if (!record) throw new Unread(translate._('Kayıt okunamadı.'));
-  return record;
+/** What a list's `load` was answered: nothing where the user has no right to it. Without any answer it gives up. */
+export async function heard<T>(asked: Promise<Outcome<T>>): Promise<T | undefined> {
+  const answer = await asked;
+  if (answer.state === 'unknown') throw new Unread(translate._('Kayıt okunamadı.'));
+  return resultOf(answer);
 }
+
+/** What completes a list, such as the name of the card that it belongs to. Whoever may not see it has his rows all the same. */
+export const readBeside = <T = Row>(method: string, args: Args): Promise<T | undefined> =>
+  heard(webservice.call<T>(method, args, { silent: true }));

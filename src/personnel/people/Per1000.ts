@@ -1,11 +1,11 @@
 import { colors } from '@/core/colors';
 import { keyText } from '@/core/keys';
-import { translate } from '@/core/translate';
+import { listArgs } from '@/core/webservice';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, photos, remove, rowDesign, to, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
-import { readRows } from '@/framework/list/service';
-import { type Choice, type Ctx, type Option, type Row, Unread } from '@/framework/list/types';
+import { readBeside } from '@/framework/list/service';
+import type { Choice, Ctx, Option, Row } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
 import { nameOf, ofRow } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
@@ -19,8 +19,8 @@ interface Departments {
 
 /** All of them, and who belongs to none. */
 async function readDepartments(): Promise<Departments> {
-  const rows = await readRows('sis_departman_listele');
-  if (!rows) throw new Unread(translate._('Departmanlar okunamadı.'));
+  const rows = await readBeside<Row[]>('sis_departman_listele', listArgs());
+  if (!rows) return {};
   const keys = rows.map(row => keyText(row._key));
   return {
     departments: [

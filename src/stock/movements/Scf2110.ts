@@ -4,7 +4,7 @@ import { defineList } from '@/framework/list/define';
 import { look, onRecord, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { period, upperOperations, warehouses } from '@/framework/list/options';
-import { readRecord } from '@/framework/list/service';
+import { readBeside } from '@/framework/list/service';
 import type { Cond, Ctx, Part, RecordForm, Row, Tab } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { behind, records } from '@/framework/records/records';
@@ -20,7 +20,7 @@ interface Unit {
 /** The stock card. The opener knows it already; its units stand in the card only. */
 async function load({ opening }: Ctx): Promise<Row> {
   const { dataScreen } = opening.parameters ?? {};
-  return { ...dataScreen, ...(await readRecord('scf_stokkart_getir', dataScreen?._key)) };
+  return { ...dataScreen, ...(await readBeside('scf_stokkart_getir', { key: dataScreen?._key })) };
 }
 
 const mainUnit = (card: Row | undefined): string =>
