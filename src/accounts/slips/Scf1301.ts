@@ -138,7 +138,7 @@ export const Scf1301Kalemler = defineLineForm({
   look(f) {
     const [, side, card] = kinds[kindOf(f.up ?? f)] ?? [];
     const has = (name: string) => ({ show: !side || side === name });
-    const local = (name: string) => ({ ...has(name), decimals: decimalsFor('listepara', f.par) });
+    const local = (name: string) => ({ ...has(name), decimals: decimalsFor('para', f.par) });
     return {
       borc: has('borc'),
       yerelborc: local('borc'),

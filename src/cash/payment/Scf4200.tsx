@@ -3,19 +3,18 @@ import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useBack, useOpened } from '@/core/navigation';
-import { amount } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askNumber } from '@/ui/dialogs/dialogs';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { Payment, type PaymentProps } from './payment';
+import { KURUS, Payment, type PaymentProps } from './payment';
 import type { Box } from './split';
 
-const money = (value: unknown) => zxcommon.zxNumericEdit(value, 'para').trim();
+const money = (value: unknown) => showNumber(value, KURUS);
 
 export function Scf4200({
   componentId,
@@ -64,7 +63,7 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
       label: box.title,
       text: most,
       value: payment.proposal(box),
-      decimals: payment.decimals,
+      decimals: KURUS,
     });
     if (typed !== undefined) payment.enter(box, typed);
   }

@@ -139,6 +139,17 @@ test('money that could not be written down is only written by the next try', asy
   expect(closed).toHaveBeenCalledTimes(1);
 });
 
+test('lists that show whole lira don’t round what is paid', async () => {
+  const parameters = { 'sis.ondalik.listepara': '0' };
+  const { payment, closed } = await invoice({ document: { net: '20.52' }, isOwed: false, parameters });
+  const [card, cash] = payment.boxes as [Box, Box];
+  payment.enter(card, '20');
+  expect(payment.left.toFixed()).toBe('0.52');
+  payment.enter(cash, payment.rest(cash));
+  await payment.save();
+  expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ tutar: 20 }, { tutar: 0.52 }]);
+});
+
 test('after a save that failed the amounts are as they were entered, and the device’s money is named', async () => {
   const { payment, open, document } = await invoice();
   const [card, cash] = payment.boxes as [Box, Box];

@@ -37,6 +37,8 @@ interface Entered {
   payments: Payments;
 }
 
+/** Decimals of what is paid. A company whose lists show whole lira is owed the rest all the same. */
+export const KURUS = 2;
 /** "E": cash is taken in every currency, each in a box of its own. */
 const CASH_BOXES = 'scf.sif.hizlisatis.odemeplanikutulari';
 /** Groups of authority codes, by the way a plan is paid. */
@@ -72,11 +74,7 @@ export class Payment {
 
   private par = (name: string) => this.io.session().par(name);
   private get of() {
-    return { total: this.total, decimals: this.decimals };
-  }
-  /** Decimals of every amount that is entered. */
-  get decimals(): number {
-    return decimalsFor('listepara', this.par);
+    return { total: this.total, decimals: KURUS };
   }
   get left() {
     return left(this.payments.get(), this.of);

@@ -35,8 +35,8 @@ test('three taps on a slow line are three pieces', async () => {
   expect(sent.at(-1)).toBe('5');
 });
 
-test('where only whole pieces are counted, a variant still costs 49,90', async () => {
-  data.parameters = { '32767.sis.ondalik.miktar': '0' };
+test('where only whole pieces are counted and lists show whole lira, a variant still costs 49,90', async () => {
+  data.parameters = { '32767.sis.ondalik.miktar': '0', '32767.sis.ondalik.listepara': '0' };
   const size = { _key: 5, miktar: '3', birimfiyati: '49.9', _key_scf_stokkart_ozellik1: { aciklama: 'XL' } };
   const document = { _key: 1, m_kalemler: [{ m_varyantlar: [size] }] };
   const shown = new Cell<SessionState>({ document, ids: [7], saved: false, busy: 0 });

@@ -113,7 +113,7 @@ export function VariantLines({ prices, ...p }: Props & { prices?: 'locked' | 'hi
                   label={`${translate._('Birim Fiyat')} ${name}`}
                   value={row.birimfiyati}
                   // Who counts whole pieces sells them for 49,90 all the same.
-                  decimals={decimalsFor('listepara')}
+                  decimals={decimalsFor('para')}
                   locked={locked || prices === 'locked'}
                   onDone={birimfiyati => change(row, { birimfiyati })}
                 />
