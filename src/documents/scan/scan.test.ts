@@ -139,6 +139,23 @@ test('a passive stock gives back what was scanned and no more', async () => {
   ]);
 });
 
+test.each([
+  ['comes back from a customer', 'FAT', '8'],
+  ['goes back to its supplier', 'FAT', '6'],
+  ['is scrapped', 'MAL', '4'],
+])('a passive stock that is no longer sold %s', async (_, sifType, sifTur) => {
+  const { road, told } = await testRoad(
+    { mod: 'New', parameters: { sifType, sifTur } },
+    { m_kalemler: [] },
+    {
+      answers: { tsifm_barkod_islem: { result: [line({ ...pen, durum: 'P' }, '1')] } },
+      par: { 'scf.sif.pasifurun': '3' },
+    },
+  );
+  await scanCodes(road, 'multi_barcode', code());
+  expect(told).toEqual([expect.stringContaining('Eklendi: 1')]);
+});
+
 test('all that one code can bring up comes one after the other', async () => {
   const shirt = { _key: 4, aciklama: 'Gömlek', durum: 'P', ozelliksayisi: 2 };
   const sized = line(shirt, '3', { m_varyantlar: [{}] });

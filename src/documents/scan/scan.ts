@@ -67,9 +67,10 @@ async function takeBack(road: Road, { id, added }: Touched): Promise<void> {
   sayRefusal(road.io, await insist(road, () => session.addTo(id, added.times(-1)), session.wasDone));
 }
 
-/** A passive stock is sold, asked about or refused, as the company wants it. */
+/** A passive stock is sold, asked about or refused, as the company wants it. What is left of it can still come back or be scrapped. */
 async function passiveStockPasses(of: Entry, io: Io, card: Row): Promise<boolean> {
-  if (card.durum !== 'P') return true;
+  const isSale = of.sub?.side === 'S' && of.sub.group === 'borc';
+  if (card.durum !== 'P' || !isSale) return true;
   const rule = of.par('scf.sif.pasifurun');
   if (rule === '3') {
     await io.ask('Uyarı!', 'Ürün pasiftir, satışı yapılamaz!', ['Tamam'], 'Error');
