@@ -10,14 +10,6 @@ import { resultOf, webservice } from './webservice';
 
 const DECIMALS = { para: 'listepara', yerelpara: 'listepara', dövizkuru: 'doviz', miktar: 'miktar' } as const;
 
-const RISK_DEFAULTS: Record<string, string> = {
-  'scf_carikart.riskislemi': 'cari.risk.ontanimli.islemi',
-  'scf_carikart.riskislemiirs': 'cari.risk.ontanimli.islemi.irs',
-  'scf_carikart.riskislemisip': 'cari.risk.ontanimli.islemi.sip',
-  'scf_carikart.riskkontrolu': 'cari.risk.ontanimli.turu',
-  'scf_carikart.risklimiti': 'cari.risk.ontanimli',
-};
-
 const SYMBOLS: Record<string, string> = { TL: '₺', USD: '$', EUR: '€' };
 const LINKS = { phone: 'tel:', smsfromphone: 'sms:', email: 'mailto:', geo: 'geo:' };
 
@@ -30,8 +22,6 @@ export const zxcommon = {
   getAuth(key: string): boolean {
     return Boolean(data.firmaYetkiListesi[key.includes('gen') ? key : `${data.firma_kodu}.${key}`]);
   },
-
-  getSystemParameter: (field: string): string | undefined => RISK_DEFAULTS[field],
 
   zxNumericEdit(value: unknown, kind: keyof typeof DECIMALS = 'para', separator = ' '): string {
     const text = showNumber(value, decimalsFor(DECIMALS[kind]), { separator });

@@ -76,6 +76,15 @@ const tabs: Tab[] = [
   },
 ];
 
+/** On how much credit the company sells to a new customer, and what happens beyond that, by the parameters' ends. */
+const CREDIT = {
+  risklimiti: '',
+  riskkontrolu: '.turu',
+  riskislemi: '.islemi',
+  riskislemiirs: '.islemi.irs',
+  riskislemisip: '.islemi.sip',
+};
+
 /** First values that the company, the user or the opener give, over those of the template. */
 function defaults(f: Form, { default: given }: Values): Values {
   return {
@@ -84,6 +93,9 @@ function defaults(f: Form, { default: given }: Values): Values {
     _key_sis_doviz: given || f.my.currency,
     carikayitturu: f.opener.cari_tipi,
     potansiyel: isPotential(f) ? 'E' : undefined,
+    ...Object.fromEntries(
+      Object.entries(CREDIT).map(([name, end]) => [name, f.par(`scf.cari.risk.ontanimli${end}`)]),
+    ),
   };
 }
 

@@ -190,6 +190,18 @@ test('a new customer is saved only after the code sent to the mobile phone came 
   expect(card.close).toHaveBeenCalledTimes(1);
 });
 
+test('a new customer buys on as much credit as the company gives, and one who is copied on his own', async () => {
+  const parameters = { 'scf.cari.risk.ontanimli': '5000' };
+  const fresh = await openCard({ mod: 'New' }, { parameters });
+  fresh.form.choose('carikartkodu', '120.901');
+  fresh.form.choose('unvan', 'Yeni');
+  expect((await fresh.save()).risklimiti).toBe('5000');
+  call('scf_carikart_ekle', { kart: { carikartkodu: 'S2', unvan: 'Eski', risklimiti: '800' } });
+  const another = await openCard({ mod: 'Modify', isDataCopy: true, data: account('S2') }, { parameters });
+  another.form.choose('carikartkodu', '120.902');
+  expect(Number((await another.save()).risklimiti)).toBe(800);
+});
+
 test('an account that somebody deleted meanwhile keeps what was typed and says what happened', async () => {
   const row = { _key: call('scf_carikart_ekle', { kart: { carikartkodu: 'S1', unvan: 'Silinecek' } }).key };
   const card = await openCard({ mod: 'Modify', data: row });

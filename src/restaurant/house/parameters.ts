@@ -32,10 +32,13 @@ export const readParameters = () => ({
   notesAtOnce: yes('menusecimdesiparisnotugoster'),
   timing: yes('zamanlamagoster'),
   portions: yes('porsiyongoster')
-    ? ['05', '10', '15', '20'].map(name => ({
-        factor: amount(text(`${name}porsiyon`)).toFixed(),
-        label: text(`${name}porsiyonlabel`),
-      }))
+    ? ['05', '10', '15', '20']
+        .map(name => ({
+          factor: amount(text(`${name}porsiyon`)).toFixed(),
+          label: text(`${name}porsiyonlabel`),
+        }))
+        // Nothing of a dish is free.
+        .filter(({ factor }) => factor !== '0')
     : [],
 
   priceChoice: yes('fiyatcombosu'),
