@@ -77,7 +77,8 @@ function newDocument(kind: Kind, turu: string, ctx: Ctx): Row {
     doc._key_sis_doviz_raporlama = reporting._key;
     doc.raporlamadovizkuru = rateOf(db, reporting._key);
   }
-  if ('onay' in doc) doc.onay = parameter(`scf.${kind.template}.onay.ontanimli`) || 'KABUL';
+  const state = kind.type === 'TLP' ? 'TEKLIF' : 'KABUL';
+  if ('onay' in doc) doc.onay = parameter(`scf.${kind.template}.onay.ontanimli`) || state;
   if ('karsifirma' in doc) doc.karsifirma = 'C';
   if ('efaturasenaryosu' in doc)
     Object.assign(doc, { efaturasenaryosu: sales ? '2' : '-1', efaturatipkodu: 'SATIS', efatalias: [] });

@@ -7,7 +7,6 @@ Object.assign(parameters, {
   'efa.earsiv.entegratoregonderim': 'O',
   'scf.teklif.onay.ontanimli': 'TEKLIF',
   'scf.siparis.onay.ontanimli': 'KABUL',
-  'scf.talep.onay.ontanimli': 'TEKLIF',
   'scf.siparis.sevkedilmissiparis.birimfiyatdegistirme': 'H',
   'scf.siparis.aktarilansatirlaridegistirme': 'E',
   // 2 warns on the device, 3 refuses.

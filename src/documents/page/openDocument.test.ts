@@ -534,6 +534,18 @@ test('an offer that was refused and has run out is open again once it is revised
   await document.leave();
 });
 
+test('nobody has approved the copy of a request, though the company names no first state for requests', async () => {
+  const request = there.find('scf_talep', 'onaybilgi', 'Onaylandı');
+  const { document } = await open({
+    mod: 'Modify',
+    isDataCopy: true,
+    data: request,
+    parameters: { sifType: 'TLP' },
+  });
+  expect(document.session.document!.onay).toBe('TEKLIF');
+  await document.leave();
+});
+
 test.each<[string, Partial<DocumentProps>]>([
   ['entered', { mod: 'New' }],
   ['copied', { mod: 'Modify', isDataCopy: true, data: there.find('scf_fatura', 'turu', '3') }],

@@ -275,7 +275,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   private async renew(): Promise<void> {
     const { of, session, road } = this;
     const { onay, sontarih, tarih } = session.document!;
-    const usual = of.par(`scf.${of.kind.template}.onay.ontanimli`);
+    // The company says nothing of requests: somebody has to approve them.
+    const usual = of.type === 'TLP' ? 'TEKLIF' : of.par(`scf.${of.kind.template}.onay.ontanimli`);
     if (onay && usual && onay !== usual)
       await steady(road, () => session.change('onay', usual, {}, undefined, true));
     if (sontarih && sontarih < tarih)
