@@ -6,6 +6,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { lookupsSettled, UNRESOLVED } from '@/ui/lookup/lookup';
 import { testHouse } from '../house/testing';
 import type { TableInfo } from '../house/types';
+import { firstChoices, type OrderOpening } from '../order/dishes';
 import { Rst1000MasaBilgi } from './Rst1000MasaBilgi';
 
 test.each([
@@ -16,6 +17,19 @@ test.each([
   const info = { kisisayisi: 1 } as TableInfo;
   await render(<Rst1000MasaBilgi componentId="1" title="Masa Bilgisi" house={testHouse()} info={info} />);
   expect(Boolean(screen.queryByLabelText('Kart No: Ara'))).toBe(may);
+});
+
+test('who has to count the guests of a new table is asked for them, though its information comes first', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const open = jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  const house = testHouse();
+  house.par.guestsNeeded = true;
+  const opening = { house, hall: { _key: 1 }, kind: 'table', title: 'Masa 5' } as any;
+  const info = { kisisayisi: 1 } as TableInfo;
+  await render(<Rst1000MasaBilgi componentId="1" title="Masa Bilgisi" {...{ house, info, opening }} />);
+  await fireEvent.press(screen.getByRole('button', { name: 'Kaydet' }));
+  await act(lookupsSettled);
+  expect(firstChoices(open.mock.lastCall![1] as OrderOpening).guests).toBe('-');
 });
 
 test('a mistyped code that was taken away again leaves no complaint', async () => {

@@ -58,7 +58,9 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
   });
   const { kind, key, record } = useCell(payer);
   const unresolved = useRef('');
-  const [guests, setGuests] = useState(String(Number(info.kisisayisi) || 1));
+  // Some houses want the guests of a new table counted: there nobody is taken for one.
+  const isCounted = par.guestsNeeded && opening?.kind === 'table';
+  const [guests, setGuests] = useState(isCounted ? '-' : String(Number(info.kisisayisi) || 1));
   const [note, setNote] = useState(info.masanotu ?? '');
   const [problem, setProblem] = useState('');
   const [isSaving, setSaving] = useState(false);
@@ -88,7 +90,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
       _key_ote_poskarti: keyIn('_key_ote_poskarti'),
       _key_rst_odenmez: keyIn('_key_rst_odenmez'),
       masanotu: note,
-      kisisayisi: Number(guests),
+      kisisayisi: Number(guests) || 0,
     };
   }
   async function takeOrder() {
@@ -135,7 +137,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
         <NuvCombo
           label="Kişi Sayısı"
           readonly={isSaving}
-          options={GUESTS}
+          options={isCounted ? [['-', '-'], ...GUESTS] : GUESTS}
           value={guests}
           onChange={setGuests}
         />
