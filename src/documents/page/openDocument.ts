@@ -352,6 +352,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       dateRight: DATE_RIGHT,
       look: f => {
         const looks = headerLook(of, live.looked(session.document ?? {}, f), this.settings);
+        // A number that was typed from a paper stays when its branch is chosen after it.
+        for (const { fields, quiet } of session.whole.steps) {
+          const look = numbers.includes(fields.veri_key) && looks[fields.veri_key];
+          if (look && !quiet) look.series = { ...look.series, widgetUpdate: false };
+        }
         return of.pricesOnly ? merge(looks, allLockedBut(this.pages, [])) : looks;
       },
       rules: [
