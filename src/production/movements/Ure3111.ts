@@ -7,7 +7,18 @@ import { defineForm } from '@/framework/form/define';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { clockTime } from '../time';
-import { BEFORE, chosenLine, kindOf, linesOf, materialsOf, PRINTS, pages, REPORT, TABLE } from './entryPage';
+import {
+  BEFORE,
+  chosenLine,
+  follows,
+  kindOf,
+  linesOf,
+  materialsOf,
+  PRINTS,
+  pages,
+  REPORT,
+  TABLE,
+} from './entryPage';
 import { COLUMNS, movements } from './kinds';
 import { netWeight, tooMuch } from './weigh';
 
@@ -93,7 +104,7 @@ export const Ure3111 = defineForm({
         : undefined,
     f => (netOf(f)?.lt(0) ? 'Terazi değeri, Dara (Net Ağırlık) değerinden büyük olmalıdır!' : undefined),
     f =>
-      isOn(f, 'ure.zorunlu.operatorhareketi.baglihareket') && !hasKey(f.v[BEFORE])
+      isOn(f, 'ure.zorunlu.operatorhareketi.baglihareket') && follows(f) && !hasKey(f.v[BEFORE])
         ? 'Ön Bağlantı Operatör Hareketi seçmelisiniz!'
         : undefined,
     f => {

@@ -47,6 +47,9 @@ const series = {
 };
 
 export const kindOf = ({ opener }: Pick<Form, 'opener'>): string => String(opener.urunTur);
+/** Only a product that another order's work goes into follows one of its movements. */
+export const follows = (f: Pick<Form, 'opener'>): boolean =>
+  kindOf(f) === PRODUCT && hasKey(f.opener.isEmriKey);
 export const materialsOf = (f: Pick<Form, 'opener'>): Values[] => f.opener.mKalem ?? [];
 export const linesOf = (f: Pick<Form, 'opener'>) =>
   materialsOf(f).filter(one => String(one.kalemturu) === kindOf(f));
@@ -99,9 +102,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
       'ure_operator_listele',
       opener.operatorKodu ? [equals('operatorkodu', opener.operatorKodu)] : [],
     ),
-    hasKey(opener.isEmriKey) && isProduct
-      ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)])
-      : undefined,
+    follows(of) ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)]) : undefined,
     PRINTS
       ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
       : undefined,

@@ -299,6 +299,17 @@ describe('what an operator records', () => {
   });
 
   const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
+  const linked = { 'ure.zorunlu.operatorhareketi.baglihareket': 'E' };
+  test.each([
+    ['the first step', '1', {}],
+    ['a material', '2', { isEmriKey: '3' }],
+  ])('where movements have to be linked, %s goes without: nothing came before it', async (_, kind, more) => {
+    expect((await save(kind, { miktar: '3' }, linked, more)).body).toMatchObject({
+      miktar: '3',
+      [BEFORE]: 0,
+    });
+  });
+
   test.each([
     ['nobody is at the machine', {}, { 'mob.uretim.operatorsecimi': 'E' }, { operatorKodu: '' }, 'Operatör'],
     [
@@ -308,7 +319,7 @@ describe('what an operator records', () => {
       {},
       'Terazi değeri',
     ],
-    ['nothing came before', {}, { 'ure.zorunlu.operatorhareketi.baglihareket': 'E' }, {}, 'seçmelisiniz'],
+    ['what came before isn’t chosen', {}, linked, { isEmriKey: '3' }, 'seçmelisiniz'],
     [
       'more than came before',
       { [BEFORE]: '77' },
