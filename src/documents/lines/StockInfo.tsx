@@ -6,6 +6,7 @@ import { keyOf, sameKey } from '@/core/keys';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
+import { valueName } from '@/framework/form/template';
 import { outside } from '@/framework/io';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ItemEdit } from '@/framework/session/itemEdit';
@@ -57,13 +58,15 @@ function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unkno
   });
 }
 
-function StockInfo({ document, id, edit, close }: Props) {
+export function StockInfo({ document, id, edit, close }: Props) {
   const { of, road } = document;
   const { height } = useWindowDimensions();
   const line = useSession(document.session).lineOf(id) ?? {};
   const card = cardOf(line);
   const prices = usePrices(document, line);
   const { looks } = lineLook(of, line, document.settings);
+  // A screw costs 0,0375.
+  const price = document.linePage?.alanlar.find(one => valueName(one.fieldname) === 'birimfiyati');
 
   const field = (name: string, label: string, decimals: number, readonly = !!looks[name]?.lock) => (
     <Changed
@@ -71,6 +74,7 @@ function StockInfo({ document, id, edit, close }: Props) {
       Input={name === 'miktar' ? NuvQuantityInput : NuvNumberInput}
       label={label}
       decimals={decimals}
+      least={Math.min(decimals, 2)}
       readonly={readonly}
       value={line[name]}
       onDone={value => edit.change(name, value).then(outcome => sayRefusal(road.io, outcome))}
@@ -97,7 +101,7 @@ function StockInfo({ document, id, edit, close }: Props) {
       {field('miktar', 'Miktar', decimalsFor('miktar', of.par))}
       {maySeeAmounts(of) ? (
         <>
-          {field('birimfiyati', 'Birim Fiyatı', 2)}
+          {field('birimfiyati', 'Birim Fiyatı', Number(price?.precision ?? 2))}
           {field('indirim1', 'İndirim 1 %', 2)}
           {field('dovizkuru', 'Döviz Kuru', decimalsFor('doviz', of.par))}
           {field('tutari', 'Tutarı', 2, true)}
@@ -116,6 +120,7 @@ function Changed({
   Input: typeof NuvNumberInput;
   label: string;
   decimals: number;
+  least: number;
   readonly: boolean;
   value: unknown;
   onDone: (value: string) => Promise<unknown>;
