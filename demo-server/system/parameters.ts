@@ -16,6 +16,12 @@ export const parameters: Record<string, string | number> = {
   'scf.cari.not.bilgi': 'E',
   'scf.cariliste.irsaliyeleridahilet': 'E',
   'scf.cari.hareketler.siparisleridahilet': 'H',
+  // New customers buy without a limit.
+  'scf.cari.risk.ontanimli': 0,
+  'scf.cari.risk.ontanimli.turu': '',
+  'scf.cari.risk.ontanimli.islemi': '',
+  'scf.cari.risk.ontanimli.islemi.irs': '',
+  'scf.cari.risk.ontanimli.islemi.sip': '',
   'scf.satiselemani.kullanici.cari': 'E',
   'scf.satiselemani.kullanici': 'E',
   'scf.satiselemani.islem.sec': 'E',
