@@ -9,7 +9,7 @@ import { resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { FormModel } from '@/framework/form/model';
 import { outside } from '@/framework/io';
-import { cardName, detailName } from '@/framework/session/lineCard';
+import { cardName, detailName, unitsOf } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
 import { layers } from '@/ui/dialogs/layers';
 import { searched, track } from '@/ui/lookup/lookup';
@@ -348,6 +348,49 @@ test.each([
     expect(text).toMatch(/Sizde: EUR\nSunucuda: USD\n\nDöviz Kuru\nSizde: 50,0000/);
     const stored = there.find('scf_siparis', 'fisno', 'SP000002');
     expect([stored.dovizturu, Math.round(Number(stored.dovizkuru))]).toEqual([adi, rate]);
+    ask.mockResolvedValue('Tamam');
+    await document.leave();
+  },
+);
+
+// A box costs what its pieces cost.
+test.each([
+  ['Benimki Kalsın', ['Adet', 4, 28]],
+  ['Sunucudaki Kalsın', ['Koli', 1, 372]],
+])(
+  'a price stays with its unit and its quantity when a colleague has made a box of the pieces: %s',
+  async (answer, expected) => {
+    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    there.reset();
+    const data = there.find('scf_siparis', 'fisno', 'SP000002');
+    const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } };
+    const { document, ask } = await open(props);
+    const { session } = document;
+    const at = session.lines.findIndex(line => unitsOf(line).units.length > 1);
+    const id = session.state.ids[at]!;
+    await session.changeLine(id, 'birimfiyati', '28');
+
+    there.later();
+    const call = there.another();
+    const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
+    const tsifm_key = opened.reply.result._key;
+    const box = unitsOf(session.lines[at]!).units.find(([, name]) => name === 'Koli')![0];
+    for (const [veri_key, deger] of [
+      ['_key_scf_kalem_birimleri', box],
+      ['miktar', '1'],
+    ])
+      call('tsifm_kalem_degistir', { tsifm_key, kalem_index: at, veri_key, deger });
+    call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+
+    ask.mockImplementation(async title =>
+      title === ASKED ? answer : title === 'Uyarı!' ? 'Devam Et' : title === 'Kaydet' ? 'Tamam' : 'Vazgeç',
+    );
+    await document.save();
+    const questions = ask.mock.calls.filter(([title]) => title === ASKED).map(([, text]) => text);
+    expect(questions).toEqual([expect.stringMatching(/Sizde: Adet\nSunucuda: Koli/)]);
+    const stored = there.result('scf_siparis_listele_ayrintili', { limit: 1000 });
+    const line = stored.filter((row: Row) => row._key_scf_siparis === data._key)[at];
+    expect([line.sipbirimi, Number(line.miktar), Number(line.birimfiyati)]).toEqual(expected);
     ask.mockResolvedValue('Tamam');
     await document.leave();
   },

@@ -6,6 +6,7 @@ import { booksOf, isInBooks, nameOfBooks } from '@/core/period';
 import { translate } from '@/core/translate';
 import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
+import { chosenOf, offeredBy } from './offered';
 import { choicesOf, type FieldDefinition, unlistedName, valueName } from './template';
 
 /** A value in words, as its field shows it; "" for none. */
@@ -23,7 +24,8 @@ export function said(field: FieldDefinition, value: any): string {
         .filter(Boolean)
         .join(', ');
     case 'combo': {
-      const choice = choicesOf(field).find(([key]) => sameKey(key, keyOf(value)));
+      const choices = [...choicesOf(field), ...offeredBy(value)];
+      const choice = choices.find(([key]) => sameKey(key, keyOf(chosenOf(value))));
       return choice ? translate._(String(choice[1])) : (unlistedName(value) ?? '');
     }
     case 'numeric':

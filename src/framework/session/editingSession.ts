@@ -167,6 +167,9 @@ export class EditingSession {
   }
   indexOf = (id: LineId): number => this.state.ids.indexOf(id);
   lineOf = (id: LineId): Row | undefined => this.lines[this.indexOf(id)];
+  /** A line before anything was done to it. */
+  openedLine = (id: LineId): Row | undefined =>
+    this.opened?.[this.names.lines]?.[this.journal.lines.findIndex(([one]) => one === id)];
 
   /** The lines as they stand, to tell later what has come in. */
   linesById = (): Map<LineId, Row> => new Map(this.state.ids.map((id, at) => [id, this.lines[at]!]));

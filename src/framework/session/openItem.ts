@@ -11,6 +11,7 @@ import type { Form, Looks, Sheet, Values } from '../form/types';
 import type { Row } from './editingSession';
 import type { ItemEdit } from './itemEdit';
 import type { Detail } from './journal';
+import { UNITS } from './lineCard';
 import { LiveFields } from './liveFields';
 import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
 
@@ -35,7 +36,6 @@ interface ItemWorld {
 }
 
 const GOODS = ['_key_kalemturu', '_key_scf_stokkart'];
-const UNITS = ['_key_scf_kalem_birimleri', '_key_scf_stokkart_birimleri'];
 const SERIALS = 'serikeys';
 const UNANSWERED = 'Sunucudan yanıt alınamadı, tekrar deneyin.';
 

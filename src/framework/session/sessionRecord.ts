@@ -13,10 +13,12 @@ import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/cor
 import { BARCODE, entryOf } from '../barcode/modes';
 import { type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
+import { same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
 import { isItThere, whoseCounts } from '../form/doubts';
 import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formSteps';
 import type { FormModel } from '../form/model';
+import { chosenOf } from '../form/offered';
 import { AFTER, OLD, type Stage, shown } from '../form/open';
 import { isAsSent, type SentForm } from '../form/sent';
 import type { Page } from '../form/template';
@@ -34,7 +36,7 @@ import {
   type Surplus,
 } from './editingSession';
 import { entriesOf, type Journal, journalOf } from './journal';
-import { cardOf } from './lineCard';
+import { cardOf, UNITS } from './lineCard';
 import { CURRENCY, RATE } from './liveFields';
 import { Order } from './order';
 import { correctRead } from './reads';
@@ -107,6 +109,9 @@ export interface KeptRecord extends About {
 const APPROVE: Question = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
+/** A rate means something only with its currency; a price and a quantity with their unit, too. */
+const MEANING = [...UNITS, CURRENCY];
+const WHOLE = [...MEANING, RATE, 'miktar', 'birimfiyati'];
 const TRIES = 3;
 const WITHOUT = 'Onlarsız Kaydet';
 
@@ -150,7 +155,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private isReady = false;
   private restoring?: Promise<boolean>;
   /** Values that both the user and a colleague have changed, until the user has said whose count. */
-  private readonly clashes: (Clashed & { before?: Row })[] = [];
+  private clashes: (Clashed & { before?: Row })[] = [];
   private wasEnded = false;
   /**
    * How many steps the record began with: only later ones are the user's work. -1 if it was brought back from the
@@ -545,33 +550,31 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   /** False: the user doesn't say now whose change counts. */
   protected async clashesDecided(): Promise<boolean> {
-    const { form, session, io, clashes } = this;
-    for (; form && clashes.length; clashes.shift()) {
-      const { step, mine, theirs, before } = clashes[0]!;
+    const { form, session, io } = this;
+    while (form && this.clashes[0]) {
+      const { step, mine, theirs, before } = this.clashes[0];
       const { line } = step;
       const name: string = step.fields.veri_key;
       const now = (line === undefined ? session.document : session.lineOf(line)) ?? {};
-      const path = line === undefined ? '' : `${session.names.lines}/`;
-      const change = (field: string, value: unknown) =>
-        line === undefined
-          ? session.change(field, keyOf(value) ?? '')
-          : session.changeLine(line, field, keyOf(value) ?? '');
-      // A rate means something only with the currency that it was typed for.
-      const own = name === RATE ? before?.[CURRENCY] : undefined;
-      const isOther = own !== undefined && !sameKey(keyOf(own), keyOf(now[CURRENCY]));
+      const other = (line === undefined ? session.opened : session.openedLine(line)) ?? {};
+      const isWhole =
+        !!before && WHOLE.includes(name) && MEANING.some(field => !same(before[field], other[field]));
+      const names = isWhole ? WHOLE.filter(field => field in now) : [name];
       const clash = {
-        path,
-        names: isOther ? [CURRENCY, name] : [name],
-        mine: { ...now, ...(isOther && { [CURRENCY]: own }), [name]: mine },
-        theirs: { ...now, [name]: theirs },
+        path: line === undefined ? '' : `${session.names.lines}/`,
+        names,
+        mine: isWhole ? before : { ...now, [name]: mine },
+        theirs: isWhole ? other : { ...now, [name]: theirs },
       };
       const whose = await whoseCounts(io, form, clash, session.opened?._date);
       if (!whose) return false;
-      if (whose === 'theirs') await change(name, theirs);
-      else if (isOther) {
-        await change(CURRENCY, own);
-        await change(name, mine);
+      for (const field of isWhole || whose === 'theirs' ? names : []) {
+        const value = keyOf(chosenOf(clash[whose][field])) ?? '';
+        await (line === undefined ? session.change(field, value) : session.changeLine(line, field, value));
       }
+      this.clashes = this.clashes.filter(
+        one => one.step.line !== line || !names.includes(one.step.fields.veri_key),
+      );
     }
     this.showHeader();
     return true;
