@@ -143,6 +143,19 @@ test.each([
   expect(lists).not.toEqual([]);
 });
 
+test('whoever may not change colleagues’ tasks finds no way to it', async () => {
+  const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
+  const own = String(data.kullaniciKey);
+  const [list] = (await open('Gts1000')).map(withScreen) as [ListModel];
+  const theirs = list.state.rows.find(row => !`${row.ilgilikullanicikeys || own}`.includes(own))!;
+  const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key !== 'gts.gts1000.09');
+  const offered = menuEntries(list, theirs).map(({ key }) => key);
+  list.context.open('Modify', theirs);
+  may.mockRestore();
+  expect(offered).not.toContain('duzenle');
+  expect(push.mock.lastCall![1]).toMatchObject({ mod: 'View', isAuthChange: false });
+});
+
 test('photos are kept with the code of their record', async () => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   for (const name of names)

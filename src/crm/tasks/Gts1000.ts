@@ -6,8 +6,16 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { copy, files, five, photos, remove, report, rowDesign, to, view } from '@/framework/list/entries';
 import { chooseEntry } from '@/framework/list/menu';
-import { launch } from '@/framework/list/open';
-import { type Action, ALL, type Choice, type Ctx, type Right, type Row } from '@/framework/list/types';
+import { launch, onlySeen } from '@/framework/list/open';
+import {
+  type Action,
+  ALL,
+  type Choice,
+  type Ctx,
+  type RecordForm,
+  type Right,
+  type Row,
+} from '@/framework/list/types';
 import { closed } from '@/framework/records/locks';
 import { records } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -212,6 +220,17 @@ const aboutTask = (code: string, text: string, title: string, right: Right) => (
 });
 
 /** What is to be done, by whom and until when. */
+const task: RecordForm = {
+  ...records.task,
+  approve: 'gts.gts1000.05',
+  locks: [
+    closed(
+      (row, may) => ['K', 'İ'].includes(row.durum) && !may.approve,
+      'Kapatılan veya iptal edilen görevler değiştirilemez!',
+    ),
+  ],
+};
+
 export const Gts1000 = defineList<Task, Loaded>({
   code: 'Gts1000',
   title: 'Görev Listesi',
@@ -271,16 +290,7 @@ export const Gts1000 = defineList<Task, Loaded>({
       ['"Gecikme:"+gecikmegun black 14 left 3 sayi', '"Not:"+note black 11 left 5'],
     ),
   },
-  record: {
-    ...records.task,
-    approve: 'gts.gts1000.05',
-    locks: [
-      closed(
-        (row, may) => ['K', 'İ'].includes(row.durum) && !may.approve,
-        'Kapatılan veya iptal edilen görevler değiştirilemez!',
-      ),
-    ],
-  },
+  record: (row, c) => (row && refusal(row, who(c.can)) ? onlySeen(task) : task),
   tap: {
     key: 'duzenle',
     text: 'Düzenle',

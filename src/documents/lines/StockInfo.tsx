@@ -46,7 +46,7 @@ function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unkno
   const [card, setCard] = useState<Row>({});
   const key = keyOf(cardOf(line));
   useEffect(() => {
-    void outside.call('scf_stokkart_getir', { key }).then(outcome => {
+    void outside.call('scf_stokkart_getir', { key }, { silent: true }).then(outcome => {
       if (outcome.state === 'done') setCard(outcome.reply.result ?? {});
     });
   }, [key]);
