@@ -244,6 +244,35 @@ test('two people ship the order whose number they have read: the second is asked
   await kept(false);
 });
 
+// They leave by their slip: by the order's number they would leave twice.
+test.each([
+  ['IRS', 'typed', 0],
+  ['IRS', 'read among the goods', 0],
+  ['TSL', 'typed', 1],
+])('an order whose goods delivery slips announce, into %s by its number, %s', async (sifType, how, count) => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  there.reset();
+  const fisno = 'SP000002';
+  const call = there.another();
+  const slip: any = call('tsifm_getir', { key: '0', sifType: 'TSL', sifTur: '2' });
+  const tsifm_key = slip.reply.result._key;
+  const keyler = [there.find('scf_siparis', 'fisno', fisno)._key];
+  call('tsifm_fis_aktar', { tsifm_key, keyler, aktarim_tipi: 'siparisfisi' });
+  call('tsifm_kalem_degistir', { tsifm_key, kalem_index: 0, veri_key: 'miktar', deger: '1' });
+  call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+  const sifTur = sifType === 'IRS' ? '3' : '2';
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType, sifTur } });
+  ask.mockResolvedValue('Evet');
+  jest.mocked(askInput).mockResolvedValue(fisno);
+  if (how === 'typed') await runAction(document, 'siparisbarkod');
+  else document.addNext(fisno);
+  await document.entered();
+  expect(Math.min(1, document.session.lines.length)).toBe(count);
+  expect(jest.mocked(outside.say).mock.calls.some(([text]) => text === 'scf03647')).toBe(!count);
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
 test('two people take over the same line of an order at once: the second is asked, who takes another one isn’t', async () => {
   there.reset();
   const waiting = there

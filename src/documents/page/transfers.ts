@@ -6,7 +6,7 @@ import {
   turuList,
   unorderedRequest,
 } from '@/core/documentKinds';
-import { keyOf, sameKey } from '@/core/keys';
+import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { listArgs, type Outcome, rowsOf, textsOf } from '@/core/webservice';
@@ -14,6 +14,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { confirm, insist, questionsOf } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { type Entry, filter, hasRef, promotionsApply, refText } from '../entry';
+import { goesOnBySlips } from '../lists/conversions';
 import { headerChanged } from './header';
 import { askForTransferredRates } from './rates';
 
@@ -252,15 +253,28 @@ export const orderNumberTitle = (of: Entry): string =>
   'Sipariş Fiş & Belge Numarası';
 
 /** The order with this number, as its list shows it; none where several have it. */
-async function ordersBy({ of, io }: Road, number: string): Promise<Row[]> {
-  const fields = { B: ['belgeno'], S: ['fisno'] }[of.par('scf.sif.barkod') ?? ''] ?? ['fisno', 'belgeno'];
+async function ordersBy(
+  { of, io }: Road,
+  value: string,
+  fields = { B: ['belgeno'], S: ['fisno'] }[of.par('scf.sif.barkod') ?? ''] ?? ['fisno', 'belgeno'],
+): Promise<Row[]> {
   const read = fields.map(field => {
-    const args = listArgs({ filters: [filter(field, '=', number)], limit: 2 });
+    const args = listArgs({ filters: [filter(field, '=', value)], limit: 2 });
     return io.call<Row[]>('scf_siparis_listele', args, { silent: true, ms: 5000 });
   });
   const found = (await Promise.all(read)).flatMap(one => rowsOf<Row>(one) ?? []);
   return found.every(one => sameKey(one._key, found[0]!._key)) ? found.slice(0, 1) : [];
 }
+
+/** What of an order goes on by delivery slips doesn't go on from the order as well: its goods would leave twice. */
+function isLeftToSlips({ of, io }: Road, [order]: Row[]): boolean {
+  const why = order && of.type !== 'TSL' && goesOnBySlips(order);
+  if (why) io.say(why, 'Warning');
+  return !!why;
+}
+/** The same for one whose code was read among the goods. */
+export const goesBySlips = async (road: Road, key: unknown): Promise<boolean> =>
+  isLeftToSlips(road, await ordersBy(road, keyText(key), ['_key']));
 
 /** An order by its typed number, once per opened document; answers it as it was before. */
 export async function transferByNumber(road: Road, typed: string, taken: Set<string>): Promise<Row[]> {
@@ -270,7 +284,8 @@ export async function transferByNumber(road: Road, typed: string, taken: Set<str
     road.io.say(`${number} ${translate._('numaralı sipariş daha önce aktarılmıştır.')}`, 'Error');
     return [];
   }
-  const orders = ordersBy(road, number);
+  const orders = await ordersBy(road, number);
+  if (isLeftToSlips(road, orders)) return [];
   const reply = await transferAloud(road, [number], 'siparisbarkod');
   if (!reply) return [];
   taken.add(number);

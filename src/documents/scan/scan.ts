@@ -22,6 +22,7 @@ import {
 import { missSound } from '@/platform/sound';
 import type { Counted, Road } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
+import { goesBySlips } from '../page/transfers';
 import type { Cells } from './variantGrid';
 
 export type BatchKind =
@@ -101,6 +102,7 @@ const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
 async function answerOrders(road: Road, orders: ServerQuestion[], rows: Row[]): Promise<ServerQuestion[]> {
   const extras: ServerQuestion[] = [];
   for (const question of orders) {
+    if (await goesBySlips(road, question._key)) continue;
     if (!(await answerTo(road.io, question, 'Sipariş Ekle', 'Evet', 'Hayır'))) continue;
     const params = { yenikalemekle: true, _key: question._key, siparisbarkod: true };
     const outcome = await road.session.scan('multi_barcode', rows, undefined, params);
