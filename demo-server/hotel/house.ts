@@ -298,6 +298,7 @@ function seedWork(db: Db) {
         alacak: decimal(0),
         yereltutar: decimal(spent),
         yerelborc: decimal(spent),
+        yerelalacak: decimal(0),
         belgeno: '',
         aciklama: '',
       });

@@ -189,7 +189,7 @@ export const area: Area = {
     ote_acente_kontrat_satisdurdurma: keepRooms,
     ote_oda_periyodikislemler: keepRooms,
     ote_folyoislem(row) {
-      row.yerelborc = decimal(local(row, 'borc').toFixed(2));
+      for (const side of ['borc', 'alacak']) row[`yerel${side}`] = decimal(local(row, side).toFixed(2));
     },
     ote_misafirkarti(row) {
       row.adisoyadi = `${row.adi} ${row.soyadi}`;

@@ -3,6 +3,7 @@ import { defineList } from '@/framework/list/define';
 import { ofSlip, onRecord, report, rowDesign } from '@/framework/list/entries';
 import type { Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
+import { NOTHING } from '@/framework/rows/fields';
 import { ofStay } from '../reservations/reports';
 import { folioNames } from './Ote1200';
 
@@ -15,11 +16,21 @@ export const Ote1010 = defineList<Row>({
   base: c => ({ params: { _key: c.opening.parameters?.dataScreen?._key } }),
   row: {
     name: 'fisno',
-    words: { odemeturu: { A: 'Acente', E: 'Ekstra' }, turu: folioNames },
+    words: {
+      odemeturu: { A: 'Acente', E: 'Ekstra' },
+      turu: folioNames,
+      yerelborc: NOTHING,
+      yerelalacak: NOTHING,
+    },
     design: design(
       ['fisno black 12 left 5', 'odemeturu black 12 left 5', 'turu #1B7446 12 right 5'],
       ['tarih black 12 left 5', 'saat black 12 left 2', 'kartno black 14 right 2'],
-      ['departmanadi black 12 left 5', 'yerelborc black 12 center 2'],
+      [
+        'departmanadi black 12 left 5',
+        'yerelborc black 12 center 2',
+        // What was paid or given back.
+        '"Alacak:"+yerelalacak #1B7446 12 right 4',
+      ],
     ),
   },
   tap: null,

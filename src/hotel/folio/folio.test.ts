@@ -1,12 +1,16 @@
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
+import { rowInWords } from '@/framework/list/types';
 import { describeStay } from '@/framework/records/stay';
+import { linesOf } from '@/framework/rows/design';
+import { cellText } from '@/framework/rows/text';
 import { company } from '../../../demo-server/testing.ts';
 import { Ote1001 } from '../reservations/Ote1001';
 import { Ote1071 } from './deposits';
 import { isFixed } from './money';
 import { departure } from './nights';
+import { Ote1010 } from './Ote1010';
 import { Ote1200 } from './Ote1200';
 import { Ote1201, taxWithin } from './Ote1201';
 import { Ote1081 } from './virtualRooms';
@@ -137,6 +141,31 @@ test.each([
   const { open, body } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
   expect(body?.odemeturu).toBe(payer);
   expect(open.problem.get()).toBe(payer ? '' : 'Ödeme Türü alanlarını doldurunuz!');
+});
+
+// "Kredi Kapatma … 0,00" reads as if he hadn't paid.
+test.each([
+  ['charged', 'F', '500,00'],
+  ['given back', 'I', 'Alacak: 500,00'],
+  ['paid', 'K', 'Alacak: 500,00'],
+])('a guest’s movements tell what was %s', async (_, selectedMenuItem, sum) => {
+  const { result, send: server } = company();
+  const guest = result('ote_rezervasyonkarti_listele').find((row: Values) => row.durum === 'K');
+  const parameters = { selectedMenuItem, keyNo: guest._key, rezNo: guest.rezno };
+  const edits = {
+    fisno: 'FLY-3',
+    odemeturu: 'E',
+    [selectedMenuItem === 'F' ? 'borc' : 'alacak']: '500',
+  };
+  await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, edits);
+  const rows = result('ote_folyoislem_hareketleri_listele', { params: { _key: guest._key } });
+  const { design, words = {} } = Ote1010.def.row;
+  const posted = rowInWords(
+    rows.find((row: Values) => row.fisno === 'FLY-3'),
+    words,
+  );
+  const texts = linesOf(design).flatMap(cells => cells.map(cell => cellText(cell, posted, {}).trim()));
+  expect(texts.filter(text => /\d,\d\d$/.test(text))).toEqual([sum]);
 });
 
 test('whether the guest or an agency pays is asked while his booking can’t be read: nobody collects from no agency', async () => {
