@@ -102,7 +102,7 @@ test('a code that is scanned while another one’s warehouses are asked for is a
   await expect(page.getByRole('heading', { name: 'Stok Depo Miktarları' })).toBeVisible();
   await page.keyboard.type(`${barcode(2)}\n`);
   for (const code of ['KRT-001', 'KRT-002']) {
-    await expect(page.getByText(code, { exact: true }).last()).toBeVisible();
+    await expect(page.getByText(`${code} · Adet`)).toBeVisible();
     await app.press('Arttır', /^Tamam/);
   }
   await expect(page.getByRole('button', { name: /^2\. / }).first()).toBeVisible();

@@ -23,7 +23,8 @@ interface Stock {
   _key: Key;
   stokkartkodu: string;
   aciklama: string;
-  /** Where quantities are entered. */
+  birimadi?: string;
+  /** Where quantities are entered. The first unit is the main one. */
   _key_secilibirim?: Key;
   birimler?: Choice[];
 }
@@ -60,7 +61,13 @@ export const Scf2320 = defineList<Warehouse>({
   method: 'scf_stok_depo_miktarlari_listele',
   rights: { list: 'scf.scf2350' },
   base: ofStock,
-  top: [heading(c => [stockOf(c)?.aciklama, stockOf(c)?.stokkartkodu])],
+  top: [
+    heading(c => {
+      const { aciklama, stokkartkodu, birimadi, birimler } = stockOf(c) ?? {};
+      // It is counted in pieces, also for who has a line of boxes before him.
+      return [aciklama, [stokkartkodu, birimadi ?? birimler?.[0]?.[1]].filter(Boolean).join(' · ')];
+    }),
+  ],
   search: ['depoadi', 'subeadi'],
   row: {
     name: 'depoadi',

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { Scf2320 } from './Scf2320';
 import { byWarehouse, variantId } from './variants';
 
 test('variants whose keys read the same in a row are two variants', () => {
@@ -20,4 +21,23 @@ test('half a kilo and what is missing are quantities, nothing is none', () => {
     { key: '9223365439785136001', name: 'Merkez - Ana Depo', quantity: '0.5000000000' },
     { key: '9223365439785136002', name: '', quantity: '-2.0000000000' },
   ]);
+});
+
+test.each([
+  ['a line of boxes', { birimadi: 'Adet' }],
+  [
+    'a box that was scanned',
+    {
+      _key_secilibirim: 71n,
+      birimler: [
+        [70n, 'Adet'],
+        [71n, 'Koli'],
+      ],
+    },
+  ],
+])('what lies in the warehouses is said to be pieces beside %s', (_, units) => {
+  const Heading = Scf2320.def.top![0] as (props: object) => { props: object };
+  const dataScreen = { aciklama: 'Kurşun Kalem', stokkartkodu: 'KRT-004', ...units };
+  const { props } = Heading({ list: { opening: { parameters: { dataScreen } } } });
+  expect(props).toEqual({ title: 'Kurşun Kalem', code: 'KRT-004 · Adet' });
 });
