@@ -3,7 +3,7 @@ import { registerScreens } from '@/core/registry';
 import { allowed } from '@/framework/list/entries';
 import type { Ctx, ListDef } from '@/framework/list/types';
 import { hiddenAmounts } from '@/framework/records/amounts';
-import { fieldsOf } from '@/framework/rows/design';
+import { fieldsOf, linesOf, SLOTS } from '@/framework/rows/design';
 import { Scf2210 } from '../dispatchNotes/Scf2210';
 import { Scf2220 } from '../invoices/Scf2220';
 import * as lines from './lines';
@@ -18,6 +18,17 @@ test.each(lists)('%s shows no amount without the right to see it', (_, { method,
   const isHidden = hiddenAmounts(method, () => false)!;
   const amounts = fieldsOf(row.design).filter(field => /fiyat|tutar|toplam/.test(field));
   expect(amounts.filter(field => !isHidden(field))).toEqual([]);
+});
+
+// Two boxes aren't two pieces.
+test.each(lists)('%s names the unit of each quantity', (_, { row }) => {
+  const cells = linesOf(row.design).flatMap(line =>
+    line.map(cell => SLOTS.map(n => cell.field[`label${n}`])),
+  );
+  const bare = cells.filter(
+    fields => fields.includes('miktar') && !fields.some(field => field.includes('birim')),
+  );
+  expect(bare).toEqual([]);
 });
 
 test.each<[string, ListDef, printed: number]>([

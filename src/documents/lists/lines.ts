@@ -263,7 +263,7 @@ export const Scf2710 = defineList({
     name: 'fisno',
     design: twin(
       ['carikodu', 'turuack', 'cariunvan'],
-      ['stokkodu', 'aciklama'],
+      ['stokkodu', 'aciklama', 'birim'],
       undefined,
       'toplam black 16 bold right 2 yerelpara',
     ),
