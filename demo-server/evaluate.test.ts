@@ -9,6 +9,7 @@ const rows: Row[] = [
     tutar: '3.0000000000',
     tarih: '2026-03-01',
     key: 9223365439785136625n,
+    vade: '',
     durum: '+ Bekleyen Miktarlar Var',
   },
   {
@@ -18,6 +19,7 @@ const rows: Row[] = [
     tutar: '20.5000000000',
     tarih: '2026-03-02 08:15:00',
     key: 9223365439785136626n,
+    vade: '2026-02-01',
     durum: '- Tamamı Sevk Edilmiş',
   },
   {
@@ -50,6 +52,8 @@ test.each<[string, string, unknown, number[]]>([
   ['durum', '!', '-', [1, 3]],
   ['tarih', '=', '2026-3-2', [2]],
   ['tarih', '<', '2026-03-01', [3]],
+  ['vade', '<', '2026-03-01', [2]],
+  ['vade', '', '>=2025-01-01', [2]],
   ['tarih', '', '02.03.2026', [2]],
   ['etiket', 'ANY', '7', [3]],
   ['tutar', '', '3:100', [1, 2]],

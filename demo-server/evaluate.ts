@@ -93,13 +93,15 @@ function typed(cell: unknown, value: unknown): boolean {
   const [, operator, rest] = /^(>=|<=|!=|=|>|<|!)(.+)$/.exec(text) ?? [];
   if (operator) return holds(cell, operator, rest!.trim());
   const [, from, to] = /^([^:]+):([^:]+)$/.exec(text) ?? [];
-  if (from && !/^\d\d:\d\d$/.test(text)) return compare(cell, from) >= 0 && compare(cell, to) < 0;
+  if (from && !/^\d\d:\d\d$/.test(text)) return holds(cell, '>=', from) && holds(cell, '<', to);
   return typeof cell === 'number' || typeof cell === 'bigint'
     ? compare(cell, value) === 0
     : contains(cell, value);
 }
 
 function holds(cell: unknown, operator: string, value: unknown): boolean {
+  // What isn't there is neither less nor more.
+  if (/^[<>]/.test(operator) && empty(cell)) return false;
   switch (operator) {
     case '=':
       return compare(cell ?? '', value) === 0;

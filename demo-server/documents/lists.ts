@@ -121,7 +121,12 @@ function headRows(kind: Kind, args: Row, { db }: Ctx): Row[] {
         });
       if (kind.type === 'MAL') {
         const to = db.find(doc._key_sis_depo_dest);
-        Object.assign(row, { depo2: to?.depoadi ?? '', sube2: db.find(to?._key_sis_sube)?.subeadi ?? '' });
+        Object.assign(row, {
+          depo2: to?.depoadi ?? '',
+          sube2: db.find(to?._key_sis_sube)?.subeadi ?? '',
+          // In lira, whatever the slip is written in.
+          toplam: written(big(doc.toplam).times(big(doc.dovizkuru || 1))),
+        });
       }
       if (kind.type === 'TSL')
         Object.assign(row, {
