@@ -85,6 +85,10 @@ function hall(
         return done(/^[ABC]$/.test(args.barkod) ? [{ _key: args.barkod, kod: args.barkod }] : []);
       case 'mevcutrafyerleri':
         return done([{ _key_scf_rafyeri: 'B' }]);
+      case 'serilotkontrol': {
+        const isKnown = args.serilot.startsWith(args.turu === 'S' ? 'BO-' : 'PEY-');
+        return answer(method, { barkod: isKnown && `${args.turu.toLowerCase()}1` });
+      }
       case 'lotmiktar':
         return done([{ kalanmiktar: '2.0' }]);
       default:
@@ -360,6 +364,24 @@ test('a stock kept by serial takes the next code as its number, then its shelf',
   await work.add();
   expect(booked).toMatchObject([{ takip: 'S', serilot: 'BO-1001', miktar: '1', _key_scf_rafyeri: 'A' }]);
 });
+
+test.each([
+  ['serials', 's1', ['BO-1001', 'BO-1002', 'BO-1003']],
+  ['lots', 'l1', ['PEY-6', 'PEY-7']],
+])(
+  '%s that are read one after the other wait for their turn, and are known then',
+  async (_, code, numbers) => {
+    const { work, read, booked } = hall();
+    const [first, ...more] = numbers;
+    await read(code, first!, 'A', ...more, '???');
+    for (const _ of numbers) {
+      await work.add();
+      await settle();
+    }
+    expect(booked.map(one => one.serilot)).toEqual(numbers);
+    expect(work.scans.failed).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+  },
+);
 
 test.each([
   ['what came of it', ['l1', 'PEY-6'], '2'],

@@ -36,6 +36,8 @@ const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bili
 
 const UNHEARD = 'Sunucuya erişilemiyor!';
 
+const NUMBERS: Record<string, Kind> = { S: 'seri', L: 'lot' };
+
 /** Where the server doesn't name it, it can be any stock's. */
 const isOf = ({ _key_scf_stokkart: key }: Row, stock: unknown): boolean =>
   key === undefined || sameKey(key, stock);
@@ -198,6 +200,7 @@ export class ShelfWork {
     const many = toBig(entry.miktar);
     if (this.isClosed) return translate._('scf03197');
     if (entry.corrects) return this.rebook(entry);
+    let before: Movement | undefined;
     for (;;) {
       await this.booking;
       await this.until(() => !this.movement.get()?.sent);
@@ -229,11 +232,12 @@ export class ShelfWork {
           continue;
         }
         case 'take': {
-          const taken = await this.find(kind, code, many, now);
+          const taken = await this.find(kind, code, many, now, before);
           if (taken) return taken;
           continue;
         }
       }
+      before = now;
       await this.free();
     }
   }
@@ -301,12 +305,16 @@ export class ShelfWork {
     return true;
   }
 
-  /** Goods, or a shelf that was read with nothing in hand. Undefined: something else has come into the hand meanwhile. */
+  /**
+   * Goods, or a shelf that was read with nothing in hand. Undefined: something else has come into the hand meanwhile.
+   * `before`: the goods that it has waited for. It can be the next number of those.
+   */
   private async find(
     kind: Kind,
     code: string,
     many: Big | undefined,
     picked: Movement | undefined,
+    before?: Movement,
   ): Promise<true | string | undefined> {
     this.goods.expect(kind, code);
     const answer = await this.goods.find(kind, code);
@@ -316,6 +324,8 @@ export class ShelfWork {
     if (typeof shelf === 'string') return shelf;
     if (this.booking || this.movement.get() !== picked) return undefined;
     if (shelf) return this.isLost || this.readShelf(shelf);
+    const number = kind === 'barkod' && NUMBERS[before?.line.takip];
+    if (!rows.length && number) return this.find(number, code, many, picked);
     if (!rows.length) {
       this.isLost = isTransfer(this.slip);
       if (this.isLost) this.place.set(undefined);
