@@ -156,6 +156,28 @@ test('whoever may not change colleagues’ tasks finds no way to it', async () =
   expect(push.mock.lastCall![1]).toMatchObject({ mod: 'View', isAuthChange: false });
 });
 
+test.each(['Scf1110', 'Prj1010'])(
+  '%s: nobody sees other departments’ tasks there without the right',
+  async name => {
+    const link = name === 'Scf1110' ? '_key_scf_carikart' : '_key_prj_proje';
+    const [task] = there.result('gts_gorev_listele', { filters: [{ field: link, operator: '!', value: 0 }] });
+    const departments = there.result('sis_departman_listele').map(({ _key }: Row) => _key);
+    const see = async (department: unknown) => {
+      there.send('gts_gorev_guncelle', { kart: { _key: task._key, _key_sis_departman: department } });
+      const dataScreen = { _key: task[link], carikartkodu: task.carikartkodu };
+      const tabs = await open(name, { parameters: { dataScreen } });
+      const shown = tabs.filter(({ body }) => body.method === 'gts_gorev_listele');
+      return shown.flatMap(({ state }) => state.rows).some(row => String(row._key) === String(task._key));
+    };
+    const own = jest.replaceProperty(data, 'ontanimli__key_sis_departman', departments[0]);
+    const may = jest.spyOn(zxcommon, 'getAuth').mockImplementation(key => key !== 'gts.gts1000.06');
+    const seen = [await see(departments[0]), await see(departments[1])];
+    may.mockRestore();
+    own.restore();
+    expect(seen).toEqual([true, false]);
+  },
+);
+
 test('photos are kept with the code of their record', async () => {
   const push = jest.spyOn(navigation, 'push').mockImplementation(() => {});
   for (const name of names)

@@ -121,7 +121,8 @@ export const Scf1110 = defineList<Row, Loaded>({
     tab('İRSALİYE', 'Scf2210', 'Irsaliye', documents),
     tab('SİPARİŞ', 'Scf2200', 'Siparis', documents),
     tab('TEKLİF', 'Scf2500', 'Teklif', documents),
-    tab('GÖREVLER', 'Gts1000', 'Gorevler', notes),
+    // With their options: those keep other departments' tasks from who may not see them.
+    tab('GÖREVLER', 'Gts1000', 'Gorevler', { base: byKey }),
     tab('GÖRÜŞMELER', 'Gts2000', 'Gorusme', notes),
     tab('SERVİS', 'Shy1000', 'Servis', { ...notes, tap: null }),
   ],
