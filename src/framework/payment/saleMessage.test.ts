@@ -19,7 +19,7 @@ const address = {
 };
 const record = { _key_sis_vergidairesi: { vdkod: '35251' }, m_adresler: [address], eposta: 'a@b.example' };
 const account = { unvan: 'Ayşe Nur Kuzgun Demir', tckimlikno: '22222222222', eposta: 'a@b.example' };
-const document = { _key_scf_carikart: account, m_kalemler: [line], efaturasenaryosu: '2' };
+const document = { _key_scf_carikart: account, m_kalemler: [line], net: '240', efaturasenaryosu: '2' };
 const plan = (odemetipi: string, aciklama?: string) => ({
   m_kalemler: [{ odemetipi, _key_scf_yemekceki_tanimi: { aciklama } }],
 });
@@ -71,6 +71,12 @@ test.each([
     { toplamindirim: '40', net: '200' },
     [{ ...card, amount: '150' }],
     { PriceEffect: { Type: 2, Rate: 100 - 100 / 1.2 } },
+  ],
+  [
+    'a total that the company rounds to whole lira',
+    { net: '239.76' },
+    [{ ...card, amount: '239.76' }],
+    { PriceEffect: { Type: 2, Rate: 0.1 } },
   ],
   [
     'an expense',

@@ -92,10 +92,11 @@ export function mediatorOf(plan: Row): number | 'refused' | undefined {
 
 /** What the device gives back or takes on top, so that its total is that of the document, whoever takes which part of it. */
 function effectOf(document: Row, gross: Big) {
-  const discount = amount(document.toplamindirim).minus(amount(document.toplammasraf));
-  if (discount.eq(0)) return undefined;
-  const rate = new Big(100).minus(over(amount(document.net).times(100), gross));
-  return discount.gt(0) ? { Type: 2, Rate: number(rate) } : { Type: 3, Rate: number(rate.times(-1)) };
+  const net = amount(document.net);
+  // Without a discount there can be one all the same: some companies round their invoices to whole lira.
+  if (gross.round(2).eq(net.round(2))) return undefined;
+  const rate = new Big(100).minus(over(net.times(100), gross));
+  return rate.gt(0) ? { Type: 2, Rate: number(rate) } : { Type: 3, Rate: number(rate.times(-1)) };
 }
 
 export interface PlanPayment {

@@ -60,12 +60,10 @@ function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: 
             line.miktar,
           ),
         );
-  const net = sumOf(plansOf(bill));
   return {
     _key: id,
-    net: net.toFixed(2),
+    net: sumOf(plansOf(bill)).toFixed(2),
     m_kalemler,
-    toplamindirim: sumOf(sold).minus(net).toFixed(2),
     // A guest without a name.
     _key_scf_carikart: { tckimlikno: '11111111111' },
   };
