@@ -32,6 +32,14 @@ test('an invoice’s numbers are drawn among those of its branch and side', () =
     ]);
 });
 
+test.each([
+  ['SIP', 'scf.scf2200.05'],
+  ['TEK', 'scf.scf2500.05'],
+])('%s: whoever may not approve it from its list can’t in its form either', (type, right) => {
+  const lockFor = (...without: string[]) => headerLook(open(type, '1', { without }), {}, settings).onay?.lock;
+  expect([lockFor(right), lockFor()]).toEqual([true, undefined]);
+});
+
 // Which lock a right, a parameter or another document puts on a line's field.
 test.each<[string, Entry, Row, string, Look]>([
   [

@@ -6,6 +6,7 @@ import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { FieldDefinition, Page } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
+import { openDocuments } from '@/framework/records/records';
 import type { Row } from '@/framework/session/editingSession';
 import { cardOf } from '@/framework/session/lineCard';
 import {
@@ -176,6 +177,9 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
     if (of.mode === 'New') Object.assign(looks, each(NEW_HIDDEN, { show: false }));
     looks.efaturavergimuafiyetkodu = { ...looks.efaturavergimuafiyetkodu, list: 'sis9150i' };
   }
+  // Their list asks for the same right.
+  if ((type === 'SIP' || type === 'TEK') && !of.may(String(openDocuments[type].approve)))
+    looks.onay = { lock: true };
   if (type === 'MAL') {
     if (turu === '1') looks._key_sis_depo_dest = { ...looks._key_sis_depo_dest, must: true };
     else Object.assign(looks, each('_key_sis_sube_dest _key_sis_depo_dest', { show: false }));
