@@ -294,6 +294,17 @@ describe('an order is completed with what was saved', () => {
     expect((io as any).asked).toEqual(['Uyarı!', 'İş Emri']);
   });
 
+  test('who wanted its work priced anew hears when that didn’t get through: the screen is gone by then', async () => {
+    const { open, io, closed } = setup('IE-003', method =>
+      method === 'ure_is_emri_yeniden_fiyatlandir' ? { state: 'unknown', unsent: true } : undefined,
+    );
+    await open.load();
+    open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
+    await open.complete();
+    expect(closed).toHaveBeenCalledWith(true);
+    expect((io as any).said).toContainEqual(expect.stringMatching(/^IE-003: yeniden fiyatlandırılmamış olabilir/));
+  });
+
   test.each<[string, (open: OpenCompletion) => void, number]>([
     ['', () => {}, 0],
     [

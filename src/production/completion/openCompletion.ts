@@ -7,7 +7,7 @@ import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { bookingDay } from '@/core/period';
 import { translate } from '@/core/translate';
-import type { Outcome } from '@/core/webservice';
+import { type Outcome, reasonOf } from '@/core/webservice';
 import { deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
 import { entryOf, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
@@ -56,6 +56,8 @@ const OTHERS = 'Emirde ekranınızda olmayan satırlar da vardı, şimdi görün
 const NEWS = 'Bu arada yeni miktarlar kaydedildi. Miktarları kontrol edip tekrar deneyin.';
 const LATE =
   'Emir önceki denemenizle tamamlanmış. Ondan sonra değiştirdikleriniz kaydedilmedi, emirdeki miktarlar:';
+const UNPRICED =
+  'yeniden fiyatlandırılmamış olabilir. İş emri listesinde "Yeniden Fiyatlandır" ile tekrarlayın.';
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
@@ -399,8 +401,11 @@ export class OpenCompletion {
     this.io.say(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
     if (this.turu === 'ISEMRI' && differs(this.values)) {
       const text = translate._('ure00017') + translate._('ure14000.1');
-      if ((await this.io.ask('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
-        await this.call('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: this.order.get()._key } });
+      const priced =
+        (await this.io.ask('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam' &&
+        (await this.call('ure_is_emri_yeniden_fiyatlandir', { kart: { _key: this.order.get()._key } }));
+      if (priced && priced.state !== 'done')
+        this.io.say([`${this.code}: ${translate._(UNPRICED)}`, reasonOf(priced)], 'Error');
     }
     await this.draft?.forget();
     this.close(true);
