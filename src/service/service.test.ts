@@ -792,6 +792,12 @@ test.each<[string, Record<string, Fault[]>, Surroundings['answers'], boolean]>([
     false,
   ],
   [
+    'it is gone as well when nobody has answered that',
+    { shy_servisformu_imza_ekle: ['refused'], shy_servisformu_sil: ['cut'] },
+    { 'Mobil İmza': 'Formu Sil' },
+    false,
+  ],
+  [
     'the form stays when his thumb has slipped',
     { shy_servisformu_imza_ekle: ['refused'] },
     { 'Mobil İmza': 'Formu Sil', Sil: 'Vazgeç' },

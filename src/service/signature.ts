@@ -259,9 +259,10 @@ export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<vo
     const goes = answer === 'Formu Sil' && (await mayRemove(io, signed.about));
     if (!goes) return later(io, lack, draft);
     const gone = await io.call('shy_servisformu_sil', { key: keyText(signed.form), params: '' });
-    if (gone.state === 'done') {
-      const text = `${gone.reply.msg ?? ''} ${translate._('İmza alınamadığı için servis formu silinmiştir!')}`;
-      io.say(text.trim(), 'Warning');
+    // Without an answer the list tells.
+    if (gone.state === 'done' || (await rowNow(io, signed.form, SOON)) === null) {
+      const why = translate._('İmza alınamadığı için servis formu silinmiştir!');
+      io.say([gone.state === 'done' && gone.reply.msg, why].filter(Boolean).join(' '), 'Warning');
       return draft.forget();
     }
     io.say('Servis formu silinemedi, imzasız duruyor.', 'Error');

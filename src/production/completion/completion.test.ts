@@ -302,7 +302,9 @@ describe('an order is completed with what was saved', () => {
     open.change(open.lines.get()[0]!.id, 'miktar_gercek', '47');
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);
-    expect((io as any).said).toContainEqual(expect.stringMatching(/^IE-003: yeniden fiyatlandırılmamış olabilir/));
+    expect((io as any).said).toContainEqual(
+      expect.stringMatching(/^IE-003: yeniden fiyatlandırılmamış olabilir/),
+    );
   });
 
   test.each<[string, (open: OpenCompletion) => void, number]>([
