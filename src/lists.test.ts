@@ -4,6 +4,7 @@ import { navigation } from '@/core/navigation';
 import { foldTurkish } from '@/core/text';
 import { type Args, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { documentSession } from '@/documents/documentSession';
 import { saveInTest } from '@/framework/form/testing';
 import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
@@ -11,6 +12,7 @@ import { inWords, type ListDef, type Row } from '@/framework/list/types';
 import { emptyDesignCell, LITERAL, linesOf, NONE, SLOTS } from '@/framework/rows/design';
 import { nameOf, plainFields } from '@/framework/rows/fields';
 import { cellText } from '@/framework/rows/text';
+import { EditingSession } from '@/framework/session/editingSession';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { ODD, type Odd } from '../demo-server/odd.ts';
 import { enter, exampleOf, openList, settled } from '../demo-server/opened.ts';
@@ -245,7 +247,10 @@ test('import and export cards have sorts and a row design of their own', async (
 });
 
 test('a group of warehouses holds what happened in each of them', async () => {
-  const [movements, invoices] = (await open('Scf2110')) as [ListModel, ListModel];
+  // Some of them went from one to the other.
+  const dataScreen = there.find('scf_stokkart', 'stokkartkodu', 'KRT-006');
+  const tabs = await open('Scf2110', { parameters: { dataScreen } });
+  const [movements, invoices] = tabs as [ListModel, ListModel];
   for (const list of [movements, invoices]) {
     const count = async (depo: unknown, depogrubu: unknown) => {
       list.options.choose({ donem: 0, depo, depogrubu });
@@ -261,6 +266,20 @@ test('a group of warehouses holds what happened in each of them', async () => {
     expect(single.length).toBeGreaterThan(1);
     expect(await count('', group)).toBe(single.reduce((all, one) => all + one, 0));
   }
+});
+
+test('an invoice that was paid at once isn’t shown as open: its payment stands beside it', async () => {
+  const session = new EditingSession(documentSession, async (method, args) => there.send(method, args));
+  await session.open({ key: '0', sifType: 'FAT', sifTur: '2' });
+  const customer = there.find('scf_carikart', 'carikartkodu', '120.003');
+  await session.change('_key_scf_carikart', customer._key);
+  await session.change('_key_scf_kasa', there.find('scf_kasakart', 'kasakartkodu', 'K01')._key);
+  const { _key: key } = there.find('scf_stokkart', 'stokkartkodu', 'KRT-004');
+  await session.addLines([{ kalem_turu: 'MLZM', key, miktar: '2', birimfiyati: '108', kdvdurumu: 'D' }]);
+  await session.save({});
+  const [invoice] = there.result('scf_fatura_listele', { limit: 1 });
+  const [payments] = await open('Scf4210', { defaultParam: { _key: invoice._key } });
+  expect(payments!.state.rows.map(row => Number(row.kalantutar))).toEqual([216, 0]);
 });
 
 test('a project shows all that was booked on it, finished or without a branch', async () => {

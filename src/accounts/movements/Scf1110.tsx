@@ -8,7 +8,7 @@ import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { branches, period, upperOperations, yesNo } from '@/framework/list/options';
 import type { Action, Cond, Ctx, Part, Row, Tab } from '@/framework/list/types';
-import { sourceOf } from '@/framework/records/source';
+import { movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { type Account, accountReports, oneSided, unlessRefused } from '../account';
 import { uninvoicedNotes } from '../list/Scf1100';
@@ -82,8 +82,7 @@ export const Scf1110 = defineList<Row, Loaded>({
   search: ['fisno', 'aciklama', 'turu'],
   row: {
     name: 'fisno',
-    // Invoices, slips and bank papers each count their keys on their own.
-    same: row => `${row.tip}/${row._key}`,
+    same: movementId,
     words: oneSided,
     below: AccountOfRow,
     design: design(

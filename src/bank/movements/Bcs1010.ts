@@ -5,7 +5,7 @@ import { heading } from '@/framework/list/heading';
 import { yesNo } from '@/framework/list/options';
 import type { Ctx, Part, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { sourceOf } from '@/framework/records/source';
+import { movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { type BankAccount, MOVEMENTS, statement } from '../accounts/account';
 import { slipNames } from '../slips/kinds';
@@ -57,7 +57,7 @@ export const Bcs1010 = defineList<Movement>({
     name: 'fisno',
     words: { turu: slipNames },
     // Slips and payrolls each count their keys on their own.
-    same: (row: Row) => `${row.bilgi}/${row._key}`,
+    same: (row: Row) => `${row.bilgi}/${movementId(row)}`,
     design: design(
       ['fisno #1F4068 14 left 3', 'subeadi #1E8CCC 10 center 4', 'tarih #1C2733 12 right 2'],
       ['turu #1C2733 14 left 8', 'yok', 'detay #1C2733 11 right 4'],

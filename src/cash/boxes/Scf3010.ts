@@ -4,8 +4,8 @@ import { hasKey } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { look, onRecord, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
-import type { Ctx, Part } from '@/framework/list/types';
-import { exchangeOf, sourceOf } from '@/framework/records/source';
+import type { Ctx, Part, Row } from '@/framework/list/types';
+import { exchangeOf, movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { rowNames } from '../slips/kinds';
 import { type CashBox, statements } from './box';
@@ -48,6 +48,8 @@ export const Scf3010 = defineList<Movement>({
   search: ['turu', 'faturano', 'fisno'],
   row: {
     name: 'fisno',
+    // Slips and exchanges each count their keys on their own.
+    same: (row: Row) => `${row.bilgi}/${movementId(row)}`,
     words: { turu: rowNames },
     design: design(
       [

@@ -1,7 +1,7 @@
 import { defineList } from '@/framework/list/define';
 import { look, rowDesign, view } from '@/framework/list/entries';
 
-import { sourceOf } from '@/framework/records/source';
+import { movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 
 /** What was paid of one invoice and what is still open; the invoice is named by whoever opens the list. */
@@ -13,6 +13,7 @@ export const Scf4210 = defineList({
   optionsPage: false,
   row: {
     name: 'fisno',
+    same: movementId,
     words: {
       tip: {
         FATURA: 'Fatura',

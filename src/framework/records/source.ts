@@ -45,6 +45,12 @@ const SOURCES: Record<string, Source> = {
   irs: dispatchNote,
 };
 
+/**
+ * Movements come from several tables, each of which counts its keys on its own; and goods that change their warehouse go out
+ * and come in by one line. So a key alone doesn't tell them apart.
+ */
+export const movementId = (row: Row): string => `${row.tip ?? row.ref_tablo}/${row._key}`;
+
 /** The record that a movement of an account, a stock card, a service or a cash box comes from; none for some kinds. */
 export function sourceOf(row: Row | undefined): RecordForm | undefined {
   if (!row) return undefined;

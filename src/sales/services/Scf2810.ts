@@ -4,7 +4,7 @@ import { look, onRecord, report, rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
 import { branches } from '@/framework/list/options';
 import type { Ctx, Row } from '@/framework/list/types';
-import { sourceOf } from '@/framework/records/source';
+import { movementId, sourceOf } from '@/framework/records/source';
 import { design } from '@/framework/rows/design';
 import { ofService, uninvoicedNotes } from './service';
 
@@ -23,6 +23,7 @@ export const Scf2810 = defineList({
   options: [branches(), uninvoicedNotes()],
   row: {
     name: 'fisno',
+    same: movementId,
     design: design(
       ['turu_txt #FF6D00 14 left 1', 'yok', 'tarih #1E8CCC 14 right 1'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'yok'],

@@ -8,7 +8,7 @@ import { readBeside } from '@/framework/list/service';
 import type { Cond, Ctx, Part, RecordForm, Row, Tab } from '@/framework/list/types';
 import { approvalWords } from '@/framework/records/approval';
 import { behind, records } from '@/framework/records/records';
-import { sourceOf } from '@/framework/records/source';
+import { movementId, sourceOf } from '@/framework/records/source';
 import { design, fieldsOf, type RowDesign } from '@/framework/rows/design';
 import { stockReports } from '../cards/Scf2100';
 
@@ -105,6 +105,7 @@ export const Scf2110 = defineList<Row, Row>({
   search: ['fisno', 'belgeno'],
   row: {
     name: 'fisno',
+    same: movementId,
     design: design(
       ['turuack #FF6D00 13 left 5', 'yok', 'tarih #1E8CCC 14 right 3'],
       ['sube black 14 left 1', 'depo black 14 left 1', 'yok'],
