@@ -273,6 +273,23 @@ test.each([
   await document.leave();
 });
 
+test('why a note was refused stands there until that is mended', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  there.reset();
+  const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
+  const { session } = document;
+  await session.change('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
+  await session.change('fisno', 'A-1');
+  await session.scan('multi_barcode', [{ no: cheese.barkodu, miktar: '1' }]);
+  await document.save();
+  expect(document.problem.get()).toContain('lot numaraları eksik');
+  const { numarasi: no } = there.find('scf_serilot', '_key_kalemturu', cheese._key);
+  await session.scan('multi_serial', [{ no, turu: 'L', miktar: '1' }], session.state.ids[0]);
+  expect(document.problem.get()).toBe('');
+  await document.leave();
+});
+
 test('two people take over the same line of an order at once: the second is asked, who takes another one isn’t', async () => {
   there.reset();
   const waiting = there

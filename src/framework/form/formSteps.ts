@@ -167,7 +167,7 @@ export function showStop(io: Io, open: OpenPage, { text, page, field, alone }: S
 }
 
 /** Takes the message away once the user has changed something and the field, or else all of them, isn't missing any more. */
-function untilFilled(form: FormModel, problem: Cell<string>, field?: string): void {
+export function untilFilled(form: FormModel, problem: Cell<string>, field?: string): void {
   const [text, then] = [problem.get(), form.edited.get()];
   const look = () => {
     const isMissing = form.missing().some(one => !field || one.fieldname === field);

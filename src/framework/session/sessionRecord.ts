@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
-import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { moment } from '@/core/moment';
 import { navigation } from '@/core/navigation';
@@ -16,7 +16,7 @@ import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/
 import { same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
 import { isItThere, whoseCounts } from '../form/doubts';
-import { duringSave, firstStop, ioOf, refusal, showStop } from '../form/formSteps';
+import { duringSave, firstStop, ioOf, refusal, showStop, untilFilled } from '../form/formSteps';
 import type { FormModel } from '../form/model';
 import { chosenOf } from '../form/offered';
 import { AFTER, OLD, type Stage, shown } from '../form/open';
@@ -654,7 +654,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.problem.set(whyNot(fate));
     // It may be stored, or was refused for what a colleague has done: lists read their rows again.
     if (fate.state !== 'unsent') changes.note();
-    if (fate.state === 'refused') await this.refused(fate.reply, fate.reasons);
+    if (fate.state !== 'refused') return;
+    // Of several reasons the others would go with the first one that is mended.
+    if (fate.reasons.length === 1) untilFilled(form, this.problem);
+    await this.refused(fate.reply, fate.reasons);
   }
 
   private deliver(form: FormModel): Promise<Fate> {
