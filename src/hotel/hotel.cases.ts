@@ -58,4 +58,15 @@ export const cases: FormCase[] = [
     edits: { geceleme: '1', kisisayisi: '2' },
     body: { toplamodafiyatiyerel: '3200' },
   },
+  {
+    form: 'Ote1701',
+    does: 'a note about another stay goes to the room of that one',
+    mode: 'New',
+    parameters: { keyNo: '5', misafiradisoyadi: 'Şule', odaKey: '3', odaNo: '101' },
+    edits: {
+      _key_ote_rezervasyonkarti: { _key: '6', rezno: 'R6', _key_ote_oda: '7', odano: '105' },
+      aciklama: 'Yastık',
+    },
+    body: { _key_ote_rezervasyonkarti: '6', _key_ote_oda: '7' },
+  },
 ];

@@ -33,6 +33,19 @@ export const cases: FormCase[] = [
   },
   {
     form,
+    does: 'a note about another customer leaves the offer, the order and the service form to the one before',
+    mode: 'New',
+    parameters: {
+      _key_scf_teklif: { _key: 9223365439785130009n, fisno: 'T9' },
+      _key_scf_siparis: { _key: 9223365439785130010n, fisno: 'S9' },
+      _key_shy_servisformu: { _key: 9223365439785130011n, fisno: 'F9' },
+      _key_scf_carikart: { _key: 9223365439785130005n },
+    },
+    edits: { _key_scf_carikart: { _key: 9223365439785130006n }, note: 'Arandı' },
+    body: { _key_scf_teklif: 0, _key_scf_siparis: 0, _key_shy_servisformu: 0 },
+  },
+  {
+    form,
     does: 'says something',
     mode: 'New',
     edits: { note: ' ' },

@@ -1,6 +1,7 @@
 import { clock, timeOf } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
+import { emptiedBy } from '@/framework/form/offered';
 import type { Form } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
 import { contactOf } from '../contact';
@@ -35,6 +36,10 @@ export const Gts2001 = defineForm({
     ...(f.opener.fromDagitim && f.mode === 'New' && { _key_scf_carikart: { lock: true } }),
     _key_sis_rehber_karti: { filter: contacts(f) },
   }),
-  rules: [startSalesPerson(), contactOf(contacts)],
+  rules: [
+    startSalesPerson(),
+    contactOf(contacts),
+    emptiedBy('_key_scf_carikart', '_key_scf_siparis', '_key_scf_teklif', '_key_shy_servisformu'),
+  ],
   checks: [f => (String(f.v.note ?? '').trim() ? undefined : 'Görüşme notu boş bırakılmamalıdır!')],
 });

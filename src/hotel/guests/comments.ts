@@ -81,5 +81,16 @@ export const Ote1701 = defineForm({
       _key_ote_rezervasyonkarti: { _key: f.opener.keyNo, rezno: f.opener.misafiradisoyadi },
     }),
   }),
-  rules: [beginsOnDay('tarih')],
+  rules: [
+    beginsOnDay('tarih'),
+    {
+      on: '_key_ote_rezervasyonkarti',
+      run: (_form, _io, { row }) =>
+        row && {
+          set: {
+            _key_ote_oda: hasKey(row._key_ote_oda) ? { _key: row._key_ote_oda, odano: row.odano } : null,
+          },
+        },
+    },
+  ],
 });
