@@ -401,11 +401,13 @@ test.each([
 
 // A box costs what its pieces cost.
 test.each([
-  ['Benimki Kalsın', ['Adet', 4, 28]],
-  ['Sunucudaki Kalsın', ['Koli', 1, 372]],
+  ['price', 'Benimki Kalsın', 'birimfiyati', '28', '1', ['Adet', 4, 28]],
+  ['price', 'Sunucudaki Kalsın', 'birimfiyati', '28', '1', ['Koli', 1, 372]],
+  ['quantity', 'Benimki Kalsın', 'miktar', '12', '4', ['Adet', 12, 31]],
+  ['quantity', 'Sunucudaki Kalsın', 'miktar', '12', '4', ['Koli', 4, 372]],
 ])(
-  'a price stays with its unit and its quantity when a colleague has made a box of the pieces: %s',
-  async (answer, expected) => {
+  'a %s stays with its unit when a colleague has made boxes of the pieces: %s',
+  async (_, answer, field, mine, theirs, expected) => {
     jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
     there.reset();
     const data = there.find('scf_siparis', 'fisno', 'SP000002');
@@ -414,7 +416,7 @@ test.each([
     const { session } = document;
     const at = session.lines.findIndex(line => unitsOf(line).units.length > 1);
     const id = session.state.ids[at]!;
-    await session.changeLine(id, 'birimfiyati', '28');
+    await session.changeLine(id, field, mine);
 
     there.later();
     const call = there.another();
@@ -423,7 +425,7 @@ test.each([
     const box = unitsOf(session.lines[at]!).units.find(([, name]) => name === 'Koli')![0];
     for (const [veri_key, deger] of [
       ['_key_scf_kalem_birimleri', box],
-      ['miktar', '1'],
+      ['miktar', theirs],
     ])
       call('tsifm_kalem_degistir', { tsifm_key, kalem_index: at, veri_key, deger });
     call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });

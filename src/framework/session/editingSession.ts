@@ -20,6 +20,7 @@ import {
   type Takes,
 } from './journal';
 import { cardName } from './lineCard';
+import { meaningOf } from './meaning';
 import type { SessionNames } from './sessionNames';
 
 export type { LineId, Row };
@@ -270,11 +271,11 @@ export class EditingSession {
     this.set({ ids });
   }
 
-  /** Where a step changes one value: what stands there now. */
-  private valueAt({ method, fields, line }: Step): unknown {
+  /** Where a step changes one value: what stands there now, and in which unit and currency. */
+  private valueAt({ method, fields: { veri_key: name }, line }: Step): unknown[] | undefined {
     const { names } = this;
     const row = method === names.change ? this.document : method === names.lineChange && this.lineOf(line!);
-    return row ? row[fields.veri_key] : undefined;
+    return row && row[name] !== undefined ? [keyOf(row[name]), ...meaningOf(row, name)] : undefined;
   }
 
   /** Puts a step that was carried out into the journal. */
@@ -316,7 +317,7 @@ export class EditingSession {
       Object.assign(fields, names.scanFields?.(), { [CODES]: names.codes?.(fields[CODES]) ?? fields[CODES] });
     const { document } = this.state;
     const before = this.linesById();
-    const was = keyOf(this.valueAt(step));
+    const was = this.valueAt(step);
     const outcome = await this.request(method, fields, silent, this.patienceWith(step));
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
     const isRefused = Number(reply.code) === REFUSED;
@@ -476,7 +477,8 @@ export class EditingSession {
       if (await this.wasTwice(step, before)) return undefined;
       const mine = this.valueAt(step);
       const isOther = 'was' in step && !step.quiet && !same(theirs, step.was) && !same(theirs, mine);
-      if (isStored && isOther && outcome.state === 'done') clashes.push({ step, mine, theirs });
+      if (isStored && isOther && outcome.state === 'done')
+        clashes.push({ step, mine: mine?.[0], theirs: theirs?.[0] });
       if (outcome.state === 'refused' && this.writer.isPlainScan(step) && step.fields[CODES].length > 1)
         // One code can keep all others out.
         for (const row of step.fields[CODES]) {

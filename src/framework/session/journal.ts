@@ -42,8 +42,8 @@ export interface Step {
   line?: LineId;
   detail?: Detail;
   made?: Made[];
-  /** What stood there before one value was changed. */
-  was?: unknown;
+  /** What stood there before one value was changed, and in which unit and currency. */
+  was?: unknown[];
   /** By how much the quantities grew with it. */
   brought?: string;
   /** Not the user's doing. */

@@ -16,7 +16,6 @@ export function cardName(line: Row): string {
   return [name, ...serials.map(numberOf)].filter(Boolean).join(' ');
 }
 
-export const UNITS = ['_key_scf_kalem_birimleri', '_key_scf_stokkart_birimleri'];
 /** The units that a line can be counted in, and the key of its own. */
 export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen: any } {
   const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;

@@ -1,11 +1,10 @@
 import { searched } from '@/ui/lookup/lookup';
 import type { FormModel } from '../form/model';
 import type { Form, Rule, Values } from '../form/types';
+import { CURRENCY, RATE } from './meaning';
 import type { Order } from './order';
 
 const SHOWN = 'shown';
-export const CURRENCY = '_key_sis_doviz';
-export const RATE = 'dovizkuru';
 /** What other fields offer, or whether they can be changed, depends on these. */
 const DECIDING = [CURRENCY, 'kalemturu', '_key_sis_sube_dest', '_key_scf_carikart'];
 /** No line follows a change of these. */

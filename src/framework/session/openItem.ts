@@ -11,8 +11,8 @@ import type { Form, Looks, Sheet, Values } from '../form/types';
 import type { Row } from './editingSession';
 import type { ItemEdit } from './itemEdit';
 import type { Detail } from './journal';
-import { UNITS } from './lineCard';
 import { LiveFields } from './liveFields';
+import { UNITS } from './meaning';
 import { insist, keyOrZero, type OpenRecord, sayRefusal, steady } from './road';
 
 interface ItemWorld {

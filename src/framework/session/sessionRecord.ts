@@ -36,8 +36,8 @@ import {
   type Surplus,
 } from './editingSession';
 import { entriesOf, type Journal, journalOf } from './journal';
-import { cardOf, UNITS } from './lineCard';
-import { CURRENCY, RATE } from './liveFields';
+import { cardOf } from './lineCard';
+import { meaningOf, WHOLE } from './meaning';
 import { Order } from './order';
 import { correctRead } from './reads';
 import { confirm, insist, type OpenRecord, type SessionRoad, sayRefusal } from './road';
@@ -109,9 +109,6 @@ export interface KeptRecord extends About {
 const APPROVE: Question = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
-/** A rate means something only with its currency; a price and a quantity with their unit, too. */
-const MEANING = [...UNITS, CURRENCY];
-const WHOLE = [...MEANING, RATE, 'miktar', 'birimfiyati'];
 const TRIES = 3;
 const WITHOUT = 'Onlarsız Kaydet';
 
@@ -551,15 +548,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** False: the user doesn't say now whose change counts. */
   protected async clashesDecided(): Promise<boolean> {
     const { form, session, io } = this;
-    while (form && this.clashes[0]) {
-      const { step, mine, theirs, before } = this.clashes[0];
+    for (let first = this.clashes[0]; form && first; first = this.clashes[0]) {
+      const { step, mine, theirs, before } = first;
       const { line } = step;
       const name: string = step.fields.veri_key;
       const now = (line === undefined ? session.document : session.lineOf(line)) ?? {};
-      const other = (line === undefined ? session.opened : session.openedLine(line)) ?? {};
-      const isWhole =
-        !!before && WHOLE.includes(name) && MEANING.some(field => !same(before[field], other[field]));
-      const names = isWhole ? WHOLE.filter(field => field in now) : [name];
+      const other = line === undefined ? session.opened : session.openedLine(line);
+      const isWhole = !!before && !!other && !same(meaningOf(before, name), meaningOf(other, name));
+      const names = isWhole ? WHOLE.filter(field => field in before) : [name];
       const clash = {
         path: line === undefined ? '' : `${session.names.lines}/`,
         names,
@@ -573,7 +569,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         await (line === undefined ? session.change(field, value) : session.changeLine(line, field, value));
       }
       this.clashes = this.clashes.filter(
-        one => one.step.line !== line || !names.includes(one.step.fields.veri_key),
+        one => one !== first && (one.step.line !== line || !names.includes(one.step.fields.veri_key)),
       );
     }
     this.showHeader();
