@@ -2,6 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { navigation } from '@/core/navigation';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
 import { valueName } from '@/framework/form/template';
@@ -565,6 +566,44 @@ describe.each(kinds)('$name', kind => {
     await record.save();
     expect([closed(), record.problem.get()]).toEqual([false, expect.stringMatching(/bulunamadı|silinmiş/)]);
     expect(changes.count()).toBeGreaterThan(listed);
+    await record.leave();
+  });
+});
+
+const basket = there.find('scf_stokkart', 'stokkartkodu', 'OZL-EK');
+const [order] = there.result('scf_siparis_listele', {
+  filters: [{ field: 'fisno', operator: '=', value: 'SP000031' }],
+});
+describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => unknown, value: string]>([
+  [
+    'the material that goes with a stock',
+    '3',
+    'ek_malzemeler',
+    ({ scans }) => scans.add('multi_barcode', { no: basket.barkodu, miktar: '1' }),
+    '1 1',
+  ],
+  [
+    'an order whose number was read',
+    '3',
+    'yenikalemekle',
+    ({ scans }) => scans.add('multi_barcode', { no: order.fisno, miktar: '1' }),
+    '6 1 2 3',
+  ],
+  ['the usual withholding', '1', 'stopaj_uygula', ({ form }) => form.fire('tab:Stopaj'), '20'],
+])('%s, which its user has agreed to', (_, sifTur, about, ask, value) => {
+  test.each(['silent', 'cut', 'lost'] as const)('is in the invoice once, when that call is %s', async day => {
+    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    const invoice = document('FAT', sifTur, 'scf_fatura', '');
+    const { record, form } = await visit(invoice);
+    invoice.begin(form);
+    await form.settle();
+    there.fault({ kind: day, about });
+    ask(record);
+    await form.settle();
+    await record.scans.settled();
+    await record.session.refresh();
+    const now = record.session.document!;
+    expect(sifTur === '1' ? `${Number(now.stopajyuzde)}` : amounts(now, invoice).join(' ')).toBe(value);
     await record.leave();
   });
 });

@@ -2,7 +2,7 @@ import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, questionsOf, removeLine, sayRefusal } from '@/framework/session/road';
+import { confirm, insist, questionsOf, removeLine, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, withholds } from '../entry';
 
@@ -46,9 +46,10 @@ export function subtotal(doc: Row): string {
  * behind what was typed before, so that the rate which stands in the document is the newest one.
  */
 export async function offerWithholding(
-  { of, session, io }: Road,
+  road: Road,
   inTurn = (send: () => Promise<Outcome<any>>) => send(),
 ): Promise<boolean> {
+  const { of, session, io } = road;
   if ((of.type !== 'FAT' && of.type !== 'SIP') || !withholds(of)) return false;
   const outcome = await inTurn(() =>
     session.change('stopajyuzde', session.document?.stopajyuzde ?? '0', {}, undefined, true),
@@ -57,6 +58,6 @@ export async function offerWithholding(
   const question = questionsOf(outcome.reply).find(({ name }) => name === 'stopaj_uygula');
   if (!question) return false;
   if (await confirm(io, question.text, 'Ön Tanımlı Stopaj Oranları uygulansın mı ?'))
-    sayRefusal(io, await session.change('stopajyuzde', '0', { stopaj_uygula: true }));
+    sayRefusal(io, await insist(road, () => session.change('stopajyuzde', '0', { stopaj_uygula: true })));
   return true;
 }

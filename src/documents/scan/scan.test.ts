@@ -290,3 +290,47 @@ test.each([
   expect(sent.filter(([method]) => method === 'tsifm_kalem_ekle')).toHaveLength(calls);
   expect(road.session.lines).toEqual([sized]);
 });
+
+test.each([
+  [
+    'the warehouse that was chosen for them',
+    {
+      Scf2320: [{ selectedMiktar: '2', selectedBirim: '70', _key_sis_depo: 9 }],
+    },
+    'tsifm_kalem_degistir',
+  ],
+  ['the quantities of their sizes', { Scf2170: [{ no: '28', miktar: '2' }] }, 'tsifm_barkod_islem'],
+])('goods keep %s when the first call of it got no answer', async (_, opens, method) => {
+  const shirt = { _key: 4, aciklama: 'Gömlek', ozelliksayisi: 'Scf2170' in opens ? 2 : 0 };
+  const scanned = line(shirt, '1', { barkodData: {} });
+  let lines: Row[] = [];
+  let isLost = false;
+  const answer = (called: string, now: Row[], result: unknown = now) => {
+    if (called === method && lines.length && !isLost) {
+      isLost = true;
+      return 'unknown' as const;
+    }
+    lines = now;
+    return { result };
+  };
+  const wanted = line(shirt, '2', { _key_sis_depo_source: 9 });
+  const { road } = await start(
+    [],
+    {
+      tsifm_getir: () => ({ result: { _key: 1, m_kalemler: lines } }),
+      tsifm_barkod_islem: () => answer('tsifm_barkod_islem', lines.length ? [scanned, wanted] : [scanned]),
+      tsifm_kalem_ekle: () => {
+        lines = [scanned, { ...wanted, _key_sis_depo_source: 8 }];
+        return { result: { _key: 1, m_kalemler: lines } };
+      },
+      tsifm_kalem_degistir: () => answer('tsifm_kalem_degistir', [scanned, wanted], wanted),
+      tsifm_kalem_islem: () => {
+        lines = lines.slice(1);
+        return {};
+      },
+    },
+    { opens },
+  );
+  await scanCodes(road, 'multi_barcode', code(), { byWarehouse: true });
+  expect(road.session.lines).toEqual([wanted]);
+});

@@ -91,7 +91,14 @@ async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promis
         ek_malzemeler: await answerTo(road.io, question, 'Ek Malzemeler!', 'Evet', 'Hayır'),
         _key: question._key,
       });
-    const outcome = await road.session.run(methods.tsifmEkMalzemeEkle, { ek_malzemeler }, 'lines');
+    const outcome = await insist(
+      road,
+      () => road.session.run(methods.tsifmEkMalzemeEkle, { ek_malzemeler }, 'lines'),
+      road.session.wasDone,
+    );
+    // In the bar it would be hidden by what is said of the code itself.
+    if (outcome.state === 'refused' && outcome.reasons.length)
+      await road.io.ask('Ek Malzemeler!', outcome.reasons.join('\n'), ['Tamam'], 'Error');
     questions = outcome.state === 'done' ? questionsOf(outcome.reply) : [];
   }
 }
@@ -105,7 +112,8 @@ async function answerOrders(road: Road, orders: ServerQuestion[], rows: Row[]): 
     if (await goesBySlips(road, question._key)) continue;
     if (!(await answerTo(road.io, question, 'Sipariş Ekle', 'Evet', 'Hayır'))) continue;
     const params = { yenikalemekle: true, _key: question._key, siparisbarkod: true };
-    const outcome = await road.session.scan('multi_barcode', rows, undefined, params);
+    const add = () => road.session.scan('multi_barcode', rows, undefined, params);
+    const outcome = await insist(road, add, road.session.wasDone);
     sayRefusal(road.io, outcome);
     if (outcome.state !== 'done') continue;
     extras.push(...questionsOf(outcome.reply));
@@ -142,7 +150,8 @@ async function enterVariants(road: Road, scan: Touched, code: string, before: Ce
         },
       },
     });
-    if (rows?.length) sayRefusal(io, await session.scan('multi_barcode', rows));
+    const add = () => session.scan('multi_barcode', rows!);
+    if (rows?.length) sayRefusal(io, await insist(road, add, session.wasDone));
     return takeBack(road, scan);
   }
   const counted = new Cell(before);
@@ -211,7 +220,7 @@ async function enterWarehouses(road: Road, scan: Touched): Promise<void> {
       if (outcome.state === 'refused') refused.push(row);
       const [added] = session.touchedSince(before);
       if (added && !sameKey(keyOf(added.line[depot]), row._key_sis_depo))
-        sayRefusal(io, await session.changeLine(added.id, depot, row._key_sis_depo));
+        sayRefusal(io, await insist(road, () => session.changeLine(added.id, depot, row._key_sis_depo)));
     }
   } while (refused.length);
   await takeBack(road, scan);
