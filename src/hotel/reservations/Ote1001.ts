@@ -1,6 +1,6 @@
 import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
-import { hasKey, sameKey } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -267,7 +267,12 @@ export const Ote1001Misafirler = defineLineForm({
       on: '_key_ote_misafirkarti',
       run(f, _, { row }) {
         if (!row) return undefined;
-        const unsaid: Values = { dogumtarihi: null, _key_sis_uyruk: f.up?.v._key_sis_uyruk };
+        const { _key_ote_misafirkarti: card, ...typed } = f.record;
+        const unsaid: Values = {
+          dogumtarihi: null,
+          _key_sis_uyruk: f.up?.v._key_sis_uyruk,
+          ...(!hasKey(keyOf(card)) && typed),
+        };
         const names = 'adi soyadi cinsiyet dogumtarihi _key_sis_uyruk'
           .split(' ')
           .filter(name => row[name] || (name in unsaid && !f.typed(name)));

@@ -105,16 +105,18 @@ const cardOf = (values: Values): Steps[number] => [
   { adi: 'Ece', soyadi: 'Narsöken', ...values },
 ];
 
-test.each<[string, Steps, Steps, number[]]>([
-  ['booked before its birthday', child, [], [7]],
-  ['whose stay is put off until then', child, [['gelistarihi', '2027-06-01']], [8]],
+test.each<[string, Steps, Steps, Steps, number[]]>([
+  ['booked before its birthday', child, [], [], [7]],
+  ['whose stay is put off until then', child, [], [['gelistarihi', '2027-06-01']], [8]],
+  ['whose card, chosen later, doesn’t know its birthday', child, [cardOf({ _key: 2 })], [], [7]],
   [
     'whose card was that of its father at first',
     [cardOf({ _key: 1, dogumtarihi: '1980-01-01' }), cardOf({ _key: 2 })],
     [],
     [],
+    [],
   ],
-])('a child %s is priced by its own age at the arrival', async (_, guest, then, ages) => {
+])('a child %s is priced by its own age at the arrival', async (_, guest, later, then, ages) => {
   const { form, does, line } = await openSlowly(
     Ote1001.def,
     { mod: 'New' },
@@ -122,6 +124,7 @@ test.each<[string, Steps, Steps, number[]]>([
   );
   await does(['gelistarihi', '2026-07-01'], ['ayrilistarihi', '2026-07-08']);
   await line(Ote1001Misafirler.line, GUESTS, undefined, ...guest);
+  if (later.length) await line(Ote1001Misafirler.line, GUESTS, 0, ...later);
   await does(...then);
   expect(priceRequest(form).misafiryaslari).toEqual(ages);
 });
