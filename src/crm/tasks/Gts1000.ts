@@ -219,7 +219,6 @@ const aboutTask = (code: string, text: string, title: string, right: Right) => (
   text,
 });
 
-/** What is to be done, by whom and until when. */
 const task: RecordForm = {
   ...records.task,
   approve: 'gts.gts1000.05',
@@ -231,6 +230,7 @@ const task: RecordForm = {
   ],
 };
 
+/** What is to be done, by whom and until when. */
 export const Gts1000 = defineList<Task, Loaded>({
   code: 'Gts1000',
   title: 'Görev Listesi',

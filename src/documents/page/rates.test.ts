@@ -47,6 +47,18 @@ test('who has left while the order was read is asked nothing: by then he is in a
   expect(told).toEqual([]);
 });
 
+test('who has left while another customer was on his way isn’t asked about that one’s currency', async () => {
+  const lira = { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } };
+  const { road, sent, told } = await testRoad(
+    { parameters: { sifType: 'FAT', sifTur: '3' } },
+    { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [old] },
+    { answers: { tsifm_degistir: lira } },
+  );
+  road.renewed = async () => !sent.length;
+  await headerChanged(road, '_key_scf_carikart', { _key: 8 });
+  expect(told).toEqual([]);
+});
+
 // Currency and rate of the document, rate of its line; the server answers with dollars at the day's 41.
 test.each([
   ['lira lines become dollars at the dollar’s rate', '_key_sis_doviz', LIRA, '1', '1', []],

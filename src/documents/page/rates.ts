@@ -58,7 +58,7 @@ export async function askForCurrency(road: Road, agreed: Rates): Promise<void> {
   const { io, session } = road;
   const { _key_sis_doviz: its } = session.document!;
   const isAgreed = session.lines.length > 0 && isForeign({ dovizkuru: agreed.own }) && !agreed.isHis;
-  if (!isAgreed || sameRef(its, agreed.currency)) return;
+  if (!isAgreed || sameRef(its, agreed.currency) || !(await road.renewed())) return;
   const names = [agreed.currency, its]
     .map(currency => currency?.adi)
     .filter(Boolean)
