@@ -89,6 +89,11 @@ test('dishes are scanned one after the other, several at once, and an unknown co
   await page.keyboard.type(`${barcode(19)}\n3 ${barcode(20)}\n${barcode(19)}\n`);
   await expect(page.getByText(/2 X Çay 500 gr/)).toBeVisible();
   await expect(page.getByText(/3 X Çay 1 kg/)).toBeVisible();
+  // As many as were set for the next dish; the one after it comes alone again.
+  await tap('Miktar 4');
+  await page.keyboard.type(`${barcode(20)}\n${barcode(19)}\n`);
+  await expect(page.getByText(/3 X Çay 500 gr/)).toBeVisible();
+  await expect(page.getByText(/7 X Çay 1 kg/)).toBeVisible();
   const placeOfBar = () => page.getByRole('button', { name: 'Bar', exact: true }).boundingBox();
   const before = await placeOfBar();
   await page.keyboard.type('99\n');

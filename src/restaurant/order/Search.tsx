@@ -21,7 +21,7 @@ interface Props {
   onFound: (dishes: Dish[] | undefined) => void;
 }
 
-const MODES = [{ ...BARCODE, quantity: 'typed' }] as const;
+const MODES = [{ ...BARCODE, quantity: 'said' }] as const;
 
 /** Dishes by a part of their name while it is typed, or one after the other by their codes. */
 export const Search = ({ mode, order, ...p }: Props) =>

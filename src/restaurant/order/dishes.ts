@@ -73,13 +73,28 @@ export function firstChoices(opening: OrderOpening): Choices {
   };
 }
 
+/** What is scanned takes the count that is set for the next dish, as a tapped one does. */
+class DishScans extends ScanQueue {
+  constructor(
+    send: ConstructorParameters<typeof ScanQueue>[0],
+    private readonly count: Cell<string>,
+  ) {
+    super(send, true);
+  }
+
+  override add(kind: string, entry: ScanEntry): void {
+    super.add(kind, { ...entry, miktar: entry.miktar ?? this.count.get() });
+    if (entry.miktar === undefined) this.count.set('1');
+  }
+}
+
 /** What a waiter puts on an order, by hand or with a scanner, until it goes out. */
 export abstract class Dishes {
   /** The newest first. */
   readonly lines = new Cell<readonly OrderLine[]>([]);
   readonly count = new Cell('1');
   readonly choices: Cell<Choices>;
-  readonly scans = new ScanQueue((_, [entry]) => this.scan(entry!), true);
+  readonly scans: ScanQueue = new DishScans((_, [entry]) => this.scan(entry!), this.count);
   /** The place that the order is for, as it was read last. */
   readonly at: Cell<OrderOpening>;
   /** Done when the lines that an earlier visit has left are back. */

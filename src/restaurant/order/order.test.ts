@@ -344,3 +344,17 @@ test('a dish whose code was read without reception comes onto the order that is 
   expect(sent).toMatchObject([[{ _key_scf_stokkart: soup._key, miktar: 2 }]]);
   jest.useRealTimers();
 });
+
+test('the count that is set is that of the next dish, scanned or tapped', async () => {
+  const { order } = take({ codes: [done({ result: [{ stokkart: soup }] })] });
+  order.count.set('3');
+  order.scans.add('multi_barcode', { no: '869' });
+  // The next one is scanned before the first answer.
+  order.scans.add('multi_barcode', { no: '869' });
+  await order.scans.settled();
+  await order.add(dish('Künefe', 220));
+  expect(order.lines.get().map(line => [line.stokaciklamasi, line.miktar])).toEqual([
+    ['Künefe', '1'],
+    ['Çorba', '4'],
+  ]);
+});
