@@ -2,6 +2,7 @@ import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { Big, over, amount as read, toBig } from '@/core/numbers';
 import type { Row } from '@/framework/session/editingSession';
+import { mainUnitsIn } from '@/framework/session/lineCard';
 import { type Entry, isOff, isPlain } from '../entry';
 
 /**
@@ -20,12 +21,6 @@ const compound = (line: Row): Big =>
       HUNDRED,
     ),
   );
-
-/** How many main units one of the line's units holds. */
-function getAnaBirimOrani({ miktarBirimi: unit }: Row): Big {
-  if (!unit || String(unit.anabirim) === '1') return new Big(1);
-  return unit.oranlama === 'BL' ? over(new Big(1), read(unit.miktar)) : read(unit.miktar);
-}
 
 /**
  * Recomputes the money of one line on the device after one of its fields has changed. The server computes every
@@ -83,7 +78,7 @@ export class KalemHesaplayici {
       net: line.kdvdurumu === 'H',
     };
     this.w = w;
-    const factor = getAnaBirimOrani(line);
+    const factor = mainUnitsIn(line.miktarBirimi);
     const rest = () => {
       this.changeIndTutari();
       this.changeTevkifatOrani();
@@ -194,7 +189,7 @@ export class KalemHesaplayici {
     w.C = w.D;
   }
 
-  private changeAnaMiktar = () => this.write('anamiktar', this.w.Q.times(getAnaBirimOrani(this.ObjKalem)));
+  private changeAnaMiktar = () => this.write('anamiktar', this.w.Q.times(mainUnitsIn(this.ObjKalem.miktarBirimi)));
   private changeBirimFiyati() {
     this.w.P = this.write('birimfiyati', over(over(this.w.A, this.w.Q), this.w.R));
   }

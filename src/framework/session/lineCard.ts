@@ -1,5 +1,5 @@
 import { hasKey, keyOf, type Row } from '@/core/keys';
-import { amount, showNumber, total } from '@/core/numbers';
+import { amount, Big, showNumber, total } from '@/core/numbers';
 import { chosenOf, offeredBy } from '../form/offered';
 
 /** The goods or the service that a line is about. */
@@ -21,6 +21,13 @@ export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen:
   const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
   return { units: offeredBy(list), chosen: keyOf(chosenOf(list)) };
 }
+
+/** How many main units a unit of a card holds: a box of 12 is 12 pieces. */
+export const mainUnitsIn = (unit: Row | undefined): Big => {
+  const factor = amount(unit?.miktar);
+  if (!unit || String(unit.anabirim) === '1' || factor.lte(0)) return new Big(1);
+  return unit.oranlama === 'BL' ? new Big(1).div(factor) : factor;
+};
 
 const numberOf = (row: Row): string => row._key_scf_serilot?.numarasi ?? row.numarasi ?? '';
 

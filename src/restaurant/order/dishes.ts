@@ -3,10 +3,12 @@ import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount } from '@/core/numbers';
+import { amount, type Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type LoggedRead, type NotTaken, type ScanEntry, ScanQueue, unread } from '@/framework/barcode/queue';
+import { weightOf } from '@/framework/barcode/weight';
 import type { Io } from '@/framework/io';
+import { mainUnitsIn } from '@/framework/session/lineCard';
 import { ALL, type House, needs } from '../house/house';
 import { isTreat } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
@@ -71,6 +73,12 @@ export function firstChoices(opening: OrderOpening): Choices {
     guests: guests || (house.par.guestsNeeded && kind === 'table' ? '-' : '1'),
     unpayable: '',
   };
+}
+
+/** The line of a scanned dish, and how many of it are in one of what was read. */
+interface Scanned {
+  kalemid: number;
+  pieces: Big;
 }
 
 /** What is scanned takes the count that is set for the next dish, as a tapped one does. */
@@ -285,24 +293,32 @@ export abstract class Dishes {
     const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
     const outcome = await this.io.call(methods.barkodOku, args, { tells: true });
     if (outcome.state !== 'done') return unread(outcome);
-    const { stokkart: card, birimcomboinit = [], _key_secilibirim }: Row = outcome.reply.result?.[0] ?? {};
+    const read: Row = outcome.reply.result?.[0] ?? {};
+    const { stokkart: card, birimcomboinit = [], _key_secilibirim } = read;
     if (!card) return translate._('Ürün bulunamadı.');
+    const isRead = (key: unknown) => sameKey(key, _key_secilibirim);
+    const much = amount(miktar).times(weightOf(String(no), read) ?? 1);
+    // An order counts in main units: a case of water is so many bottles.
+    const pieces = mainUnitsIn(card.m_birimler?.find((unit: Row) => isRead(unit._key)));
+    const many = much.times(pieces).toFixed();
     const there = this.lines
       .get()
       .find(line => sameKey(line._key_scf_stokkart, card._key) && !this.isLocked(line));
-    if (there) this.more(there, miktar);
-    const line = there ?? (await this.add(this.listed(card._key) ?? dishOf(card), miktar));
+    if (there) this.more(there, many);
+    const line = there ?? (await this.add(this.listed(card._key) ?? dishOf(card), many));
     if (!line) return translate._('Eklenmedi.');
-    const [, unit] = birimcomboinit.find(([key]: [Key]) => sameKey(key, _key_secilibirim)) ?? [];
-    this.scans.tell({ name: line.stokaciklamasi, amount: miktar, unit, code: no, of: line.kalemid });
+    const [, unit] = birimcomboinit.find(([key]: [Key]) => isRead(key)) ?? [];
+    const of: Scanned = { kalemid: line.kalemid, pieces };
+    this.scans.tell({ name: line.stokaciklamasi, amount: much.toFixed(), unit, code: String(no), of });
     return true;
   }
 
   /** Corrects how many of a scanned dish are wanted. */
   private correct({ id, of, amount: before }: LoggedRead, meant: string): true | string {
-    const line = this.lines.get().find(one => one.kalemid === of);
+    const { kalemid, pieces } = of as Scanned;
+    const line = this.lines.get().find(one => one.kalemid === kalemid);
     if (!line || this.isLocked(line)) return translate._('Miktarı değiştirilemez.');
-    this.more(line, amount(meant).minus(amount(before)));
+    this.more(line, amount(meant).minus(amount(before)).times(pieces));
     this.scans.tell({ amount: meant }, id);
     return true;
   }

@@ -358,3 +358,22 @@ test('the count that is set is that of the next dish, scanned or tapped', async 
     ['Çorba', '4'],
   ]);
 });
+
+test.each([
+  ['a case of 12 bottles', '2100042000049', 'case', '24', '36'],
+  ['a bag with its weight from the scales', '2700042015006', 'kilo', '3', '3'],
+])('%s is charged as what it holds, also when its quantity is corrected', async (_, no, unit, two, three) => {
+  const units = [
+    { _key: 'kilo', anabirim: '1', m_barkodlar: [{ barkod: '2700042', turu: 'M', ondalik: '3' }] },
+    { _key: 'case', anabirim: '0', oranlama: 'CP', miktar: '12.0000000000' },
+  ];
+  const read = { stokkart: { ...soup, m_birimler: units }, _key_secilibirim: unit };
+  const { order } = take({ codes: [done({ result: [read] })] });
+  order.scans.add('multi_barcode', { no, miktar: '2' });
+  await order.scans.settled();
+  const [line] = order.lines.get();
+  expect(line).toMatchObject({ miktar: two, tutari: (95 * Number(two)).toFixed(2) });
+  order.scans.correct(order.scans.last!, '3');
+  await order.scans.settled();
+  expect(order.lines.get()).toMatchObject([{ miktar: three }]);
+});
