@@ -4,6 +4,7 @@ import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { parameter } from '@/core/parameters';
 import { rowsOf, webservice } from '@/core/webservice';
+import { weightOf } from '@/framework/barcode/weight';
 import { defineList } from '@/framework/list/define';
 import {
   add,
@@ -100,7 +101,14 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
     async picks(code) {
       const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
       const [read]: Row[] = rowsOf(await webservice.call(methods.barkodOku, args, { silent: true })) ?? [];
-      return read && { _key: read.stokkart?._key, selectedBirim: read._key_secilibirim };
+      const weight = read && weightOf(code, read);
+      return (
+        read && {
+          _key: read.stokkart?._key,
+          selectedBirim: read._key_secilibirim,
+          ...(weight && { selectedMiktar: weight }),
+        }
+      );
     },
   },
   top: [StoreGroups],
