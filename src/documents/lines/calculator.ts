@@ -189,7 +189,8 @@ export class KalemHesaplayici {
     w.C = w.D;
   }
 
-  private changeAnaMiktar = () => this.write('anamiktar', this.w.Q.times(mainUnitsIn(this.ObjKalem.miktarBirimi)));
+  private changeAnaMiktar = () =>
+    this.write('anamiktar', this.w.Q.times(mainUnitsIn(this.ObjKalem.miktarBirimi)));
   private changeBirimFiyati() {
     this.w.P = this.write('birimfiyati', over(over(this.w.A, this.w.Q), this.w.R));
   }
