@@ -519,6 +519,22 @@ describe.each(kinds)('$name', kind => {
     }
   });
 
+  test('who lets a colleague’s change stand keeps it, also when that gets no answer', async () => {
+    await (await begun(kind)).record.save();
+    const [mine, theirs] = [
+      await changing(undefined, { 'Bu Arada Değişmiş': 'Sunucudaki Kalsın' }),
+      await changing(),
+    ];
+    await type(theirs, theirs.own, 'onların');
+    serial = there.later();
+    await theirs.record.save();
+    await type(mine, mine.own, 'benim');
+    serial = there.later();
+    there.fault({ kind: 'silent', about: 'onların' });
+    for (let tries = 0; tries < 2 && !mine.closed(); tries++) await mine.record.save();
+    expect([mine.closed(), (await stored(kind))[mine.own]]).toEqual([true, 'onların']);
+  });
+
   test('a change that never arrived isn’t called stored because a colleague has stored another one', async () => {
     const { lines } = kind;
     type Change = [

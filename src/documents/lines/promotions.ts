@@ -78,7 +78,9 @@ export async function applyPromotion(
 }
 
 export async function removePromotion(road: Road, line: LineId): Promise<void> {
-  if (!promotionsApply(road.of)) return;
+  const { of, session, io } = road;
+  if (!promotionsApply(of)) return;
   const fieldsAt = (kalem_index: number) => ({ promosyon: { kalem_index } });
-  sayRefusal(road.io, await road.session.runOn(line, methods.tsifmPromosyonKaldir, fieldsAt, 'lists'));
+  const send = () => session.runOn(line, methods.tsifmPromosyonKaldir, fieldsAt, 'lists');
+  sayRefusal(io, await insist(road, send, session.wasDone));
 }

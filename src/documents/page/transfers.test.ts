@@ -1,5 +1,5 @@
 import type { Road } from '../documentRoad';
-import { applyPromotion } from '../lines/promotions';
+import { applyPromotion, removePromotion } from '../lines/promotions';
 import { Scf2270 } from '../lists/lines';
 import { Scf2200 } from '../orders/Scf2200';
 import { testRoad } from '../testing';
@@ -45,6 +45,23 @@ test.each([
   await take(road);
   expect(tries).toHaveLength(calls);
   expect(road.session.lines).toHaveLength(1);
+});
+
+test('a promotion goes off a document, also when the first call didn’t arrive', async () => {
+  let tries = 0;
+  const document = () => ({
+    _key: 1,
+    m_kalemler: [{ _key: 1, miktar: '2', _key_scf_promosyon: { _key: tries < 2 ? 5 : 0 } }],
+  });
+  const opened = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
+  const { road } = await testRoad(opened, document(), {
+    answers: {
+      tsifm_getir: () => ({ result: document() }),
+      tsifm_promosyon_kaldir: () => (++tries === 1 ? 'unknown' : { result: document() }),
+    },
+  });
+  await removePromotion(road, road.session.state.ids[0]!);
+  expect(road.session.lines[0]!._key_scf_promosyon._key).toBe(0);
 });
 
 test.each([

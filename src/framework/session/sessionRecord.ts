@@ -566,7 +566,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (!whose) return false;
       for (const field of isWhole || whose === 'theirs' ? names : []) {
         const value = keyOf(chosenOf(clash[whose][field])) ?? '';
-        await (line === undefined ? session.change(field, value) : session.changeLine(line, field, value));
+        const sent =
+          line === undefined ? session.change(field, value) : session.changeLine(line, field, value);
+        // He is asked again, or the value that he has let go would be stored.
+        if ((await sent).state === 'unknown') return false;
       }
       this.clashes = this.clashes.filter(
         one => one !== first && (one.step.line !== line || !names.includes(one.step.fields.veri_key)),
