@@ -84,6 +84,13 @@ export interface Code {
   amount?: string;
 }
 
+/** The variant that has this code. */
+export function variantOf(db: Db, code: string): { card: Row; variant: Row } | undefined {
+  for (const card of db.table('scf_stokkart'))
+    for (const variant of card.m_varyantlar ?? []) if (variant.barkod === code) return { card, variant };
+  return undefined;
+}
+
 /** Finds what a printed code stands for. A code of kind "M" carries its quantity behind the first seven digits. */
 export function findCode(db: Db, code: string): Code | undefined {
   for (const card of db.table('scf_stokkart'))
@@ -96,6 +103,6 @@ export function findCode(db: Db, code: string): Code | undefined {
           return { card, unit, amount: `${digits.slice(0, whole)}.${digits.slice(whole) || 0}` };
         }
       }
-  const card = db.table('scf_stokkart').find(row => row.stokkartkodu === code);
+  const card = variantOf(db, code)?.card ?? db.table('scf_stokkart').find(row => row.stokkartkodu === code);
   return card && { card, unit: unitsOf(card)[0]! };
 }

@@ -1,7 +1,7 @@
 /** Codes that come into a document: barcodes, serials, lots, ranges, tracking codes; and the materials that go with a stock. */
 import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { findCode, parameter, unitOf } from './cards.ts';
+import { findCode, parameter, unitOf, variantOf } from './cards.ts';
 import { big, written } from './compute.ts';
 import { lineAt, newLine, sumDetails } from './documentLines.ts';
 import { isPurchase, movement } from './kinds.ts';
@@ -88,12 +88,6 @@ function addVariant(
   sumDetails(session, line, ctx);
   return isNew ? card._key : undefined;
 }
-
-const variantOf = (code: string, { db }: Ctx) => {
-  for (const card of db.table('scf_stokkart'))
-    for (const variant of card.m_varyantlar ?? []) if (variant.barkod === code) return { card, variant };
-  return undefined;
-};
 
 /** Serial numbers that stand in the warehouse, or come into it with a purchase. */
 function addSerial(session: Session, row: Row, index: unknown, ctx: Ctx): string | undefined {
@@ -185,7 +179,7 @@ export function scan(args: Row, ctx: Ctx): Reply {
       if (kind.startsWith('tbs_')) code = /^01(\d{14})/.exec(code)?.[1]?.replace(/^0/, '') ?? code;
       const amount = String(row.miktar || 1);
       readNumber(amount);
-      const variant = variantOf(code, ctx);
+      const variant = variantOf(db, code);
       const found = variant ? undefined : findCode(db, code);
       const order = !variant && !found ? orderOfCode(session, code, ctx) : undefined;
       if (variant) added.push(addVariant(session, variant.card, variant.variant, amount, code, ctx) ?? 0n);

@@ -8,6 +8,7 @@ import {
   shortReference,
   unitList,
   unitOf,
+  variantOf,
 } from '../documents/cards.ts';
 import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
 import { newVariant } from '../documents/documentLines.ts';
@@ -157,6 +158,7 @@ function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: Ctx)
   const there = doc[LINES].find(
     (line: Row) =>
       line._key_kalemturu === card._key &&
+      unitOf(card, line._key_scf_kalem_birimleri) === unitOf(card, unit) &&
       !line.serikeys.length &&
       !line.m_varyantlar.length &&
       card.takip !== 'S',
@@ -206,10 +208,20 @@ function addCode(open: Open, kind: string, row: Row, ctx: Ctx): string | undefin
     Object.assign(line, { serikeys: [serial._key], serikeysnumaralar: code });
     return undefined;
   }
-  const service = kind === 'hizmet' && db.table('scf_hizmetkart').find(one => one.hizmetkartkodu === code);
-  const found = kind === 'hizmet' ? service && { card: service, unit: undefined } : findCode(db, code);
-  if (!found) return kind === 'hizmet' ? `Hizmet bulunamadı: ${code}` : `Barkod bulunamadı: ${code}`;
-  add(open, found.card, found.unit?._key, row.miktar, ctx);
+  if (kind === 'hizmet') {
+    const service = db.table('scf_hizmetkart').find(one => one.hizmetkartkodu === code);
+    if (!service) return `Hizmet bulunamadı: ${code}`;
+    add(open, service, undefined, row.miktar, ctx);
+    return undefined;
+  }
+  const found = findCode(db, code);
+  if (!found) return `Barkod bulunamadı: ${code}`;
+  const many = big(row.miktar || 1)
+    .times(found.amount ?? 1)
+    .toFixed();
+  const variant = variantOf(db, code)?.variant;
+  if (variant) addVariants(open, found.card, 0n, [{ ...variant, miktar: many }], ctx);
+  else add(open, found.card, found.unit._key, many, ctx);
   return undefined;
 }
 
