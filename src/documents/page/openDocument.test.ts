@@ -399,7 +399,7 @@ test.each([
   },
 );
 
-// A box costs what its pieces cost.
+// A box costs what its pieces cost. The call that sets the price gets no answer at first.
 test.each([
   ['price', 'Benimki Kalsın', 'birimfiyati', '28', '1', ['Adet', 4, 28]],
   ['price', 'Sunucudaki Kalsın', 'birimfiyati', '28', '1', ['Koli', 1, 372]],
@@ -430,9 +430,11 @@ test.each([
       call('tsifm_kalem_degistir', { tsifm_key, kalem_index: at, veri_key, deger });
     call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
 
-    ask.mockImplementation(async title =>
-      title === ASKED ? answer : title === 'Uyarı!' ? 'Devam Et' : title === 'Kaydet' ? 'Tamam' : 'Vazgeç',
-    );
+    ask.mockImplementation(async title => {
+      if (title !== ASKED) return { 'Uyarı!': 'Devam Et', Kaydet: 'Tamam' }[title] ?? 'Vazgeç';
+      there.fault({ kind: 'silent', method: 'tsifm_kalem_degistir', about: 'birimfiyati' });
+      return answer;
+    });
     await document.save();
     const questions = ask.mock.calls.filter(([title]) => title === ASKED).map(([, text]) => text);
     expect(questions).toEqual([expect.stringMatching(/Sizde: Adet\nSunucuda: Koli/)]);

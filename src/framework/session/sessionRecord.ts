@@ -548,6 +548,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** False: the user doesn't say now whose change counts. */
   protected async clashesDecided(): Promise<boolean> {
     const { form, session, io } = this;
+    // Whoever waited here until the record is built up would wait for himself.
+    const road = { session, io, renewed: async () => !session.state.ended };
     for (let first = this.clashes[0]; form && first; first = this.clashes[0]) {
       const { step, mine, theirs, before } = first;
       const { line } = step;
@@ -566,10 +568,12 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (!whose) return false;
       for (const field of isWhole || whose === 'theirs' ? names : []) {
         const value = keyOf(chosenOf(clash[whose][field])) ?? '';
-        const sent =
-          line === undefined ? session.change(field, value) : session.changeLine(line, field, value);
-        // He is asked again, or the value that he has let go would be stored.
-        if ((await sent).state === 'unknown') return false;
+        const outcome = await insist(road, () =>
+          line === undefined ? session.change(field, value) : session.changeLine(line, field, value),
+        );
+        sayRefusal(io, outcome);
+        // He is asked again, or the value that he has let go would be stored, or a price for another unit.
+        if (outcome.state === 'unknown' || session.state.ended) return false;
       }
       this.clashes = this.clashes.filter(
         one => one !== first && (one.step.line !== line || !names.includes(one.step.fields.veri_key)),
