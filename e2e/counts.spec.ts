@@ -178,7 +178,7 @@ test('codes that wait when the app is killed are counted at the next visit, each
     .toEqual(['2', '3', '4']);
 });
 
-test('codes that were being collected when the app was killed are there again with their count', async ({
+test('codes that were being collected, and goods that were being picked, when the app was killed are there again with their count', async ({
   app,
 }) => {
   const { page, server } = app;
@@ -206,6 +206,14 @@ test('codes that were being collected when the app was killed are there again wi
   const added = () =>
     server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari);
   await expect.poll(added).toEqual(['1', '7']);
+
+  await app.press('Stok Listesi');
+  await page.getByText('KRT-005', { exact: true }).click();
+  await untilKept(app, () => page.getByRole('textbox', { name: 'Miktar' }).fill('77'));
+  await openCount();
+  await expect(page.getByRole('textbox', { name: 'Miktar' })).toHaveValue('77,00');
+  await app.press('Tamam (1)');
+  await expect.poll(added).toEqual(['1', '7', '77']);
 });
 
 test('whoever looks at the lines and scans on counts on, in the way that was chosen before', async ({

@@ -92,7 +92,7 @@ const kinds: Kind[] = [
         call,
         async () => 'iVBORw0KGgo=',
       ),
-    pick: (record: OpenService, card) => record.addPicked('MLZM', [card]),
+    pick: (record: OpenService, card) => record.addRows([card]),
     picks: 'shy_malzemehizmet_ekle',
   },
 ];

@@ -577,7 +577,7 @@ test.each<[string, string, (opened: Awaited<ReturnType<typeof handedBack>>) => u
     'shy_malzemehizmet_ekle',
     async ({ service, shop }) => {
       const [stock] = shop.rows('scf_stokkart');
-      await service.addPicked('MLZM', [{ ...stock, selectedMiktar: '2' }]);
+      await service.addRows([{ ...stock, selectedMiktar: '2' }]);
       await service.session.changeLine(service.session.state.ids.at(-1)!, 'miktar', '7');
     },
   ],

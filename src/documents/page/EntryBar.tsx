@@ -1,9 +1,7 @@
 import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
-import { navigation } from '@/core/navigation';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
-import type { Row } from '@/framework/session/editingSession';
 import { depotField, isFull, startMode } from '../entry';
 import type { OpenDocument } from './openDocument';
 
@@ -17,26 +15,22 @@ const many = (fieldname: string, targetresultkey: string) => ({
 export async function pickStocks(document: OpenDocument): Promise<void> {
   const { of, form, session } = document;
   const warehouse = depotField(of);
-  const rows = await navigation.open<Row[]>('Scf2300', {
+  await document.pick('Scf2300', {
     ...many('_key_stoklar', 'stokkartkodu'),
-    screenName: 'Scf2300',
     TSIFSifType: of.type,
     // The one just chosen counts before the server has answered.
     key_sis_depo: keyOf(form?.v[warehouse] ?? session.document?.[warehouse]),
     showStokAddButton: true,
   });
-  if (rows?.length) await document.addRows(rows);
 }
 
 async function pickServices(document: OpenDocument): Promise<void> {
   const { type, turu } = document.of;
   const value = serviceCardKind(type, turu);
-  const rows = await navigation.open<Row[]>('Scf2800', {
+  await document.pick('Scf2800', {
     ...many('_key_hizmetler', 'hizmetkartkodu'),
-    screenName: 'Scf2800',
     listFilter: type === 'TLP' ? [] : [{ field: 'hizmetkartturu', operator: '=', value }],
   });
-  if (rows?.length) await document.addRows(rows);
 }
 
 const CODES = ['B', 'KA.B', 'KO.B', 'PA.B'];

@@ -1,3 +1,4 @@
+import type { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { type Depo, data } from '@/core/data';
 import { documentKinds } from '@/core/documentKinds';
@@ -5,7 +6,7 @@ import { infoPanel } from '@/core/info';
 import { keyOf, type Row } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
-import { resultOf, webservice } from '@/core/webservice';
+import { type Outcome, resultOf, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { FormModel } from '@/framework/form/model';
 import { outside } from '@/framework/io';
@@ -1633,6 +1634,44 @@ test('sizes that were being counted when the app was closed are there again, and
   await again.order.before(Number.POSITIVE_INFINITY);
   expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([12]);
   await again.leave();
+});
+
+test('goods that were being picked in their list when the app was closed are there again, and come in once', async () => {
+  const parameters = { sifType: 'FAT', sifTur: '3' };
+  const row = { ...there.find('scf_stokkart', 'stokkartkodu', 'KRT-006'), selectedMiktar: '132' };
+  const list = jest.spyOn(navigation, 'open').mockReturnValue(new Promise(() => {}));
+  const picking = async (): Promise<Cell<Row[]>> => {
+    for (let turn = 0; turn < 100 && !list.mock.calls.length; turn++) await new Promise(setImmediate);
+    const [[screen, { rows }]] = list.mock.calls as unknown as [[string, Row]];
+    expect(screen).toBe('Scf2300');
+    return rows;
+  };
+  const device = ({ draft }: any): Promise<void> => draft.settled();
+  const { document } = await open({ mod: 'New', parameters });
+  void pickStocks(document);
+  (await picking()).set([row]);
+  await device(document);
+
+  // Closed once more, over the answer to what was handed over.
+  list.mockClear().mockResolvedValue([row]);
+  const { document: again } = await open({ mod: 'New', parameters });
+  const answer = new Promise<(outcome: Outcome) => void>(isSent =>
+    jest
+      .spyOn(webservice, 'call')
+      .mockImplementation(async (method, args) =>
+        method === 'tsifm_kalem_ekle' ? new Promise(isSent) : there.send(method, args),
+      ),
+  );
+  expect((await picking()).get()).toMatchObject([{ stokkartkodu: 'KRT-006', selectedMiktar: '132' }]);
+  const comes = await answer;
+  again.form!.type('aciklama', 'Elden');
+  await device(again);
+
+  list.mockClear();
+  const { document: last } = await open({ mod: 'New', parameters });
+  expect([last.session.lines.map(({ miktar }) => Number(miktar)), list.mock.calls]).toEqual([[132], []]);
+  comes({ state: 'refused', reply: { code: 202 }, reasons: [] });
+  await last.leave();
 });
 
 test('serials are offered of the warehouse that has just been chosen', async () => {

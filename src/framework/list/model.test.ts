@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
@@ -832,6 +833,14 @@ test('rows are ticked and returned in the order of ticking, with keys beyond 2^5
   list.ticks.toggle(a);
   list.ticks.adjust(b, { selectedMiktar: '3' });
   expect(list.state.selected).toMatchObject([{ kod: 'K2' }, { kod: 'K1', selectedMiktar: '3' }]);
+});
+
+test('who goes on picking after the app was closed has what he had picked, with its quantity', async () => {
+  const [a, b] = rowsFrom(0, 2) as [Row, Row];
+  const rows = new Cell<Row[]>([{ ...a, selectedMiktar: '12' }]);
+  const { list } = await open({}, { mode: 'pickMany', rows });
+  list.ticks.toggle(b);
+  expect(rows.get()).toMatchObject([{ kod: 'K0', selectedMiktar: '12' }, { kod: 'K1' }]);
 });
 
 test('a line is removed with the record that it belongs to', async () => {

@@ -166,7 +166,7 @@ export class ListModel {
       filters: own.filters ?? [],
       filterName: own.filterName ?? '',
       sorts: own.sorts ?? [],
-      selected: opening.chosen,
+      selected: opening.rows?.get().length ? opening.rows.get() : opening.chosen,
       ...this.columns.known,
       ...this.designs.known,
       c: {
@@ -196,6 +196,7 @@ export class ListModel {
         menu: () => {},
       },
     });
+    this.shown.watch(() => opening.rows?.set(this.state.selected));
     this.ticks = new Ticks(this.shown, body.pick, this.idOf, context, () =>
       this.query.scanned ? this.scannedAs : undefined,
     );

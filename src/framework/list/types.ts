@@ -1,4 +1,5 @@
 import type { ComponentType } from 'react';
+import type { Cell } from '@/core/cell';
 import type { ListFilterEntry, ListSortEntry } from '@/core/data';
 import type { Row } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -50,6 +51,8 @@ export interface Opening {
   newest?: readonly string[];
   /** The rows chosen before, in the order of choosing. */
   chosen: Row[];
+  /** What is being picked, where the opener keeps it. */
+  rows?: Cell<Row[]>;
   /** What a record added here starts with: the account, say, whose list this is. */
   newParameters?: Params;
   /** The field definition's own parameters, as the field carries them. */

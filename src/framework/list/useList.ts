@@ -57,6 +57,7 @@ export function openingOf(props: Record<string, any>): Opening {
     search: String(props.searchTextFromLookup ?? props.lookupSearch ?? ''),
     newest: props.newest,
     chosen: Array.isArray(chosen) ? chosen : [],
+    rows: props.rows,
     newParameters: props.newParameters,
     parameters: props.optional_parameters ?? props.parameters,
     props,

@@ -86,6 +86,15 @@ interface Collection {
   rows: Cell<Row[]>;
 }
 
+/** Goods that are being picked in a list, each with its quantity. */
+interface Picking {
+  screen: string;
+  opening: Row;
+  rows: Cell<Row[]>;
+  /** How often goods had come into the record when these were handed over. */
+  since?: number;
+}
+
 /** A line by its id, an item below the lines by where it stands. None: one that the server hasn't made yet. */
 interface Place {
   line?: LineId;
@@ -101,6 +110,7 @@ export interface KeptRecord extends About {
   /** The same of the line, or the item below the lines, that was open in its editor. */
   halfItem?: Place & { values: Values };
   collected?: Omit<Collection, 'rows'> & { rows: Row[] };
+  picked?: Omit<Picking, 'rows'> & { rows: Row[] };
   /** Codes that were still on their way. */
   waiting: Omit<Scan<any>, 'id'>[];
   sent?: SentRecord;
@@ -206,6 +216,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract readonly withoutCodes: string;
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
   abstract enter(kind: Kind, rows: Row[], line?: LineId): Promise<boolean | string | Pick<Scan, 'reason'>>;
+
+  /** Goods or services as they were picked in their list. */
+  abstract addRows(rows: Row[]): Promise<void>;
 
   /**
    * Checks the record and answers what is sent with the save. Undefined: something is in the way, and the user has
@@ -324,8 +337,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (this.draft) this.draft.onState = isKept => tellRoom(this.io, isKept);
     this.sent.set(left?.head.sent);
     this.begunOn = left?.head.begun;
-    const { collected } = left?.head ?? {};
+    const { collected, picked } = left?.head ?? {};
     this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
+    this.picking = picked && { ...picked, rows: new Cell(picked.rows) };
     await this.draw(since?.(this.session.document!) ?? left?.head);
     if (this.isClosed) return;
     this.follows(this.form);
@@ -337,6 +351,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (left) this.keep();
     await this.clashesDecided();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
+    if (picked) void this.pick(picked.screen, picked.opening, picked.rows);
   }
 
   /** Does what comes after a save, for a record that an earlier visit has stored without getting the answer. */
@@ -371,12 +386,12 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.draft?.keep(() => {
       const journal = before?.journal ?? session.whole;
       // If the user has taken back all that he did, no copy is kept.
-      const { collected, form } = this;
+      const { collected, picked, form } = this;
       const sent = this.sent.get();
       const halfTyped = form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
       const { halfItem } = this;
-      const holds = sent || collected || isHalf || halfItem || scans.scans.get().length;
+      const holds = sent || collected || picked || isHalf || halfItem || scans.scans.get().length;
       if (!holds && !(before ? before.isTouched : this.isTouched)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
@@ -387,7 +402,16 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const half = { ...(isHalf && { halfTyped }), halfItem };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
       const place = { period: this.period, ...(!this.storedKey && { begun: this.begunOn }) };
-      const more = { source: this.source, sent, isAhead, collected, ...half, waiting: codes, ...place };
+      const more = {
+        source: this.source,
+        sent,
+        isAhead,
+        collected,
+        picked,
+        ...half,
+        waiting: codes,
+        ...place,
+      };
       return {
         head: { ...(before?.about ?? this.about()), ...more } as unknown as H,
         list: entriesOf(journal),
@@ -450,6 +474,33 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     // All screens are closed at once when the login is lost: then the codes are offered again with their record.
     if (!navigation.isOpen(this.props.componentId)) return;
     this.collection = undefined;
+    this.keep();
+  }
+
+  private picking?: Picking;
+  private get additions(): number {
+    const { whole, names } = this.session;
+    return whole.steps.filter(({ method }) => method === names.addLines).length;
+  }
+  private get picked(): KeptRecord['picked'] {
+    const { picking, additions } = this;
+    const rows = picking?.rows.get() ?? [];
+    const isIn = additions > (picking?.since ?? additions);
+    return rows.length && !isIn ? { ...picking!, rows } : undefined;
+  }
+
+  /** Lets the user pick goods in a list. They are kept on the device with the record, as collected codes are. */
+  async pick(screen: string, opening: Row, before: Row[] = []): Promise<void> {
+    const rows = new Cell(before);
+    const picking: Picking = { screen, opening, rows };
+    this.picking = picking;
+    rows.watch(this.keep);
+    const picked = await navigation.open<Row[]>(screen, { ...opening, screenName: screen, rows });
+    picking.since = this.additions;
+    if (picked?.length) await this.addRows(picked);
+    // The next ones may be picked by now.
+    if (this.picking !== picking || !navigation.isOpen(this.props.componentId)) return;
+    this.picking = undefined;
     this.keep();
   }
 

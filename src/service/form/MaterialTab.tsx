@@ -11,7 +11,7 @@ import { useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
 import { mayRemove } from '@/framework/io';
 import { design as designOf } from '@/framework/rows/design';
-import type { LineId, Row } from '@/framework/session/editingSession';
+import type { LineId } from '@/framework/session/editingSession';
 import { cardName } from '@/framework/session/lineCard';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { lineColumns, shownLine } from '@/framework/session/shownLine';
@@ -41,8 +41,7 @@ const card = designOf(
   ['birimfiyati+doviz black 13 left 2 para', 'tutari black 15 bold right 2 para'],
 );
 
-const picking = (screen: string, fieldname: string, targetresultkey: string) => ({
-  screenName: screen,
+const picking = (fieldname: string, targetresultkey: string) => ({
   isMultiLookup: true,
   widgetData: [],
   isRowChange: true,
@@ -54,20 +53,18 @@ const picking = (screen: string, fieldname: string, targetresultkey: string) => 
 });
 
 async function pickStocks(service: OpenService): Promise<void> {
-  const rows = await navigation.open<Row[]>('Scf2300', {
-    ...picking('Scf2300', '_key_stoklar', 'stokkartkodu'),
+  await service.pick('Scf2300', {
+    ...picking('_key_stoklar', 'stokkartkodu'),
     // The one just chosen counts before the server has answered.
     key_sis_depo: keyOf(service.form?.v._key_sis_depo ?? service.session.document?._key_sis_depo),
   });
-  if (rows?.length) await service.addPicked('MLZM', rows);
 }
 
 async function pickServices(service: OpenService): Promise<void> {
-  const rows = await navigation.open<Row[]>('Scf2800', {
-    ...picking('Scf2800', '_key_hizmetler', 'hizmetkartkodu'),
+  await service.pick('Scf2800', {
+    ...picking('_key_hizmetler', 'hizmetkartkodu'),
     listFilter: [{ field: 'hizmetkartturu', operator: '=', value: 'V' }],
   });
-  if (rows?.length) await service.addPicked('HZMT', rows);
 }
 
 const buttonsOf = (service: OpenService): BarButton[] => [

@@ -319,12 +319,12 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   /** Cards chosen in the stock or service list. */
-  async addPicked(kind: 'MLZM' | 'HZMT', rows: readonly Row[]): Promise<void> {
+  async addRows(rows: readonly Row[]): Promise<void> {
     const { session, road } = this;
     const list = rows.map(row => {
       const inVariants = Number(row.ozelliksayisi) > 0;
       return {
-        kalem_turu: kind,
+        kalem_turu: row.hizmetkartkodu ? 'HZMT' : 'MLZM',
         key: row._key,
         birim_key: inVariants ? row.anabirimkey : (row.selectedBirim ?? row.anabirimkey),
         miktar: String(row.selectedMiktar ?? 0),

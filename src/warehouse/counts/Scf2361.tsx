@@ -166,6 +166,10 @@ async function resume(componentId: string, count: OpenCount): Promise<void> {
   const text = translate._('kod geçen seferden kalmıştı, sürüyor.');
   if (codes) infoPanel.updatePanel(`${codes} ${text}`, 'Warning');
   if (count.collected.get().length) await collect(componentId, count, true);
+  if (!count.picked.get().length) return;
+  // The list is that of its warehouse.
+  await count.slip.until(Boolean);
+  await pickStocks(componentId, count);
 }
 
 function Head({ slip, isClosed }: { slip: Row; isClosed: boolean }) {
@@ -275,7 +279,7 @@ function Entry({
       modes: ['S'],
       onPress: () => setLot(!isLot),
     },
-    { text: 'Stok Listesi', modes: ['B'], onPress: () => void pickStocks(count) },
+    { text: 'Stok Listesi', modes: ['B'], onPress: () => void pickStocks(componentId, count) },
     { text: 'Toplu Barkod', onPress: () => void collect(componentId, count, quick) },
   ];
   return (
@@ -324,7 +328,7 @@ async function collect(componentId: string, count: OpenCount, quick: boolean): P
   if (navigation.isOpen(componentId)) count.collected.set([]);
 }
 
-async function pickStocks(count: OpenCount): Promise<void> {
+async function pickStocks(componentId: string, count: OpenCount): Promise<void> {
   const rows = await navigation.open<Row[]>('Scf2300', {
     screenName: 'Scf2300',
     isMultiLookup: true,
@@ -333,8 +337,11 @@ async function pickStocks(count: OpenCount): Promise<void> {
     isRowChange: true,
     isDepoSayim: true,
     paramsDefault: count.place,
+    rows: count.picked,
   });
-  if (rows && count.addPicked(rows)) await ask({ type: 'Error', title: 'Uyarı!', text: PASSIVE });
+  const hasPassive = !!rows && count.addPicked(rows);
+  if (navigation.isOpen(componentId)) count.picked.set([]);
+  if (hasPassive) await ask({ type: 'Error', title: 'Uyarı!', text: PASSIVE });
 }
 
 /** Nothing is counted twice because an answer was lost: the user sees what is there, and decides. */

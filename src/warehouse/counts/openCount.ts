@@ -29,6 +29,7 @@ interface KeptScans {
   scans: (Omit<Scan, 'id'> & { job?: Job })[];
   shown: readonly Shown[];
   collected?: readonly Collected[];
+  picked?: Row[];
   isShared?: boolean;
 }
 
@@ -54,6 +55,8 @@ export class OpenCount {
   /** Stocks that were read and wait for their quantity, the newest first. */
   readonly shown = new Cell<readonly Shown[]>([]);
   readonly collected = new Cell<readonly Collected[]>([]);
+  /** Rows that are being picked in the stock list, with their quantities. */
+  readonly picked = new Cell<Row[]>([]);
   readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   /** Codes that were on their way when the app was closed. They must not go out again by themselves. */
@@ -85,6 +88,7 @@ export class OpenCount {
     });
     this.shown.watch(this.keep);
     this.collected.watch(this.keep);
+    this.picked.watch(this.keep);
   }
 
   /** There is no connection: codes wait for it. */
@@ -119,9 +123,10 @@ export class OpenCount {
       return 0;
     }
     this.draft = draft;
-    const { scans = [], shown = [], collected = [], isShared = false } = head ?? {};
+    const { scans = [], shown = [], collected = [], picked = [], isShared = false } = head ?? {};
     this.sums.isShared ||= isShared;
     if (collected.length) this.collected.set(collected);
+    if (picked.length) this.picked.set(picked);
     this.shown.set([...this.shown.get(), ...shown.map(one => ({ ...one, id: ++this.lastShown }))]);
     this.scans.bring(
       scans.map(({ job, ...scan }) => {
@@ -142,9 +147,9 @@ export class OpenCount {
         state: this.interrupted.has(scan.entry) ? ('sending' as const) : scan.state,
         job: this.jobs.get(scan.entry),
       }));
-      const collected = this.collected.get();
-      return this.isBusy || collected.length
-        ? { head: { scans, shown: this.shown.get(), collected, isShared: this.sums.isShared } }
+      const [collected, picked] = [this.collected.get(), this.picked.get()];
+      return this.isBusy || collected.length || picked.length
+        ? { head: { scans, shown: this.shown.get(), collected, picked, isShared: this.sums.isShared } }
         : undefined;
     });
 
