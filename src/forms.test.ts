@@ -5,10 +5,14 @@
 import { globSync } from 'node:fs';
 import { resolve } from 'node:path';
 import { data } from '@/core/data';
+import { readStored, toJson } from '@/core/json';
 import { keyOf as keyIn, sameKey } from '@/core/keys';
+import { bodyOf } from '@/framework/form/body';
+import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import { OpenForm } from '@/framework/form/open';
 import { type FormCase, saveInTest, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
+import type { State } from '@/framework/kept/draft';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { ODD } from '../demo-server/odd.ts';
 import { company, formsOf } from '../demo-server/testing.ts';
@@ -59,6 +63,21 @@ describe.each([
     expect({ ...body, ...one.body }).toEqual(body);
   });
 });
+
+test.each([...forms.keys()])(
+  '%s: after the app was closed a new one sends what it would have sent',
+  async name => {
+    const opened = async () => {
+      const open = new OpenForm(forms.get(name)!, { mod: 'New' }, testIo({ server }), () => {});
+      await open.load();
+      return open.form!;
+    };
+    const [closed, form] = [await opened(), await opened()];
+    const names = Object.keys(bodyOf(closed)).sort();
+    await bringBack(form, readStored<State<KeptForm>>(toJson(stateOf(closed)))!);
+    expect(Object.keys(bodyOf(form)).sort()).toEqual(names);
+  },
+);
 
 test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(
   '%s: in last year’s books a new slip is of their last day',

@@ -37,6 +37,8 @@ export interface Typed {
   /** Codes that were no records yet. */
   sought: Record<string, Coded>;
   /** Fields that hadn't been left, and what stood there before. */
+  /** Those that go out: what was never shown doesn't. */
+  going?: string[];
   typing?: [name: string, before: unknown][];
   /** What rules had no answer to yet. */
   asked?: Asked[];
@@ -469,6 +471,7 @@ export class FormModel extends RecordForm implements LiveForm {
     const pick = (from: Values, those = kept) => Object.fromEntries(those.map(name => [name, from[name]]));
     return {
       values: pick(this.v),
+      going: kept.filter(name => this.going.has(name)),
       base: all ? {} : pick(this.base),
       moments: pick(this.v, moments),
       origins: Object.fromEntries(this.origins),
@@ -516,10 +519,10 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** Goes on with what an earlier visit has left. */
   bring(left: Typed, lines: Record<string, KeptLines<Line>>): void {
-    const { values, base, next, sought, typing = [], asked = [] } = left;
+    const { values, base, next, sought, typing = [], asked = [], going = Object.keys(values) } = left;
     Object.assign(this.v, values);
     Object.assign(this.next, next);
-    for (const name of Object.keys(values)) this.going.add(name);
+    for (const name of going) this.going.add(name);
     this.base = { ...this.base, ...base };
     for (const [name, origin] of keptOrigins(left)) this.origins.set(name, origin);
     for (const [field, code] of Object.entries(sought ?? {})) this.sought.set(field, code);
