@@ -92,12 +92,19 @@ export class Tally {
    * Whether the sum has grown by this amount since `before`. Undefined: it can't be read, or a colleague may have
    * added it.
    */
-  async has(name: string, before: Big | undefined, amount: Big): Promise<boolean | undefined> {
-    const now = before && (await this.one(name));
-    if (!now) return undefined;
-    if (now.eq(before)) return false;
-    const isSo = now.eq(before.plus(amount));
+  async has(
+    name: string,
+    before: Big | undefined,
+    amount: Big,
+    isRefused = false,
+  ): Promise<boolean | undefined> {
+    const more = before && (await this.one(name))?.minus(before);
+    if (!more) return undefined;
+    if (more.eq(0)) return false;
+    const isSo = more.eq(amount);
     this.isShared ||= !isSo;
+    // What was refused is in as a whole, or not at all.
+    if (isRefused && more.abs().lt(amount.abs())) return false;
     return (isSo && !this.isShared) || undefined;
   }
 
@@ -117,15 +124,16 @@ export class Tally {
     // A refused amount isn't in, unless an earlier call can have added it. What the sum has grown by is then a
     // colleague's.
     const canBeIn = outcome.state === 'unknown' || sendsAgain || this.givenUp.has(name);
-    const isIn = canBeIn ? await this.has(name, before, amount) : undefined;
+    const isRefused = outcome.state === 'refused';
+    const isIn = canBeIn ? await this.has(name, before, amount, isRefused) : undefined;
     if (isIn) this.added(name, amount);
     if (isIn === false && outcome.state === 'unknown') {
       this.givenUp.set(name, Date.now());
       if (!this.sent.has(name)) this.sent.set(name, { amounts: [], should: Promise.resolve(before) });
       if (!isAgain) return this.add(adding, true);
     }
-    // We don't know whether it is in, so the next amount starts from the sum as it is read then.
-    if (isIn === undefined) for (const sums of [this.due, this.past]) sums.delete(name);
+    // We don't know what is in by now, so the next amount starts from the sum as it is read then.
+    if (isIn === undefined || isRefused) for (const sums of [this.due, this.past]) sums.delete(name);
     return { outcome, isIn, isUnsure: canBeIn && isIn === undefined };
   }
 

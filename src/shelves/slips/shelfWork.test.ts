@@ -291,6 +291,16 @@ test('what a colleague has taken in the same moment isn’t called booked: the u
   expect(work.movement.get()).toMatchObject({ code: 'u2', sent: 'unheard' });
 });
 
+test('goods of which a colleague has taken a part are refused, and can be corrected to what is left', async () => {
+  const { work, read, booked } = hall(shelfSlips.entry, kart => {
+    booked.unshift({ ...kart, miktar: '1' });
+    return refused;
+  });
+  await read('u1', 'A', 'A');
+  expect(work.movement.get()).toMatchObject({ amount: '3', sent: undefined });
+  expect(work.problem.get()).toBe('?');
+});
+
 test('without an answer no shelf that is read sends it again, or changes it', async () => {
   const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A', 'A', 'A', 'B');
