@@ -1,10 +1,9 @@
 import { clock, timeOf } from '@/core/days';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { emptiedBy } from '@/framework/form/offered';
 import type { Form } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
-import { contactOf } from '../contact';
+import { contactOf, ofAccount } from '../contact';
 
 /** Contacts who speak for the account that the note is about. */
 function contacts(f: Form): [string, string, string][] {
@@ -39,7 +38,12 @@ export const Gts2001 = defineForm({
   rules: [
     startSalesPerson(),
     contactOf(contacts),
-    emptiedBy('_key_scf_carikart', '_key_scf_siparis', '_key_scf_teklif', '_key_shy_servisformu'),
+    ...['scf_siparis', 'scf_teklif', 'shy_servisformu'].map(tag =>
+      ofAccount(`_key_${tag}`, `${tag}_listele`, f => {
+        const account = keyOf(f.v._key_scf_carikart);
+        return hasKey(account) ? [['_key_scf_carikart', '=', account]] : [];
+      }),
+    ),
   ],
   checks: [f => (String(f.v.note ?? '').trim() ? undefined : 'Görüşme notu boş bırakılmamalıdır!')],
 });

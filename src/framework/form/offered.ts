@@ -40,13 +40,13 @@ export function sameNamed(
 }
 
 /**
- * Another `owner`, such as another kind of documents, has other records: those in `fields` go, and so does one whose code was
+ * Another `owner`, such as another kind of documents, has other records: the one in `field` goes, and so does one whose code was
  * typed before and is still looked up.
  */
-export const emptiedBy = (owner: string, ...fields: string[]): Rule => ({
+export const emptiedBy = (owner: string, field: string): Rule => ({
   on: owner,
   run() {
-    const patch = { set: Object.fromEntries(fields.map(field => [field, null])) };
+    const patch = { set: { [field]: null } };
     return { ...patch, later: Promise.allSettled(searchesBefore(moment())).then(() => patch) };
   },
 });
