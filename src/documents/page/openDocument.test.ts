@@ -51,8 +51,15 @@ jest.mock('@/ui/scanner/askInput', () => ({ askInput: jest.fn() }));
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
 const there = company();
-async function open(props: Partial<DocumentProps>) {
-  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
+/** @param results what the company has set up otherwise, by method */
+async function open(props: Partial<DocumentProps>, results: Row = {}) {
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (method, args) =>
+      method in results
+        ? { state: 'done', reply: { code: 200, result: results[method] } }
+        : there.send(method, args),
+    );
   jest.spyOn(navigation, 'pop').mockReturnValue();
   const ask = jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
   ask.mockClear();
@@ -62,6 +69,24 @@ async function open(props: Partial<DocumentProps>) {
   return { document, ask };
 }
 afterEach(() => jest.restoreAllMocks());
+
+test('who may not date documents still says until when an offer holds, where the company wants to know it', async () => {
+  const parameters = { sifType: 'TEK', sifTur: '1' };
+  const usual = (await open({ mod: 'New', parameters })).document;
+  await usual.leave();
+  const result = structuredClone(usual.pages);
+  for (const field of result.flatMap(page => page.alanlar))
+    if (field.fieldname.endsWith('.sontarih')) field.mandatory = true;
+  const { document } = await open({ mod: 'New', parameters }, { sis_dinamik_ekran_getir: result });
+  const form = document.form!;
+  const isLocked = (name: string) => form.field(name).get().field.readonly;
+  expect([isLocked('tarih'), isLocked('sontarih')]).toEqual([true, false]);
+  form.choose('sontarih', '2026-12-30');
+  await form.settle();
+  // A wrong one can be mended.
+  expect([document.session.document!.sontarih, isLocked('sontarih')]).toEqual(['2026-12-30', false]);
+  await document.leave();
+});
 
 const ASKED = 'Bu Arada Değişmiş';
 

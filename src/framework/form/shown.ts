@@ -105,7 +105,8 @@ export abstract class ShownForm {
     const old = field.cell.get();
     const value = shownValue(field.template, this.v, old.value);
     const viewOnly = this.viewOnly.get();
-    const locked = viewOnly || this.isLocked(field, look) || this.isDateLocked(field.template);
+    const wasFree = old.field !== field.template && !old.field.readonly;
+    const locked = viewOnly || this.isLocked(field, look) || (!wasFree && this.isDateLocked(field.template));
     const sameLook =
       isSame(field.look, look) && old.field.readonly === locked && old.field !== field.template;
     if (sameLook && old.value === value) return;
@@ -123,10 +124,12 @@ export abstract class ShownForm {
     return (look?.lock ?? isSet(field.template.readonly)) || (!!behind && this.isLocked(behind));
   }
 
+  /** Where the company wants one that isn't there, anybody gives it: he could save nothing without. */
   private isDateLocked = (field: FieldDefinition): boolean =>
     (field.widgettype === 'date' || field.widgettype === 'time') &&
     !!this.def.dateRight &&
-    !this.may(this.def.dateRight);
+    !this.may(this.def.dateRight) &&
+    !isMissing(field, this.v[valueName(field.fieldname)]);
 
   /** Redraws the fields of one value and nothing else. */
   protected show(name: string): void {
