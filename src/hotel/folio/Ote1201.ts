@@ -15,7 +15,6 @@ import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } f
 import { addRights } from './Ote1200';
 
 const PAGE = 'Folyo İşlemi';
-const PAYER = 2;
 const BOX = 'kasa_key_scf_kasa';
 
 const kindOf = (f: Form): string => String(f.v.turu ?? f.opener.selectedMenuItem ?? folioKinds.charge);
@@ -119,7 +118,7 @@ export const Ote1201 = defineForm({
     // A cash sale has its box on a page of its own, also when it is corrected or copied.
     if (!f.opener.type && !hasKey(keyOf(f.record[BOX]))) pages.splice(1);
     for (const { alanlar } of pages.filter(page => page.pagename === PAGE)) {
-      const payer = alanlar[PAYER];
+      const payer = alanlar.find(one => valueName(one.fieldname) === 'odemeturu');
       const agency = f.par('ote.folyoislem.odemeturuacentetext');
       if (payer?.widgettype === 'combo' && agency) {
         const [[key], ...others] = choicesOf(payer) as [any[], ...any[]];
