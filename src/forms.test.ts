@@ -10,6 +10,7 @@ import { keyOf as keyIn, sameKey } from '@/core/keys';
 import { bodyOf } from '@/framework/form/body';
 import { bringBack, type KeptForm, stateOf } from '@/framework/form/kept';
 import { OpenForm } from '@/framework/form/open';
+import { type Page, valueName } from '@/framework/form/template';
 import { type FormCase, saveInTest, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
@@ -78,6 +79,46 @@ test.each([...forms.keys()])(
     expect(Object.keys(bodyOf(form)).sort()).toEqual(names);
   },
 );
+
+/** The server as a company has set it up that has changed these fields. */
+const setUp =
+  (names: string, by: Values): typeof server =>
+  (method, args) => {
+    const outcome: any = server(method, args);
+    if (method !== 'sis_dinamik_ekran_getir') return outcome;
+    const pages = structuredClone(outcome.reply.result as Page[]);
+    for (const field of pages.flatMap(page => page.alanlar))
+      if (names.split(' ').includes(valueName(field.fieldname))) Object.assign(field, by);
+    return { ...outcome, reply: { ...outcome.reply, result: pages } };
+  };
+
+test.each<[form: string, wanted: string, edits: Values]>([
+  ['Muh1001', 'verginumarasi kdvyuzde birim', { hesapcinsi: '1' }],
+  ['Ote1101', 'faturaunvani verginumarasi karalistenedeni', { faturaadresikullan: 'H', karaliste: 'H' }],
+  ['Ote3101', 'bulan teslimeden teslimtarihi', { durum: 'K' }],
+  ['Ote3201', 'cozumtarihi cozumsaati cozenpersonel', { durum: 'B' }],
+  ['Per1001', 'maas', { maas: '', asgariucretli: 'E' }],
+  ['Per1001', 'istenayrilmatarihi _key_per_istenayrilmanedenleri', { durum: 'A' }],
+  ['Per1101', 'cocukdurumu agibaslangictarihi', { yakinlikderecesi: 'E' }],
+])(
+  '%s: %s may be mandatory, and nobody is asked for them where they say nothing',
+  async (name, wanted, edits) => {
+    const def = forms.get(name)!;
+    const around = { server: setUp(wanted, { mandatory: true }) };
+    const { open, closed } = await saveInTest(def, { mod: 'Modify', data: listed(def)[0] }, around, edits);
+    expect(open.problem.get()).toBe('');
+    expect(closed).toBeTruthy();
+  },
+);
+
+test('branches and warehouses that the company doesn’t show stay in the template for sharing out costs', async () => {
+  const def = forms.get('Prj2001')!;
+  const [data] = listed(def);
+  const before = stored(def, data!);
+  const around = { server: setUp('_key_sis_sube_list _key_sis_depo_list', { show: false }) };
+  await saveInTest(def, { mod: 'Modify', data }, around);
+  expect([before._key_sis_sube_list.length, stored(def, data!)]).toEqual([1, before]);
+});
 
 test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(
   '%s: in last year’s books a new slip is of their last day',

@@ -41,12 +41,15 @@ const complete: Check = async (f, io) => {
 
 /** Keys go as texts, and the box for all in one of the two lists at most. */
 function ticked(body: Values): Values {
-  const [branches = [], warehouses = []] = [BRANCHES, WAREHOUSES].map(name => body[name!]?.map(String));
-  const isAll = branches[0] === ALL;
+  const [branches, warehouses] = [BRANCHES, WAREHOUSES].map(name => body[name!]?.map(String));
+  const isAll = branches?.[0] === ALL;
+  // What the form doesn't show stays as it is stored.
   return {
     ...body,
-    [BRANCHES!]: isAll ? branches.slice(1) : branches,
-    [WAREHOUSES!]: !isAll && warehouses[0] === ALL ? warehouses.slice(1) : warehouses,
+    ...(branches && { [BRANCHES!]: isAll ? branches.slice(1) : branches }),
+    ...(warehouses && {
+      [WAREHOUSES!]: !isAll && warehouses[0] === ALL ? warehouses.slice(1) : warehouses,
+    }),
   };
 }
 

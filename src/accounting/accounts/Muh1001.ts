@@ -3,7 +3,7 @@ import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
 import type { Looks } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { closed } from '@/framework/form/vouchers';
 
 /** Group of the authority codes for accounts. */
 const AUTHORITY = 20;
@@ -16,7 +16,7 @@ const OWN: [kinds: string, fields: string][] = [
 ];
 
 export function ownFields(kind: unknown): Looks {
-  const looks = OWN.map(([kinds, names]) => each(names, { lock: !kinds.split(' ').includes(String(kind)) }));
+  const looks = OWN.map(([kinds, names]) => closed(names, !kinds.split(' ').includes(String(kind))));
   return Object.assign({}, ...looks);
 }
 

@@ -125,6 +125,16 @@ test('a movement opens its slip, not itself; all lines are sent, a copy takes a 
   expect(copy.open.form?.field('bcs_banka_fisi.fisno').get().field.readonly).toBe(false);
 });
 
+test('money between own accounts has no customer, also where the company wants each line to name one', async () => {
+  const wanted = structuredClone(template);
+  wanted[1]!.alanlar.find(one => one.fieldname.endsWith('._key_scf_cari'))!.mandatory = true;
+  const replies = { ...around.replies, sis_dinamik_ekran_getir: wanted };
+  const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
+  const { form } = await openSlowly(Bcs1101.def, props, { ...around, replies });
+  const enters = lineScreen(Bcs1101Kalemler.line, { _key_bcs_bankahesabi: account(1), borc: '5' }, around);
+  expect(await enters({ up: form, tag: 'm_kalemler', mod: 'New', title: '' })).toBeTruthy();
+});
+
 test.each<[string, string, Values[], string]>([
   ['a slip without lines', 'BNK', [], 'Kalemler boş bırakılamaz!!'],
   [

@@ -21,6 +21,7 @@ import {
 import { valueName } from '@/framework/form/template';
 import type { Form, Rule, Tie, Values } from '@/framework/form/types';
 import {
+  closed,
   DATE_RIGHT,
   each,
   firsts,
@@ -248,10 +249,10 @@ export const Bcs1101Kalemler = defineLineForm({
     dovizkuru: { lock: atPar(f), must: true },
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },
     _key_scf_cari: {
+      ...(!sideOf(kindOf(f)) && closed('_key_scf_cari', !isService(f))._key_scf_cari),
       ...(isService(f)
         ? { list: 'scf2800', code: 'hizmetkartkodu', info: ['aciklama'], title: 'Hizmet Kodu' }
         : { list: 'scf1100', code: 'carikartkodu', info: ['unvan'], title: 'Cari Kart Kodu' }),
-      ...(!sideOf(kindOf(f)) && { lock: !isService(f) }),
     },
   }),
   ties,

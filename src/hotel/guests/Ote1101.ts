@@ -5,7 +5,7 @@ import { defineForm } from '@/framework/form/define';
 import { homeCountry } from '@/framework/form/home';
 import { cityOf, inquiry, officeOf, taxpayer } from '@/framework/form/taxpayer';
 import type { Rule, Values } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { closed, each } from '@/framework/form/vouchers';
 import { namedKeys } from './keys';
 
 const text = (...parts: unknown[]) => parts.filter(Boolean).join(' ').trim();
@@ -73,11 +73,11 @@ export const Ote1101 = defineForm({
     const [invoice, banned] = [!isSet(f.v.faturaadresikullan, true), !isSet(f.v.karaliste, true)];
     return {
       kodu: { lock: !isSet(f.par('ote.misafirkartikodu.enabled'), true) || undefined },
-      ...each('faturaadres1 faturaadres2 faturaunvani _key_sis_vergidairesi', { lock: invoice }),
-      ...each('karalistetarihi karalistenedeni', { lock: banned }),
+      ...closed('faturaadres1 faturaadres2 faturaunvani _key_sis_vergidairesi verginumarasi', invoice),
+      ...closed('karalistetarihi karalistenedeni', banned),
       ...each('begendigiodalar gazetekeys', { kind: 'mlookup' }),
       tckimlikno: { press: inquiry(f) },
-      verginumarasi: { lock: invoice, press: invoice ? undefined : inquiry(f) },
+      ...(!invoice && { verginumarasi: { lock: false, press: inquiry(f) } }),
       _key_sis_sehirler: hasKey(country) ? { filter: [['_key_sis_ulkeler', '=', country]] } : undefined,
     };
   },

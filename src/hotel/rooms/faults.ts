@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { defineForm } from '@/framework/form/define';
 import { valueName } from '@/framework/form/template';
 import type { FormDef } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { closed } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { add, five, form, report } from '@/framework/list/entries';
 import { launch } from '@/framework/list/open';
@@ -81,7 +81,7 @@ export const Ote3201 = defineForm({
   api: 'ote_arizaformu',
   clears: ['fisno', 'cozumtarihi', 'cozumsaati', 'cozenpersonel'],
   first: f => ({ bildiren: data.user_name, ...reportedNow(f, 'tarih', 'saat'), ...openedRoom(f) }),
-  look: ({ v }) => each('cozumtarihi cozumsaati cozenpersonel', { lock: v.durum !== 'Ç' }),
+  look: ({ v }) => closed('cozumtarihi cozumsaati cozenpersonel', v.durum !== 'Ç'),
   // What broke again waits to be mended again.
   rules: [reportedAnew('tarih', 'saat', () => ({ bildiren: data.user_name, durum: 'B' }))],
 });

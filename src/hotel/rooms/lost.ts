@@ -1,6 +1,6 @@
 import { keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
-import { each } from '@/framework/form/vouchers';
+import { closed } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { five, form, report } from '@/framework/list/entries';
 import type { Choice } from '@/framework/list/types';
@@ -60,8 +60,8 @@ export const Ote3101 = defineForm({
   first: f => ({ ...reportedNow(f, 'bildirimtarihi', 'bildirimsaati'), ...openedRoom(f) }),
   // Who found it is known from then on; who took it back, when it has gone.
   look: ({ v }) => ({
-    bulan: { lock: v.durum !== 'B' && v.durum !== 'T' },
-    ...each('teslimeden teslimtarihi', { lock: v.durum !== 'T' }),
+    ...closed('bulan', v.durum !== 'B' && v.durum !== 'T'),
+    ...closed('teslimeden teslimtarihi', v.durum !== 'T'),
   }),
   // Only its source was handed back.
   rules: [

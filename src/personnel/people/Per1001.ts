@@ -3,7 +3,7 @@ import { isSet } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Form, Looks } from '@/framework/form/types';
-import { each } from '@/framework/form/vouchers';
+import { closed, each } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
 import { ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
@@ -31,8 +31,8 @@ function look(f: Form): Looks {
   const works = f.v.durum === 'A';
   return {
     _key_sis_sube: { choices: branchChoices() },
-    ...each(LEAVING.join(' '), { lock: works }),
-    maas: { lock: isSet(f.v.asgariucretli) },
+    ...closed(LEAVING.join(' '), works),
+    ...closed('maas', isSet(f.v.asgariucretli)),
     gvmatrahmuafiyetibaslangic: { clear: false },
     ...each('_key_sis_resim _key_prj_proje', { show: false }),
     ...(f.mode === 'New' && { _key_sis_proje: { show: false } }),

@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { defineForm } from '@/framework/form/define';
-import { each } from '@/framework/form/vouchers';
+import { closed } from '@/framework/form/vouchers';
 import { hasPerson, numberFollows } from '@/framework/records/person';
 
 const CHILD = '2';
@@ -19,8 +19,8 @@ export const Per1101 = defineForm({
   look(f) {
     const isChild = String(f.v.yakinlikderecesi) === CHILD;
     return {
-      ...each('cocukdurumu agiuygulansin', { lock: !isChild }),
-      ...each('agibaslangictarihi agibitistarihi', { lock: !isSet(f.v.agiuygulansin) }),
+      ...closed('cocukdurumu agiuygulansin', !isChild),
+      ...closed('agibaslangictarihi agibitistarihi', !isSet(f.v.agiuygulansin)),
     };
   },
   rules: [
