@@ -63,7 +63,7 @@ test('a code that is scanned where quantities of warehouses stand is not lost wi
   await app.login('depo');
   await app.open('Scf2320');
   await expect(page.getByRole('heading', { name: 'Stok Depo Miktarları' })).toBeVisible();
-  await page.keyboard.type('2000042000011\n');
+  await app.scan('2000042000011');
   await expect(page.getByText(/^2000042000011: .*kod işlenmedi/)).toBeVisible({ timeout: 8000 });
 });
 

@@ -36,9 +36,9 @@ export interface Typed {
   origins: Record<string, Origin>;
   /** Codes that were no records yet. */
   sought: Record<string, Coded>;
-  /** Fields that hadn't been left, and what stood there before. */
   /** Those that go out: what was never shown doesn't. */
   going?: string[];
+  /** Fields that hadn't been left, and what stood there before. */
   typing?: [name: string, before: unknown][];
   /** What rules had no answer to yet. */
   asked?: Asked[];
