@@ -90,7 +90,7 @@ export class Draft<H> {
   /**
    * Goes on with the newest copy without asking the user. Other copies, as of another tab, stay for the next visit.
    */
-  static async goOn<H>(kind: string): Promise<{ draft: Draft<H>; head?: H }> {
+  static async goOn<H>(kind: string): Promise<{ draft: Draft<H>; head?: H; list?: any[] }> {
     const all = await Draft.find<H>(kind);
     const last = all.find(({ state }) => state !== 'damaged');
     for (const one of all) if (one !== last) one.draft.release();

@@ -110,7 +110,8 @@ export interface KeptRecord extends About {
   /** The same of the line, or the item below the lines, that was open in its editor. */
   halfItem?: Place & { values: Values };
   collected?: Omit<Collection, 'rows'> & { rows: Row[] };
-  picked?: Omit<Picking, 'rows'> & { rows: Row[] };
+  /** Its rows stand before the journal, each written for itself: there can be many. */
+  picked?: Omit<Picking, 'rows'> & { many: number };
   /** Codes that were still on their way. */
   waiting: Omit<Scan<any>, 'id'>[];
   sent?: SentRecord;
@@ -323,6 +324,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
             declined: head => this.declined(head),
           });
     if (left === 'left') return this.leaveNow();
+    const picks: Row[] = left?.list.splice(0, left.head.picked?.many ?? 0) ?? [];
     if (left && (!(await this.buildUp(left.head, journalOf(left.list))) || this.isClosed)) {
       // What can't be built up again now stays on the device, and is offered the next time.
       left.draft.release();
@@ -339,7 +341,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.begunOn = left?.head.begun;
     const { collected, picked } = left?.head ?? {};
     this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
-    this.picking = picked && { ...picked, rows: new Cell(picked.rows) };
+    this.picking = picked && { ...picked, rows: new Cell(picks) };
     await this.draw(since?.(this.session.document!) ?? left?.head);
     if (this.isClosed) return;
     this.follows(this.form);
@@ -351,7 +353,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (left) this.keep();
     await this.clashesDecided();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
-    if (picked) void this.pick(picked.screen, picked.opening, picked.rows);
+    if (picked) void this.pick(picked.screen, picked.opening, picks);
   }
 
   /** Does what comes after a save, for a record that an earlier visit has stored without getting the answer. */
@@ -386,7 +388,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.draft?.keep(() => {
       const journal = before?.journal ?? session.whole;
       // If the user has taken back all that he did, no copy is kept.
-      const { collected, picked, form } = this;
+      const { collected, picks, form } = this;
+      const picked = picks.length ? { ...this.picking!, rows: undefined, many: picks.length } : undefined;
       const sent = this.sent.get();
       const halfTyped = form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
@@ -414,7 +417,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       };
       return {
         head: { ...(before?.about ?? this.about()), ...more } as unknown as H,
-        list: entriesOf(journal),
+        list: [...picks, ...entriesOf(journal)],
       };
     });
   };
@@ -482,11 +485,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const { whole, names } = this.session;
     return whole.steps.filter(({ method }) => method === names.addLines).length;
   }
-  private get picked(): KeptRecord['picked'] {
+  /** What was picked and hasn't come in yet. */
+  private get picks(): Row[] {
     const { picking, additions } = this;
-    const rows = picking?.rows.get() ?? [];
     const isIn = additions > (picking?.since ?? additions);
-    return rows.length && !isIn ? { ...picking!, rows } : undefined;
+    return (!isIn && picking?.rows.get()) || [];
   }
 
   /** Lets the user pick goods in a list. They are kept on the device with the record, as collected codes are. */

@@ -29,7 +29,6 @@ interface KeptScans {
   scans: (Omit<Scan, 'id'> & { job?: Job })[];
   shown: readonly Shown[];
   collected?: readonly Collected[];
-  picked?: Row[];
   isShared?: boolean;
 }
 
@@ -117,13 +116,13 @@ export class OpenCount {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes go on. */
   async resume(): Promise<number> {
-    const { draft, head } = await Draft.goOn<KeptScans>(kindOf(this.key));
+    const { draft, head, list: picked = [] } = await Draft.goOn<KeptScans>(kindOf(this.key));
     if (this.isClosed) {
       draft.release();
       return 0;
     }
     this.draft = draft;
-    const { scans = [], shown = [], collected = [], picked = [], isShared = false } = head ?? {};
+    const { scans = [], shown = [], collected = [], isShared = false } = head ?? {};
     this.sums.isShared ||= isShared;
     if (collected.length) this.collected.set(collected);
     if (picked.length) this.picked.set(picked);
@@ -149,7 +148,7 @@ export class OpenCount {
       }));
       const [collected, picked] = [this.collected.get(), this.picked.get()];
       return this.isBusy || collected.length || picked.length
-        ? { head: { scans, shown: this.shown.get(), collected, picked, isShared: this.sums.isShared } }
+        ? { head: { scans, shown: this.shown.get(), collected, isShared: this.sums.isShared }, list: picked }
         : undefined;
     });
 
