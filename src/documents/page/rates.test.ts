@@ -59,6 +59,23 @@ test('who has left while another customer was on his way isn’t asked about tha
   expect(told).toEqual([]);
 });
 
+test('where the company takes no dollars from a customer his invoice in lira doesn’t get the dollar’s rate', async () => {
+  const lira = { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } };
+  const { road, sent } = await testRoad(
+    { parameters: { sifType: 'FAT', sifTur: '3' } },
+    { _key_sis_doviz: DOLLAR, dovizkuru: '39.5', m_kalemler: [old] },
+    {
+      answers: {
+        tsifm_degistir: ({ veri_key }) =>
+          veri_key === '_key_sis_doviz' ? { code: 202, errors: ['?'] } : lira,
+      },
+      says: { 'Döviz Değişikliği!': 'Kalsın' },
+    },
+  );
+  await headerChanged(road, '_key_scf_carikart', { _key: 8 });
+  expect(sent.map(([, { veri_key }]) => veri_key)).toEqual(['_key_scf_carikart', '_key_sis_doviz']);
+});
+
 // Currency and rate of the document, rate of its line; the server answers with dollars at the day's 41.
 test.each([
   ['lira lines become dollars at the dollar’s rate', '_key_sis_doviz', LIRA, '1', '1', []],

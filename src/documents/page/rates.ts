@@ -5,7 +5,7 @@ import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, insist } from '@/framework/session/road';
+import { confirm, insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef, refText, returnLink, sameRef } from '../entry';
 
@@ -67,8 +67,10 @@ export async function askForCurrency(road: Road, agreed: Rates): Promise<void> {
   const choices = ['Kalsın', 'Değişsin'];
   if ((await io.ask('Döviz Değişikliği!', `${question}\n${names}`, choices, 'Warning')) === choices[1])
     return;
-  await insist(road, () => session.change('_key_sis_doviz', keyOf(agreed.currency)));
-  await putBack(road, agreed);
+  const outcome = await insist(road, () => session.change('_key_sis_doviz', keyOf(agreed.currency)));
+  sayRefusal(io, outcome);
+  // A document in lira would get the dollar's rate.
+  if (outcome.state === 'done') await putBack(road, agreed);
 }
 
 /**
