@@ -111,13 +111,17 @@ test.each<[form: string, wanted: string, edits: Values]>([
   },
 );
 
-test('branches and warehouses that the company doesn’t show stay in the template for sharing out costs', async () => {
-  const def = forms.get('Prj2001')!;
+test.each<[form: string, names: string, values: Values]>([
+  ['Ote1001', 'ucretlicocuksayisi bebeksayisi ucretsizgun', { ucretlicocuksayisi: '2', bebeksayisi: '1' }],
+  ['Prj2001', '_key_sis_sube_list _key_sis_depo_list', {}],
+])('%s: what the company doesn’t show (%s) stays as it is stored', async (name, names, values) => {
+  const def = forms.get(name)!;
   const [data] = listed(def);
+  await saveInTest(def, { mod: 'Modify', data }, { server }, values);
   const before = stored(def, data!);
-  const around = { server: setUp('_key_sis_sube_list _key_sis_depo_list', { show: false }) };
-  await saveInTest(def, { mod: 'Modify', data }, around);
-  expect([before._key_sis_sube_list.length, stored(def, data!)]).toEqual([1, before]);
+  expect(names.split(' ').some(one => [before[one]].flat().some(Number))).toBe(true);
+  await saveInTest(def, { mod: 'Modify', data }, { server: setUp(names, { show: false }) });
+  expect(stored(def, data!)).toEqual(before);
 });
 
 test.each(['Muh1201', 'Prj3001', 'Scf2751', 'Scf3101'])(

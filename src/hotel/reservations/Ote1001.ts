@@ -242,10 +242,12 @@ export const Ote1001 = defineForm({
   },
   send(body, f) {
     const counts = 'ucretsizgun ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi'.split(' ');
+    // Also those that the hotel doesn't have in its form: they are part of the price.
+    const all = { ...f.record, ...body };
     return {
       ...body,
-      ...Object.fromEntries(counts.map(name => [name, body[name] ?? 0])),
-      _key_ote_acenta_kontrat: contractKey(f.v),
+      ...Object.fromEntries(counts.map(name => [name, all[name] ?? 0])),
+      _key_ote_acenta_kontrat: contractKey({ ...f.record, ...f.v }),
       tarihGuncelle: guestsFollow(f),
       ...(isStored(f) && { _key: { rezno: f.record.rezno } }),
     };
