@@ -1047,6 +1047,22 @@ test('a quantity that was typed into its line is corrected from there: 36 and on
   await document.leave();
 });
 
+test('a quantity that is typed for goods that bring others along is theirs, not that of what came with them', async () => {
+  const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scans } = document;
+  ask.mockResolvedValue('Evet');
+  scans.add('multi_barcode', { no: 'OZL-EK', miktar: '1' });
+  scans.correct(scans.last!, '3');
+  await scans.settled();
+  expect(session.lines.map(line => [cardName(line), Number(line.miktar)])).toEqual([
+    ['Hediye Sepeti', 3],
+    ['Taşıma Poşeti', 1],
+  ]);
+  expect(scans.last).toMatchObject({ name: 'Hediye Sepeti', amount: '3' });
+  ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
 test('sizes are as they were entered when their document was built up again', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;

@@ -355,7 +355,9 @@ export async function scanCodes(
     if (session.lineOf(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
       await takeBack(road, kept[0]!);
 
-  const added = session.touchedSince(before);
+  // What was read is told last, after the materials that came with it: a quantity that is typed now is its.
+  const isRead = ({ id }: Touched) => Number(kept.some(scan => scan.id === id));
+  const added = session.touchedSince(before).sort((one, other) => isRead(one) - isRead(other));
   if (touched.length && !errors.length && !textsOf(reply.warnings).length) sayAdded(io, touched, added);
   const missing = rows.length === 1 ? errors.join('\n') : '';
   return {
