@@ -354,17 +354,18 @@ test('hours move the total that the server has by then: a colleague’s stay in 
   expect(io.asked).toEqual(['Kaydet']);
 });
 
-test.each<[string, rights: string[] | undefined, named: string | undefined]>([
-  ['names what is kept back from him', undefined, 'm_kesintikalemleri: 2 600,00'],
-  ['tells no pay to who may not see it', [], undefined],
+test.each<[string, rights: string[] | undefined, named: string[]]>([
+  ['names his days and what is kept back from him', undefined, ['m_kesintikalemleri: 2 600,00']],
+  ['tells no pay to who may not see it', [], []],
 ])('the question about somebody’s timesheet copied for another one %s', async (_, rights, named) => {
   const advance = { _key: 12, _key_per_kesinti: { _key: 4 }, tutar: '2500' };
-  const replies = { per_personel_puantaj_getir: { ...sheet, m_kesintikalemleri: [advance] } };
+  const copied = { ...sheet, duzenlemetarihi: '2026-03-31', m_kesintikalemleri: [advance] };
+  const replies = { per_personel_puantaj_getir: copied };
   const { io } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around(replies, { rights }), {
     _key_per_personel: { _key: 6, adisoyadi: 'Ahu' },
   });
-  const asked = io.questions.at(-1)!.split('\n');
-  expect(asked.find(text => text.startsWith('m_kesinti'))).toBe(named);
+  const [, ...asked] = io.questions.at(-1)!.split('\n');
+  expect(asked).toEqual(['Ahu', 'toplamsigortagun: 30', ...named]);
 });
 
 test('a copy takes its lines along under their keys and names the first', async () => {

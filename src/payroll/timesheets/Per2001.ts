@@ -107,8 +107,8 @@ const tab = (tag: Tag, form: string): Tab => ({
 
 export const Per2001 = defineForm({
   code: 'Per2001',
-  // A copy for another employee brings along what the first one was paid and had kept back.
-  lead: ['_key_per_personel', 'duzenlemetarihi', ...TAGS],
+  // The wage follows the days. A copy for another employee brings along what the first one was paid and had kept back.
+  lead: ['_key_per_personel', 'duzenlemetarihi', 'toplamsigortagun', ...TAGS],
   title: 'Puantaj Kartı',
   template: ['per2001', 'SHS'],
   api: 'per_personel_puantaj',
