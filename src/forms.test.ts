@@ -111,6 +111,24 @@ test.each<[form: string, wanted: string, edits: Values]>([
   },
 );
 
+test.each([...forms.keys()])(
+  '%s: has the same fields where the company calls its pages otherwise',
+  async name => {
+    const fieldsOf = async (by: typeof server) => {
+      const open = new OpenForm(forms.get(name)!, { mod: 'New' }, testIo({ server: by }), () => {});
+      await open.load();
+      return open.form!.shownFields.map(({ fieldname }) => fieldname);
+    };
+    const renamed: typeof server = (method, args) => {
+      const outcome: any = server(method, args);
+      if (method !== 'sis_dinamik_ekran_getir') return outcome;
+      const result = outcome.reply.result.map((page: Page) => ({ ...page, pagename: `${page.pagename} 1` }));
+      return { ...outcome, reply: { ...outcome.reply, result } };
+    };
+    expect(await fieldsOf(renamed)).toEqual(await fieldsOf(server));
+  },
+);
+
 test.each<[form: string, names: string, values: Values]>([
   ['Ote1001', 'ucretlicocuksayisi bebeksayisi ucretsizgun', { ucretlicocuksayisi: '2', bebeksayisi: '1' }],
   ['Prj2001', '_key_sis_sube_list _key_sis_depo_list', {}],

@@ -22,7 +22,7 @@ const kindOf = (f: Form) => kinds[f.row.turu ?? f.record.turu] ?? ['', ''];
 const isProcessed = (f: Form): boolean => f.mode === 'Modify' && Number(f.row.bordrosayisi) > 1;
 
 function withTotal(pages: Page[]) {
-  for (const { alanlar } of pages.filter(page => page.pagename === 'Genel')) {
+  for (const { alanlar } of pages) {
     const rate = alanlar.findIndex(({ fieldname }) => valueName(fieldname) === 'dovizkuru');
     const more = { maxlen: 32, default: '0.00', precision: 5, leastprecision: 2 };
     if (rate >= 0)

@@ -62,6 +62,10 @@ export const field = (
 /** The field "scf_kasaislemleri.borc" holds the record's value "borc". */
 export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
 
+/** Those that have this field, whatever the company calls them. */
+export const pagesWith = (pages: Page[], name: string): Page[] =>
+  pages.filter(({ alanlar }) => alanlar.some(({ fieldname }) => valueName(fieldname) === name));
+
 /** Nobody types into such a field: what stands there is computed from what people type. */
 export const isComputed = (field: FieldDefinition | undefined): boolean => isSet(field?.readonly);
 

@@ -6,7 +6,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import { choicesOf, field, valueName } from '@/framework/form/template';
+import { choicesOf, field, pagesWith, valueName } from '@/framework/form/template';
 import type { By, Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { comesIn, each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
@@ -14,7 +14,6 @@ import { describeStay, mayCharge } from '@/framework/records/stay';
 import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
 import { addRights } from './Ote1200';
 
-const PAGE = 'Folyo İşlemi';
 const BOX = 'kasa_key_scf_kasa';
 
 const kindOf = (f: Form): string => String(f.v.turu ?? f.opener.selectedMenuItem ?? folioKinds.charge);
@@ -110,14 +109,14 @@ export const Ote1201 = defineForm({
   code: 'Ote1201',
   // Whose folio, whether money is charged or given back, how much, whether the guest or his agency pays, and into which box.
   lead: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', BOX],
-  title: PAGE,
+  title: 'Folyo İşlemi',
   template: ['ote1201', 'SHS'],
   api: 'ote_folyoislem',
   clears: ['fisno'],
   pages(pages, f) {
     // A cash sale has its box on a page of its own, also when it is corrected or copied.
     if (!f.opener.type && !hasKey(keyOf(f.record[BOX]))) pages.splice(1);
-    for (const { alanlar } of pages.filter(page => page.pagename === PAGE)) {
+    for (const { alanlar } of pagesWith(pages, '_key_ote_rezervasyonkarti')) {
       const payer = alanlar.find(one => valueName(one.fieldname) === 'odemeturu');
       const agency = f.par('ote.folyoislem.odemeturuacentetext');
       if (payer?.widgettype === 'combo' && agency) {

@@ -77,7 +77,7 @@ export const Ote1071 = defineForm({
   template: ['ote1071', 'SHS'],
   api: 'ote_depozito_fisi',
   clears: ['fisno'],
-  pages: total(title, 'ote_depozito_fisi'),
+  pages: total('ote_depozito_fisi'),
   first: f => ({ adet: '1', ...homeCurrency(f), ...openedStay(f) }),
   look: f => ({
     ...currencyLooks(f),

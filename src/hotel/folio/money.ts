@@ -3,7 +3,7 @@ import { hasKey, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { workingDay } from '@/framework/form/hotelDay';
 import { atRate, inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import { field, type Page } from '@/framework/form/template';
+import { field, type Page, pagesWith } from '@/framework/form/template';
 import type { Form, FormDef, Looks, Rule, Tie, Values } from '@/framework/form/types';
 
 /** The reservation that the opener stands on: `keyNo`, its number, and whose it is. */
@@ -22,8 +22,8 @@ export const openedStay = ({ opener }: Form): Values =>
 export const IN_LIRA = { precision: 3, leastprecision: 2 };
 
 /** An amount in some currency, its rate, and what it is in lira. The server's form has no field for the last. */
-export const total = (page: string, table: string) => (pages: Page[]) => {
-  for (const one of pages.filter(({ pagename }) => pagename === page))
+export const total = (table: string) => (pages: Page[]) => {
+  for (const one of pagesWith(pages, 'dovizkuru'))
     one.alanlar.push(field(`${table}.toplamtutar`, 'Toplam Tutar', 'numeric', IN_LIRA));
 };
 

@@ -36,7 +36,7 @@ export const Ote1081 = defineForm({
   template: ['ote1081', 'SHS'],
   api: 'ote_sanalodafisi',
   clears: ['fisno'],
-  pages: total(title, 'ote_sanalodafisi'),
+  pages: total('ote_sanalodafisi'),
   first(f) {
     const { baslangictarihi, bitistarihi } = f.opener;
     const geceleme = nightsBetween(baslangictarihi, bitistarihi);

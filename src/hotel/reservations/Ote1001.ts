@@ -8,7 +8,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { beginsOnDay, workingDay } from '@/framework/form/hotelDay';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
-import { field, isSame, valueName } from '@/framework/form/template';
+import { field, isSame, pagesWith, valueName } from '@/framework/form/template';
 import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
@@ -178,7 +178,7 @@ export const Ote1001 = defineForm({
     ),
   }),
   pages(pages) {
-    for (const { alanlar } of pages.filter(page => page.pagename === 'Fiyat'))
+    for (const { alanlar } of pagesWith(pages, 'odafiyati'))
       alanlar.splice(
         TOTALS_AT,
         0,
