@@ -301,9 +301,13 @@ export abstract class Dishes {
     // An order counts in main units: a case of water is so many bottles.
     const pieces = mainUnitsIn(card.m_birimler?.find((unit: Row) => isRead(unit._key)));
     const many = much.times(pieces).toFixed();
+    const { person } = this.choices.get();
+    // More of a treat, of a half portion or of somebody else's dish would be charged like it.
+    const isUsual = (line: OrderLine) =>
+      !isTreat(line) && amount(line.porsiyon).eq(1) && line.kisino === person;
     const there = this.lines
       .get()
-      .find(line => sameKey(line._key_scf_stokkart, card._key) && !this.isLocked(line));
+      .find(line => sameKey(line._key_scf_stokkart, card._key) && isUsual(line) && !this.isLocked(line));
     if (there) this.more(there, many);
     const line = there ?? (await this.add(this.listed(card._key) ?? dishOf(card), many));
     if (!line) return translate._('Eklenmedi.');

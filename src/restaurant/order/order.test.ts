@@ -360,6 +360,19 @@ test('the count that is set is that of the next dish, scanned or tapped', async 
 });
 
 test.each([
+  ['a treat', { indirimorani: '100' }],
+  ['half a portion', { porsiyon: '0.5' }],
+  ['another guest’s', { kisino: '2' }],
+])('a scanned dish has a line of its own beside %s', async (_, other) => {
+  const { order } = take({ codes: [done({ result: [{ stokkart: soup }] })] });
+  const line = await order.add(soup);
+  order.change(line!.kalemid, other);
+  order.scans.add('multi_barcode', { no: '869' });
+  await order.scans.settled();
+  expect(order.lines.get()).toMatchObject([{ miktar: '1', tutari: '95.00', kisino: '1' }, other]);
+});
+
+test.each([
   ['a case of 12 bottles', '2100042000049', 'case', '24', '36'],
   ['a bag with its weight from the scales', '2700042015006', 'kilo', '3', '3'],
 ])('%s is charged as what it holds, also when its quantity is corrected', async (_, no, unit, two, three) => {
