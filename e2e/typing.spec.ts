@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, codes, newInvoice } from './roads.ts';
+import { chooseAccount, codes, drawn, newInvoice } from './roads.ts';
 
 /** Hands type key by key, and go on while answers come. */
 const type = ({ page }: App, text: string, delay = 150) => page.keyboard.type(text, { delay });
@@ -149,4 +149,40 @@ test('a quantity is typed on while the phone is turned', async ({ app }) => {
     ['KRT-005', 'KRT-006'].map(code => page.getByText(code, { exact: true }).boundingBox()),
   );
   expect(left!.y).toBe(right!.y);
+});
+
+test('the keyboard of a tablet takes no field away from who types', async ({ app }) => {
+  const { page } = app;
+  const size = { width: 1024, height: 768 };
+  await page.setViewportSize(size);
+  const device = await page.context().newCDPSession(page);
+  /** In a browser the window gets lower, and the glass stays as it is. */
+  const keyboard = async (height: number) => {
+    const screen = { screenWidth: size.width, screenHeight: size.height };
+    const window = { ...size, height: size.height - height, deviceScaleFactor: 0, mobile: false };
+    await device.send('Emulation.setDeviceMetricsOverride', { ...window, ...screen });
+    await expect.poll(() => page.evaluate(() => innerHeight)).toBe(size.height - height);
+    await drawn(app);
+  };
+  await app.login('uretim');
+  await app.press('Üretim');
+  await page.getByText('İş Emirleri').last().click();
+  await app.press('1', '0', '2', 'GİRİŞ');
+  await page.getByText('IE-003').click();
+  await app.press('Mamül Üretimi');
+  await page.getByRole('combobox', { name: 'Hareket Baş.Saati' }).click();
+  await field(app, 'Zaman').fill('');
+  await keyboard(350);
+  await type(app, '0737');
+  await app.press('Tamam');
+  await expect(page.getByRole('combobox', { name: 'Hareket Baş.Saati' })).toContainText('07:37');
+  await keyboard(0);
+  await field(app, 'Şimdi Üretilen').fill('12');
+  await app.press('Kaydet', 'İşlemler');
+  await page.getByText('Tamamlandı').click();
+  const made = page.getByLabel(/Gerçekleşen Miktar/).first();
+  await made.fill('');
+  await keyboard(350);
+  await type(app, '35');
+  await expect(made).toHaveValue('35');
 });

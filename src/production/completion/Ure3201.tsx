@@ -18,6 +18,7 @@ import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Awaited } from '@/ui/page/Awaited';
+import { columnsOf, useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { stateName } from '../states';
@@ -48,8 +49,8 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   const sending = useCell(open.sending);
   const problem = useCell(open.problem);
   const [tab, setTab] = useState<string>(GENERAL);
-  const { width, height } = useWindowDimensions();
-  const isTablet = width >= 760 && height >= 600;
+  const isLow = useLow();
+  const isTablet = columnsOf(useWindowDimensions().width) > 1 && !isLow;
 
   const leave = useWayOut(async () => {
     if (open.busy.get()) return;

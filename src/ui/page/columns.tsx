@@ -1,5 +1,5 @@
 import { Children, type ReactNode } from 'react';
-import { StyleSheet, useWindowDimensions, View } from 'react-native';
+import { Dimensions, StyleSheet, useWindowDimensions, View } from 'react-native';
 
 /** Tablets and phones on their side show rows and fields in two columns, each as wide as an upright phone. */
 export const columnsOf = (width: number): number => (width >= 760 ? 2 : 1);
@@ -15,17 +15,26 @@ export function useRoomBeside(): boolean {
   return columnWidth(width) / fontScale >= 340;
 }
 
+/**
+ * By its glass, not by the window, which in a browser gets lower when a keyboard opens: a tablet that was laid out like a
+ * phone then lost the very field that somebody had touched to type in.
+ */
+function isPhone(): boolean {
+  const { width, height } = Dimensions.get('screen');
+  return Math.min(width, height) < 500;
+}
+
 /** A phone on its side has no height to give away. */
 export function useLow(): boolean {
-  const { width, height } = useWindowDimensions();
-  // An upright phone isn't low only because its keyboard is open.
-  return height < 500 && width > 600;
+  const { width } = useWindowDimensions();
+  return width > 600 && isPhone();
 }
 
 /** Wider than high and too low for a sheet of full height: a phone on its side, also a small one. */
 export function useLowWindow(): boolean {
   const { width, height } = useWindowDimensions();
-  return height < 500 && width > height * 1.3;
+  // An upright phone isn't low only because its keyboard is open.
+  return width > height * 1.3 && isPhone();
 }
 
 /** Fields below each other, or side by side where the window has room. */
