@@ -103,7 +103,7 @@ test.each<[form: string, wanted: string, edits: Values]>([
 ])(
   '%s: %s may be mandatory, and nobody is asked for them where they say nothing',
   async (name, wanted, edits) => {
-    const def = forms.get(name)!;
+    const { def } = screens.get(name)!();
     const around = { server: setUp(wanted, { mandatory: true }) };
     const { open, closed } = await saveInTest(def, { mod: 'Modify', data: listed(def)[0] }, around, edits);
     expect(open.problem.get()).toBe('');
@@ -133,7 +133,7 @@ test.each<[form: string, names: string, values: Values]>([
   ['Ote1001', 'ucretlicocuksayisi bebeksayisi ucretsizgun', { ucretlicocuksayisi: '2', bebeksayisi: '1' }],
   ['Prj2001', '_key_sis_sube_list _key_sis_depo_list', {}],
 ])('%s: what the company doesn’t show (%s) stays as it is stored', async (name, names, values) => {
-  const def = forms.get(name)!;
+  const { def } = screens.get(name)!();
   const [data] = listed(def);
   await saveInTest(def, { mod: 'Modify', data }, { server }, values);
   const before = stored(def, data!);
