@@ -79,6 +79,31 @@ test('a new leave has its days counted and waits for approval as the company wan
   });
 });
 
+test('a leave that was stored without its weekend has it again after another day is chosen: he reads so', async () => {
+  const week = { baslangictarihi: '2026-05-04', bitistarihi: '2026-05-13' };
+  const open = async (izinligunsayisi: string) => {
+    const {
+      does,
+      form: leave,
+      io,
+    } = await openSlowly(
+      Per1061.def,
+      { mod: 'Modify', data: { _key: 1 } },
+      {
+        replies: {
+          sis_dinamik_ekran_getir: form('baslangictarihi bitistarihi izinligunsayisi'),
+          per_izinler_getir: { _key: 1, _key_per_personel: { _key: 5 }, ...week, izinligunsayisi },
+        },
+      },
+    );
+    await does(['bitistarihi', '2026-05-12']);
+    expect(leave.v.izinligunsayisi).toBe('8.0000');
+    return io.said.join();
+  };
+  expect(await open('7.0000')).toContain('7 yerine 8');
+  expect(await open('9.0000')).toBe('');
+});
+
 test('nobody has agreed to the copy of an approved leave', async () => {
   const approved = {
     _key: 1,

@@ -1,5 +1,5 @@
 import { hasKey, keyOf } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
@@ -52,9 +52,18 @@ export const Per1061 = defineForm({
     },
     {
       on: ['baslangictarihi', 'bitistarihi'],
-      run(f) {
-        const days = daysAway(f.v.baslangictarihi, f.v.bitistarihi);
-        return days === undefined ? undefined : { set: { izinligunsayisi: `${days}.0000` } };
+      run({ v, record }, io) {
+        const days = daysAway(v.baslangictarihi, v.bitistarihi);
+        if (days === undefined) return undefined;
+        const stored = daysAway(record.baslangictarihi, record.bitistarihi);
+        const agreed = amount(record.izinligunsayisi);
+        // Weekends and holidays were taken out by hand, and are in again: a shorter leave can count for more days.
+        if (stored !== undefined && !agreed.eq(stored))
+          io.say(
+            `Takvimden yeniden sayıldı: ${showNumber(agreed)} yerine ${days} gün. Hafta sonu ve tatilleri çıkarın.`,
+            'Warning',
+          );
+        return { set: { izinligunsayisi: `${days}.0000` } };
       },
     },
   ],
