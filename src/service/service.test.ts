@@ -3,6 +3,7 @@ import { addDays, showDay, today } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { amount, total } from '@/core/numbers';
 import type { Call, Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import { BARCODE } from '@/framework/barcode/modes';
@@ -1114,6 +1115,15 @@ test('an invoice line brings its amount and its invoice', () => {
     tutaralinan: '37.5',
     _key_scf_fatura: { _key: 7, belgeno2: 'A1' },
   });
+});
+
+test('a form goes out with the totals of what it holds now, not of when it was opened', async () => {
+  const { service, shop, row } = await handedBack({});
+  await service.session.changeLine(service.session.state.ids[0]!, 'miktar', '7');
+  await service.save();
+  const { net, m_malzemehizmet: lines } = shop.stored(row);
+  expect(Number(lines[0].miktar)).toBe(7);
+  expect(amount(net).toFixed()).toBe(total(lines, 'tutari').toFixed());
 });
 
 test('services from outside count once they have a service card', () => {

@@ -44,7 +44,7 @@ export function totalsOf(document: Row, received: readonly Values[]): Values {
   return { malzemetutari, hizmettutari, disalhizmet: outside.toFixed(), net: net.toFixed() };
 }
 
-const UNKNOWN = Object.fromEntries(Object.keys(totalsOf({}, [])).map(name => [name, undefined]));
+export const UNKNOWN = Object.fromEntries(Object.keys(totalsOf({}, [])).map(name => [name, undefined]));
 const UNREAD = 'Toplamlar okunamadı.';
 
 const depotsOf = (branch: unknown): [unknown, string][] =>

@@ -59,7 +59,17 @@ import {
   takeBack,
   verdictOn,
 } from '../signature';
-import { ACCOUNT, arrival, copyOf, PROCESS, serviceSheet, shownRecord, takenFrom, totalsOf } from './header';
+import {
+  ACCOUNT,
+  arrival,
+  copyOf,
+  PROCESS,
+  serviceSheet,
+  shownRecord,
+  takenFrom,
+  totalsOf,
+  UNKNOWN,
+} from './header';
 import { serviceSession } from './serviceSession';
 
 /** What goes to the device beside the session's journal. */
@@ -501,6 +511,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const material = isEntered ? this.session.lines : [];
     return {
       ...bodyOf(form),
+      // The form holds those of when somebody last looked at them.
+      ...this.totals(form),
       [tag]: material.map(line => {
         const serials: Row[] = Array.isArray(line.serikeys) ? line.serikeys : [];
         const serikeysnumaralar = serials.map(one => one.numarasi ?? '').join(';');
@@ -510,13 +522,18 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     };
   }
 
-  /** As it will be listed. The total is the server's, which has the material: the device knows it until that changes. */
-  private rowOf(form: FormModel) {
+  /** The server's, which has the material: the device knows them until that changes. */
+  private totals(form: FormModel): Values {
     const { isSummed, document } = this.session;
+    return isSummed ? totalsOf(document!, form.lines('m_alinanhizmetler')) : UNKNOWN;
+  }
+
+  /** As it will be listed. */
+  private rowOf(form: FormModel) {
     return {
       fisno: form.v.fisno,
       cariunvan: form.v[ACCOUNT]?.unvan,
-      nettutar: isSummed ? totalsOf(document!, form.lines('m_alinanhizmetler')).net : undefined,
+      nettutar: this.totals(form).net,
       [PROCESS]: keyOf(form.v[PROCESS]),
     };
   }
