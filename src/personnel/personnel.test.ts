@@ -254,6 +254,7 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
   const { send: server, result } = company();
   const listed = () => result('per_kidem_ihbar_listele', { limit: 1 })[0];
   const {
+    isebaslamatarihi: hired,
     istenayrilmatarihi: day,
     maas,
     ihbartazminattutari,
@@ -262,14 +263,21 @@ test('pay that is switched off isn’t payable; what the rest was computed for s
   const props = { mod: 'Modify', data: listed() } as const;
   const { does, form, io, save } = await openSlowly(Per1031.def, props, { server });
   const titles = () =>
-    ['istenayrilmatarihi', 'maas', 'ucretsizizingun', 'ihbartazminattutari'].map(
+    ['isebaslamatarihi', 'istenayrilmatarihi', 'maas', 'ucretsizizingun', 'ihbartazminattutari'].map(
       name => form.field(name).get().field.title,
     );
-  const plain = ['İşten Ayrılma Tarihi', 'Maaş', 'Ücretsiz İzin Günü', 'İhbar Tazminatı Tutarı'];
+  const plain = [
+    ...['İşe Başlama Tarihi', 'İşten Ayrılma Tarihi'],
+    ...['Maaş', 'Ücretsiz İzin Günü', 'İhbar Tazminatı Tutarı'],
+  ];
   expect(titles()).toEqual(plain);
   await does(['kidemhesapla', 'H'], ['istenayrilmatarihi', '2027-01-31'], ['maas', '99000']);
-  await does(['ucretsizizingun', '300'], ['ihbartazminattutari', '150000']);
-  const before = [showDay(day), showNumber(maas, 2), '0', showNumber(ihbartazminattutari, 2)];
+  await does(
+    ['ucretsizizingun', '300'],
+    ['ihbartazminattutari', '150000'],
+    ['isebaslamatarihi', '2009-03-02'],
+  );
+  const before = [showDay(hired), showDay(day), showNumber(maas, 2), '0', showNumber(ihbartazminattutari, 2)];
   expect(titles()).toEqual(plain.map((title, at) => `${title} (tutarlar ${before[at]} içindir)`));
   await save();
   expect(io.questions[0]).toContain(`(tutarlar ${showDay(day)} içindir)`);

@@ -63,6 +63,7 @@ const paidAfterAll = Object.entries(PAY).map(
 );
 
 const BASIS: [name: string, title: string, show: (value: string) => string][] = [
+  ['isebaslamatarihi', 'İşe Başlama Tarihi', showDay],
   ['istenayrilmatarihi', 'İşten Ayrılma Tarihi', showDay],
   ['maas', 'Maaş', value => showNumber(value, 2)],
   ['ucretsizizingun', 'Ücretsiz İzin Günü', value => showNumber(value)],
