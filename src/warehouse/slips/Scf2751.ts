@@ -185,8 +185,10 @@ export const Scf2751 = defineForm({
   }),
   rules: [
     {
-      on: 'open',
-      run: async (f, io) => ({ set: { $birimler: await readUnits(keyOf(f.v._key_scf_stokkart), io) } }),
+      // Just before the save, too, if they couldn't be read: the stock would go by the quantity from before.
+      on: ['open', 'press:malzemeler'],
+      run: async (f, io) =>
+        f.v.$birimler ? undefined : { set: { $birimler: await readUnits(keyOf(f.v._key_scf_stokkart), io) } },
     },
     // Prices have changed since.
     { on: 'open', run: (f, io) => (f.copy ? compute(f, io) : undefined) },

@@ -215,6 +215,17 @@ test('materials worked out for pieces are not stored with as many boxes, nor tho
   }
 });
 
+test('three boxes are 36 pieces for the stock, also when nobody could say how much a box is as the slip was opened', async () => {
+  let units: unknown = { state: 'unknown' };
+  const replies = { scf_stokkart_birimleri_listele: () => units };
+  const { open: slip, form, io } = await open({ m_kalemler: [line] }, { replies });
+  units = [{ _key: 71, birimkod: 'KL', carpan: '12' }];
+  form.choose('_key_scf_stokkart_birimleri', 71);
+  form.choose('miktar', '3');
+  await slip.save();
+  expect(sent(io)).toMatchObject({ miktar: '3', anamiktar: '36' });
+});
+
 test('whoever saves another quantity, or a copy with it, reads of what it is', async () => {
   const record = { _key: 1, _key_scf_stokkart: { _key: 7, aciklama: 'Kahvaltı Kolisi' }, miktar: '2' };
   const { form } = await open(undefined, { replies: { scf_uretim_fisi_getir: record } });
