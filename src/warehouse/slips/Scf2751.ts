@@ -185,8 +185,8 @@ export const Scf2751 = defineForm({
   }),
   rules: [
     {
-      // Just before the save, too, if they couldn't be read: the stock would go by the quantity from before.
-      on: ['open', 'press:malzemeler'],
+      // If they couldn't be read, a save needs them: the stock would go by the quantity from before, or no unit could be chosen.
+      on: ['open', 'missing', 'press:malzemeler'],
       run: async (f, io) =>
         f.v.$birimler ? undefined : { set: { $birimler: await readUnits(keyOf(f.v._key_scf_stokkart), io) } },
     },
