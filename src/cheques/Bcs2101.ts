@@ -22,6 +22,7 @@ import {
   firsts,
   mayOpen,
   newRates,
+  newReportingRate,
   salesPerson,
   startSalesPerson,
   toAll,
@@ -106,8 +107,7 @@ const redate: Rule = {
       [RATE]: '_key_sis_doviz',
       $carikuru: '_key_sis_doviz_cari',
     });
-    const reporting =
-      reports && (await dayRate(f, io, f.v._key_sis_doviz_raporlama, value, 'sis.doviz.raporlama'));
+    const reporting = reports && (await newReportingRate(f, io, value, 'sis.doviz.raporlama'));
     return {
       ...(reporting && { set: { raporlamadovizkuru: reporting } }),
       ...toAll(LINES, line => (isForeign(line) ? change(line) : undefined)),

@@ -143,6 +143,17 @@ test('lira at another day’s rate are other dollars, also for the cost centres 
   expect(spread).toMatchObject({ borc: '125.000', m_masrafkalemleri: [{ borc: '75' }] });
 });
 
+test('a voucher of another day never keeps the old rate for the reports without a word', async () => {
+  const rates: Record<string, string> = { [USD]: '40' };
+  const { form, world } = await open(fresh('4'), { rates });
+  form.choose('_key_sis_doviz_raporlama', USD);
+  await form.settle();
+  delete rates[USD];
+  form.choose('tarih', '2026-02-02');
+  await form.settle();
+  expect([form.v.raporlamadovizkuru, world.said]).toEqual(['40', [expect.stringContaining('eski kur')]]);
+});
+
 test.each([
   ['all of it', ['33.33', '33.33', '33.34'], '97.017'],
   ['half of it', ['25', '25'], '48.50'],

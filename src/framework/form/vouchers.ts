@@ -129,6 +129,13 @@ export async function newRates(
   };
 }
 
+/** What the currency of the reports is worth on another day. The rate of the day before stays only with a word about it. */
+export async function newReportingRate(f: Form, io: Io, day: unknown, parameter?: string) {
+  const rate = await dayRate(f, io, f.v._key_sis_doviz_raporlama, day, parameter);
+  if (!rate) io.say('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
+  return rate;
+}
+
 /** For each line as it stands once everything is there and answered. */
 export const toAll = (tag: string, change: (line: Values) => Values | undefined): Patch => ({
   later: Promise.resolve({ lines: { [tag]: change } }),
@@ -161,10 +168,11 @@ export const redate = (
     const wanted = translate._('Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?');
     const text = `${wanted}\n${translate._('Tarih')}: ${showDay(value)}`;
     const isWanted = !foreign || (await io.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
-    const reporting = reports && keyOf(f.v._key_sis_doviz_raporlama);
     const [change, raporlamadovizkuru] = await Promise.all([
       foreign && isWanted ? newRates(f, io, lines, value, ties) : () => ({}),
-      isWanted && isForeign(reporting) ? dayRate(f, io, reporting, value) : undefined,
+      reports && isWanted && isForeign(f.v._key_sis_doviz_raporlama)
+        ? newReportingRate(f, io, value)
+        : undefined,
     ]);
     // A newer date asks for itself.
     if (f.v.tarih !== value) return undefined;
