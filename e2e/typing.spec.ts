@@ -151,17 +151,15 @@ test('a quantity is typed on while the phone is turned', async ({ app }) => {
   expect(left!.y).toBe(right!.y);
 });
 
-test('the keyboard of a tablet takes no field away from who types', async ({ app }) => {
+test('neither a keyboard nor turning the device takes a field away from who types', async ({ app }) => {
   const { page } = app;
-  const size = { width: 1024, height: 768 };
-  await page.setViewportSize(size);
   const device = await page.context().newCDPSession(page);
-  /** In a browser the window gets lower, and the glass stays as it is. */
-  const keyboard = async (height: number) => {
-    const screen = { screenWidth: size.width, screenHeight: size.height };
-    const window = { ...size, height: size.height - height, deviceScaleFactor: 0, mobile: false };
+  /** In a browser a keyboard makes the window lower, and the glass stays as it is. */
+  const hold = async (width: number, height: number, keyboard = 0) => {
+    const screen = { screenWidth: width, screenHeight: height };
+    const window = { width, height: height - keyboard, deviceScaleFactor: 0, mobile: false };
     await device.send('Emulation.setDeviceMetricsOverride', { ...window, ...screen });
-    await expect.poll(() => page.evaluate(() => innerHeight)).toBe(size.height - height);
+    await expect.poll(() => page.evaluate(() => [innerWidth, innerHeight])).toEqual([width, window.height]);
     await drawn(app);
   };
   await app.login('uretim');
@@ -170,19 +168,31 @@ test('the keyboard of a tablet takes no field away from who types', async ({ app
   await app.press('1', '0', '2', 'GİRİŞ');
   await page.getByText('IE-003').click();
   await app.press('Mamül Üretimi');
-  await page.getByRole('combobox', { name: 'Hareket Baş.Saati' }).click();
-  await field(app, 'Zaman').fill('');
-  await keyboard(350);
-  await type(app, '0737');
-  await app.press('Tamam');
-  await expect(page.getByRole('combobox', { name: 'Hareket Baş.Saati' })).toContainText('07:37');
-  await keyboard(0);
+  const start = page.getByRole('combobox', { name: 'Hareket Baş.Saati' });
+  // A small phone's keyboard leaves a window that is wider than high.
+  for (const [width, height, keyboard, time] of [
+    [360, 520, 260, '06:48'],
+    [1024, 768, 350, '07:37'],
+  ] as const) {
+    await hold(width, height);
+    await start.click();
+    await field(app, 'Zaman').fill('');
+    await hold(width, height, keyboard);
+    await type(app, time.replace(':', ''));
+    await app.press('Tamam');
+    await expect(start).toContainText(time);
+  }
+  await hold(1024, 768);
   await field(app, 'Şimdi Üretilen').fill('12');
   await app.press('Kaydet', 'İşlemler');
   await page.getByText('Tamamlandı').click();
   const made = page.getByLabel(/Gerçekleşen Miktar/).first();
   await made.fill('');
-  await keyboard(350);
-  await type(app, '35');
-  await expect(made).toHaveValue('35');
+  await hold(1024, 768, 350);
+  await type(app, '3');
+  await hold(600, 960);
+  await type(app, '5');
+  await hold(960, 600);
+  await type(app, '7');
+  await expect(made).toHaveValue('357');
 });

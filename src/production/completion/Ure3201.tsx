@@ -75,7 +75,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
 
   const pane = (name: string) => {
     const group = groups.find(({ label }) => label === name);
-    return group ? <LineGroup key={name} open={open} group={group} /> : <General key={name} open={open} />;
+    return group ? <LineGroup open={open} group={group} /> : <General open={open} />;
   };
   const names = [GENERAL, ...groups.map(({ label }) => label)];
 
@@ -86,23 +86,24 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
       {stage === 'failed' ? <Failed text="Emir okunamadı." onRetry={() => void open.load()} /> : null}
       {stage === 'ready' ? (
         <>
-          {isTablet ? (
-            <View style={styles.panes}>
-              {names.map(name => (
-                <View key={name} style={styles.pane}>
-                  <Text role="heading" style={styles.heading}>
-                    {translate._(name)}
-                  </Text>
+          {isTablet ? null : (
+            <TabBar tabs={names.map(key => ({ key, label: key }))} chosen={tab} onChoose={setTab} />
+          )}
+          {/* Whoever turns a small tablet while typing a quantity types on: its pane stays, and is the one that is shown. */}
+          <View style={isTablet ? styles.panes : styles.screen}>
+            {names
+              .filter(name => isTablet || name === tab)
+              .map(name => (
+                <View key={name} onFocus={() => setTab(name)} style={isTablet ? styles.pane : styles.screen}>
+                  {isTablet ? (
+                    <Text role="heading" style={styles.heading}>
+                      {translate._(name)}
+                    </Text>
+                  ) : null}
                   {pane(name)}
                 </View>
               ))}
-            </View>
-          ) : (
-            <>
-              <TabBar tabs={names.map(key => ({ key, label: key }))} chosen={tab} onChoose={setTab} />
-              {pane(tab)}
-            </>
-          )}
+          </View>
           {problem ? (
             <Text role="alert" style={styles.problem}>
               {problem}

@@ -16,25 +16,25 @@ export function useRoomBeside(): boolean {
 }
 
 /**
- * By its glass, not by the window, which in a browser gets lower when a keyboard opens: a tablet that was laid out like a
- * phone then lost the very field that somebody had touched to type in.
+ * How wide a phone is that stands upright; anything larger is never low. The window's height isn't asked: in a
+ * browser it gets lower when a keyboard opens, and with another layout the very field that somebody had touched was gone.
  */
-function isPhone(): boolean {
+function phoneWidth(): number {
   const { width, height } = Dimensions.get('screen');
-  return Math.min(width, height) < 500;
+  const side = Math.min(width, height);
+  return side < 500 ? side : Infinity;
 }
 
 /** A phone on its side has no height to give away. */
 export function useLow(): boolean {
   const { width } = useWindowDimensions();
-  return width > 600 && isPhone();
+  return width > Math.max(600, phoneWidth());
 }
 
-/** Wider than high and too low for a sheet of full height: a phone on its side, also a small one. */
+/** Too low for a sheet of full height: a phone on its side, also a small one. */
 export function useLowWindow(): boolean {
-  const { width, height } = useWindowDimensions();
-  // An upright phone isn't low only because its keyboard is open.
-  return width > height * 1.3 && isPhone();
+  const { width } = useWindowDimensions();
+  return width > 1.3 * phoneWidth();
 }
 
 /** Fields below each other, or side by side where the window has room. */
