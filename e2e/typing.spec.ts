@@ -178,7 +178,9 @@ test('neither a keyboard nor turning the device takes a field away from who type
     await start.click();
     await field(app, 'Zaman').fill('');
     await hold(width, height, keyboard);
-    await type(app, time.replace(':', ''));
+    await type(app, time.slice(0, 2));
+    await hold(height, width, keyboard / 2);
+    await type(app, time.slice(3));
     await app.press('Tamam');
     await expect(start).toContainText(time);
   }

@@ -67,33 +67,35 @@ const accepting = <T,>(value: T | undefined, close: (value?: T) => void): Dialog
 /** What is typed and the buttons stand above and below what is tapped, or beside it on a phone on its side. */
 function PickerBox(p: { title: string; buttons: DialogButton[]; head: ReactNode; children: ReactNode }) {
   const low = useLowWindow();
-  if (!low)
-    return (
-      <DialogBox title={p.title} buttons={p.buttons}>
-        {p.head}
-        {p.children}
-      </DialogBox>
-    );
+  // One tree for both, so that whoever turns the phone types on.
   return (
-    <DialogBox scroll={false} maxWidth={760}>
-      <View style={styles.sides}>
-        <View style={styles.side}>
-          <Text role="heading" numberOfLines={1} style={styles.month}>
-            {translate._(p.title)}
-          </Text>
+    <DialogBox
+      title={low ? undefined : p.title}
+      buttons={low ? [] : p.buttons}
+      maxWidth={low ? 760 : undefined}
+    >
+      <View style={low && styles.sides}>
+        <View style={low && styles.side}>
+          {low ? (
+            <Text role="heading" numberOfLines={1} style={styles.month}>
+              {translate._(p.title)}
+            </Text>
+          ) : null}
           {p.head}
-          <View style={styles.sideButtons}>
-            {p.buttons.map(button => (
-              <NuvButton
-                {...button}
-                key={button.text}
-                text={translate._(button.text)}
-                style={styles.sideButton}
-              />
-            ))}
-          </View>
+          {low ? (
+            <View style={styles.sideButtons}>
+              {p.buttons.map(button => (
+                <NuvButton
+                  {...button}
+                  key={button.text}
+                  text={translate._(button.text)}
+                  style={styles.sideButton}
+                />
+              ))}
+            </View>
+          ) : null}
         </View>
-        <View style={styles.main}>{p.children}</View>
+        <View style={low && styles.main}>{p.children}</View>
       </View>
     </DialogBox>
   );
@@ -269,7 +271,8 @@ function Cell({ text, label, chosen, marked, pale, onPress }: CellProps) {
 }
 
 const styles = StyleSheet.create({
-  sides: { flexDirection: 'row', gap: 12, paddingHorizontal: 12, paddingVertical: 4 },
+  // Six weeks fill a small phone's height.
+  sides: { flexDirection: 'row', gap: 12, marginHorizontal: -4, marginVertical: -12 },
   side: { width: '38%', justifyContent: 'center' },
   main: { flex: 1, justifyContent: 'center' },
   sideButtons: { flexDirection: 'row', flexWrap: 'wrap', gap: 8 },
