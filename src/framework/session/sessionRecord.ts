@@ -487,8 +487,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
   /** What was picked and hasn't come in yet. */
   private get picks(): Row[] {
-    const { picking, additions } = this;
-    const isIn = additions > (picking?.since ?? additions);
+    const { picking } = this;
+    const isIn = picking?.since !== undefined && this.additions > picking.since;
     return (!isIn && picking?.rows.get()) || [];
   }
 
