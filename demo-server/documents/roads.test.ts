@@ -327,9 +327,10 @@ test.each<[string, string, string | undefined, string[]]>([
 // Two lines in dollars, agreed at 42, stand in a document in lira.
 test.each([
   ['the agreed rate goes with them', 'Vazgeç', ['42', '42', '42']],
-  ['the day’s rate counts', 'Tamam', ['41.2948', '41.2948', '41.2948']],
+  ['the day’s rate counts', 'Tamam', ['40.7904', '40.7904', '40.7904']],
 ])('the document gets the currency of its lines: %s', async (_, answer, expected) => {
   const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
+  await headerChanged(road, 'tarih', '2026-03-02');
   const items: Row[] = await ask('scf_stokkart_listele', { limit: 2 });
   await addPicked(
     road,
