@@ -247,9 +247,11 @@ test('the lines also show what was still on its way when they were opened', asyn
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'slow', ms: 1500 } });
   await page.keyboard.type(`${barcode(34)}\n`);
+  await app.press('5');
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByText('Yüklendi').last()).toBeVisible();
-  await expect(page.getByTestId('GDA-034')).toBeVisible();
+  // They stay in front when the quantity goes out: the keys would lie under the next tap.
+  await expect(page.getByTestId('GDA-034')).toContainText('5,00');
 });
 
 test('a quantity is corrected on a keyboard, too; what is scanned meanwhile is a code of its own', async ({

@@ -130,7 +130,8 @@ export function BarcodeBar({
   useEffect(() => {
     if (p.isBehind === false) entry.current?.focus?.();
   }, [p.isBehind, entry]);
-  const newest = useCell(queue.scans, scans => scans.at(-1)?.id ?? 0);
+  // A quantity that was typed goes out by itself: that is no reason to come to the front.
+  const newest = useCell(queue.scans, scans => scans.findLast(one => !one.entry.corrects)?.id ?? 0);
   const seen = useRef(0);
   const onScan = useEffectEvent(() => p.onScan?.());
   useEffect(() => {
