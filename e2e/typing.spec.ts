@@ -191,6 +191,7 @@ test('neither a keyboard nor turning the device takes a field away from who type
   const made = page.getByLabel(/Gerçekleşen Miktar/).first();
   await made.fill('');
   await hold(1024, 768, 350);
+  await expect(made).toBeInViewport({ ratio: 1 });
   await type(app, '3');
   await hold(600, 960);
   await type(app, '5');

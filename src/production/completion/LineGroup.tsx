@@ -63,6 +63,16 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
           keyOf={line => String(line.id)}
           rowHeight={170}
           testID={group.label}
+          footer={
+            <NuvButton
+              text={`${translate._('YENİ EKLE')} (${translate._(group.label)})`}
+              testID={`YENİ EKLE ${group.label}`}
+              color={colors.BUTTONLIGHT}
+              textColor={colors.BUTTONDARK}
+              style={styles.add}
+              onPress={() => void edit()}
+            />
+          }
           renderItem={line => (
             <Row
               line={line}
@@ -74,14 +84,6 @@ export function LineGroup({ open, group }: { open: OpenCompletion; group: Group 
           )}
         />
       </FieldChain>
-      <NuvButton
-        text={`${translate._('YENİ EKLE')} (${translate._(group.label)})`}
-        testID={`YENİ EKLE ${group.label}`}
-        color={colors.BUTTONLIGHT}
-        textColor={colors.BUTTONDARK}
-        style={styles.add}
-        onPress={() => void edit()}
-      />
     </View>
   );
 }

@@ -18,7 +18,7 @@ import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Awaited } from '@/ui/page/Awaited';
-import { columnsOf, useLow } from '@/ui/page/columns';
+import { columnsOf } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { stateName } from '../states';
@@ -28,6 +28,8 @@ import { OpenCompletion } from './openCompletion';
 import { askSerials } from './Serials';
 
 const GENERAL = 'Genel';
+/** So high is a screen whose panes each show a material whole. */
+const PANES = 520;
 const SCRAP = 'Fireler için fire fişi yerine üretimden giriş fişi oluştur';
 
 interface Props {
@@ -49,8 +51,10 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   const sending = useCell(open.sending);
   const problem = useCell(open.problem);
   const [tab, setTab] = useState<string>(GENERAL);
-  const isLow = useLow();
-  const isTablet = columnsOf(useWindowDimensions().width) > 1 && !isLow;
+  const { width, height } = useWindowDimensions();
+  // A keyboard leaves too little for all panes: then the one that is typed into has it alone.
+  const [room, setRoom] = useState(height);
+  const isTablet = columnsOf(width) > 1 && room >= PANES;
 
   const leave = useWayOut(async () => {
     if (open.busy.get()) return;
@@ -80,7 +84,11 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
   const names = [GENERAL, ...groups.map(({ label }) => label)];
 
   return (
-    <View style={styles.screen}>
+    <View
+      style={styles.screen}
+      // Covered by another screen it has none.
+      onLayout={({ nativeEvent: { layout } }) => layout.height && setRoom(layout.height)}
+    >
       <NuvNavbar title={title} onBack={leave} />
       {stage === 'loading' ? <Awaited text={title} onRetry={() => void open.load()} /> : null}
       {stage === 'failed' ? <Failed text="Emir okunamadı." onRetry={() => void open.load()} /> : null}
@@ -89,7 +97,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
           {isTablet ? null : (
             <TabBar tabs={names.map(key => ({ key, label: key }))} chosen={tab} onChoose={setTab} />
           )}
-          {/* Whoever turns a small tablet while typing a quantity types on: its pane stays, and is the one that is shown. */}
+          {/* Whoever types a quantity types on when only one pane has room: it is this one, and stays. */}
           <View style={isTablet ? styles.panes : styles.screen}>
             {names
               .filter(name => isTablet || name === tab)
