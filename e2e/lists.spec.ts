@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { pick, slideRow } from './roads.ts';
+import { openDocuments, pick, slideRow } from './roads.ts';
 
 const row = (app: App, text: string) => app.page.getByTestId('list-page').getByText(text, { exact: true });
 const search = (app: App) => app.page.getByTestId('list-page-search');
@@ -207,6 +207,25 @@ test('a phone says where a row’s menu is until it was opened once; a tablet ha
   await page.setViewportSize({ width: 390, height: 844 });
   await expect(row(app, 'OVAKES')).toBeVisible();
   await expect(hint).toBeHidden();
+});
+
+test('whoever turns the phone in the middle of a long list goes on there', async ({ app }) => {
+  const { page } = app;
+  await app.login();
+  await openDocuments(app, 'Faturalar');
+  const atTop = () =>
+    page.evaluate(
+      () => document.elementFromPoint(100, 200)!.closest<HTMLElement>('[data-testid]')!.dataset.testid!,
+    );
+  await page.getByTestId(/^YLD/).first().hover();
+  const first = await atTop();
+  await page.mouse.wheel(0, 1500);
+  await expect.poll(atTop).not.toMatch(new RegExp(`${first}|list-page`));
+  const seen = page.getByTestId(await atTop());
+  await page.setViewportSize({ width: 844, height: 390 });
+  await expect(seen).toBeInViewport();
+  await page.setViewportSize({ width: 390, height: 844 });
+  await expect(seen).toBeInViewport();
 });
 
 test('a row is laid out anew, and stays so for this user', async ({ app }) => {

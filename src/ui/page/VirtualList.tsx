@@ -1,5 +1,14 @@
 import { LegendList, type LegendListRef, type LegendListRenderItemProps } from '@legendapp/list/react-native';
-import { memo, type ReactElement, useContext, useEffect, useMemo, useRef, useState } from 'react';
+import {
+  memo,
+  type ReactElement,
+  type RefObject,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { ActivityIndicator, Platform, type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { ScreenId, useFrontScreen } from '@/core/navigation';
@@ -80,20 +89,26 @@ function Refreshing() {
 const Rows = memo(AllRows, (_, { covered }) => Platform.OS === 'web' && covered);
 
 type RowsProps = VirtualListProps<unknown> & { covered: boolean };
+type LinesProps = RowsProps & { ref: RefObject<LegendListRef | null>; initialScrollIndex?: number };
 
-function AllRows({ columns = 1, ...rows }: RowsProps) {
-  return columns > 1 ? <SideBySide {...rows} columns={columns} /> : <Lines {...rows} />;
+function AllRows({ columns = 1, focusedIndex = -1, ...rows }: RowsProps) {
+  const list = useRef<LegendListRef>(null);
+  // Other columns are another list: it goes on at the row that stood at the top.
+  const [drawn, draw] = useState({ columns, top: 0 });
+  if (drawn.columns !== columns)
+    draw({ columns, top: (list.current?.getState().start ?? 0) * drawn.columns });
+  useEffect(() => {
+    // In the middle; before the first one there is nothing to be shown.
+    const viewPosition = focusedIndex ? 0.5 : 0;
+    const index = Math.floor(focusedIndex / columns);
+    if (focusedIndex >= 0) void list.current?.scrollToIndex({ index, viewPosition });
+  }, [focusedIndex]);
+  const view = { ref: list, initialScrollIndex: Math.floor(drawn.top / columns) || undefined };
+  return columns > 1 ? <SideBySide {...rows} {...view} columns={columns} /> : <Lines {...rows} {...view} />;
 }
 
 /** Neighbours are of one height: the list itself would leave a hole below the lower one. */
-function SideBySide({
-  data,
-  renderItem,
-  keyOf,
-  columns,
-  focusedIndex = -1,
-  ...rest
-}: RowsProps & { columns: number }) {
+function SideBySide({ data, renderItem, keyOf, columns, ...rest }: LinesProps & { columns: number }) {
   // Rows, not their places: `keyOf` would change with other rows, and these lines stay the same.
   const lines = useMemo(
     () =>
@@ -107,7 +122,6 @@ function SideBySide({
       {...rest}
       data={lines}
       keyOf={(line, index) => keyOf((line as unknown[])[0], index * columns)}
-      focusedIndex={Math.floor(focusedIndex / columns)}
       renderItem={(line, index) => (
         <View style={styles.line}>
           {Array.from({ length: columns }, (_, column) => {
@@ -134,19 +148,11 @@ function Lines({
   header,
   rowHeight = 64,
   recycle = false,
-  focusedIndex = -1,
   covered: _,
   ...rest
-}: RowsProps) {
-  const list = useRef<LegendListRef>(null);
-  useEffect(() => {
-    // In the middle; before the first one there is nothing to be shown.
-    const viewPosition = focusedIndex ? 0.5 : 0;
-    if (focusedIndex >= 0) void list.current?.scrollToIndex({ index: focusedIndex, viewPosition });
-  }, [focusedIndex]);
+}: LinesProps) {
   return (
     <LegendList
-      ref={list}
       recycleItems={recycle}
       {...rest}
       // In the browser its props end up on a plain element.
