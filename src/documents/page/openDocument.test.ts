@@ -1030,6 +1030,18 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   await document.leave();
 });
 
+test('a line that is tapped after the phone has slept, its login gone, opens without an error and can be kept', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  await document.session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  const item = lineEditor('line', document, document.session.state.ids[0]!, {});
+  there.fault({ kind: 'lost', method: 'tsifm_kalem_islem' });
+  await item.begin();
+  expect(item.problem.get()).toBe('');
+  await item.accept();
+  expect(navigation.pop).toHaveBeenCalledWith('line');
+  await document.leave();
+});
+
 test('a quantity that was typed into its line is corrected from there: 36 and once more 36 are 36', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session, scans } = document;

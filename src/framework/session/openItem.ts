@@ -134,9 +134,9 @@ export class OpenItem {
     this.isChanged ||= isNew;
     const outcome = await this.edit.begin();
     sayRefusal(this.of.document.road.io, outcome);
-    if (outcome.state === 'done') {
-      if (isNew) this.live.show();
-    } else this.problem.set(UNANSWERED);
+    if (isNew && outcome.state === 'done') this.live.show();
+    // A line that got no answer is put into change by the first one that is made.
+    else if (isNew || outcome.state === 'refused') this.problem.set(UNANSWERED);
   }
 
   /** What came of a change. */
