@@ -7,10 +7,11 @@ import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
+import { outside } from '@/framework/io';
 import type { Ctx, ListDef, Part } from '@/framework/list/types';
 import { company } from '../../demo-server/testing.ts';
 import { Per1091 } from './deductions/Per1091';
-import { Per1301 } from './deductions/Per1300';
+import { Per1300, Per1301 } from './deductions/Per1300';
 import { daysAway } from './leaves/days';
 import { Per1060, Per1070, Per1070Hakedisler } from './leaves/lists';
 import { Per1061 } from './leaves/Per1061';
@@ -424,6 +425,40 @@ test.each<[string, { def: FormDef }, Values, string[]]>([
   const person = { _key: 5, sicilno: '1002', adisoyadi: 'Oğuz Narsöken' };
   await does(...Object.entries({ _key_per_personel: person, tarih: today(), ...edits }));
   expect(factsOf(form, '').filter(Boolean)).toEqual(expected);
+});
+
+describe('an advance that a timesheet was made with', () => {
+  const demo = () => {
+    const { result, send } = company();
+    const sheets: Values[] = result('per_personel_puantaj_listele');
+    const isIn = (slip: Values) => (sheet: Values) =>
+      sheet._key_per_personel === slip._key_per_personel &&
+      sheet.duzenlemetarihi.slice(0, 7) === slip.tarih.slice(0, 7);
+    const slip: Values = result('per_ekodemekesinti_fisleri_listele', { limit: 500 }).find(
+      (one: Values) => one.turu === 'K' && sheets.some(isIn(one)),
+    );
+    const other = result('per_personel_listele').find((one: Values) => one._key !== slip._key_per_personel);
+    return { send, slip, other, name: slip.personeladisoyadi as string };
+  };
+
+  test.each<[string, (other: Values) => Values, boolean]>([
+    ['is corrected', () => ({ tutar: '1810' }), true],
+    ['was another one’s', _key_per_personel => ({ _key_per_personel }), true],
+    ['is explained', () => ({ islemaciklamasi: 'Elden' }), false],
+  ])('%s: whoever has to mend the timesheet, too, reads which one', async (_, edits, isTold) => {
+    const { send: server, slip: data, other, name } = demo();
+    const { io } = await saveInTest(Per1301.def, { mod: 'Modify', data }, { server }, edits(other));
+    const told = io.questions.filter(text => text.startsWith('Puantajı yapılmış'));
+    expect(told).toEqual(isTold ? [expect.stringContaining(`\n${name}, `)] : []);
+  });
+
+  test('is deleted: so does the question', async () => {
+    const { send, slip, name } = demo();
+    jest
+      .spyOn(outside, 'call')
+      .mockImplementation(async (method, args) => send(method, args as Values) as never);
+    expect(await Per1300.def.remove!.holds!(slip)).toContain(`\n${name}, `);
+  });
 });
 
 test.each([

@@ -1,5 +1,11 @@
 import { colors } from '@/core/colors';
+import { MONTHS } from '@/core/days';
+import { keyOf, keyText, sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
+import { type Call, resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
+import type { Values } from '@/framework/form/types';
+import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
@@ -9,6 +15,26 @@ import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELPURPLE: PURPLE } = colors;
+
+/**
+ * A timesheet takes these slips over when it is made: what is entered, changed or deleted after that has to be put right in it,
+ * too. Names the ones that were made.
+ */
+async function timesheetsOf(slips: Values[], call: Call): Promise<string> {
+  const made = await Promise.all(
+    slips.map(async ({ _key_per_personel, tarih }) => {
+      const key = keyText(keyOf(_key_per_personel));
+      const rows = resultOf<Values[]>(await call('per_personel_puantaj_listele', { key }, { silent: true }));
+      const [year, month] = String(tarih).split('-');
+      const sheet = rows?.find(
+        row => sameKey(row._key_per_personel, key) && row.duzenlemetarihi?.startsWith(`${year}-${month}`),
+      );
+      return sheet && `${sheet.personeladisoyadi}, ${translate._(MONTHS[Number(month) - 1]!)} ${year}`;
+    }),
+  );
+  const names = [...new Set(made.filter(Boolean))];
+  return names.length ? [translate._('Puantajı yapılmış, orada da düzeltin:'), ...names].join('\n') : '';
+}
 
 /** What somebody gets, or gives up, once. */
 export const Per1300 = defineList({
@@ -41,7 +67,11 @@ export const Per1300 = defineList({
   record: form('Per1301', 'Ödeme-Kesinti-Yardım Fişi'),
   // A copy is offered to whoever may change.
   menu: [remove, { ...copy, right: 'change' }, view, rowDesign],
-  remove: { method: 'per_ekodemekesinti_fisleri_sil', entity: 'Ödeme-Kesinti-Yardım Fişi' },
+  remove: {
+    method: 'per_ekodemekesinti_fisleri_sil',
+    entity: 'Ödeme-Kesinti-Yardım Fişi',
+    holds: row => timesheetsOf([row], outside.call),
+  },
 }).functional;
 
 export const Per1301 = defineForm({
@@ -62,4 +92,10 @@ export const Per1301 = defineForm({
   rules: [numberFollows],
   checks: [hasPerson, hasItem, 'must'],
   send: onlyItsItem,
+  async after(_, f, io) {
+    const isChange = f.mode === 'Modify' && !f.copy;
+    if (isChange && !f.typed('_key_per_personel', 'tarih', ...PAID.split(' '))) return;
+    const text = await timesheetsOf(isChange ? [f.record, f.v] : [f.v], io.call);
+    if (text) await io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+  },
 });
