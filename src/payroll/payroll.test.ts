@@ -518,9 +518,10 @@ test.each<[string, Steps, string | null]>([
   const line = { _key: 11, _key_per_ekkazanc: { _key: 2 }, saat: '11', tutar: '3135' };
   const sheet = { _key: 1, _key_per_personel: { _key: 5 }, m_ekkazanckalemleri: [line] };
   const replies = around({ per_personel_puantaj_getir: sheet }, { rights: [] });
-  const { form, line: edit, save } = await openSlowly(Per2001.def, { ...stored, mod: 'Modify' }, replies);
+  const { form, io, line: edit, save } = await openSlowly(Per2001.def, { ...stored, mod: 'Modify' }, replies);
   await edit(Per2001EkKazancKalemleri.line, 'm_ekkazanckalemleri', 0, ...steps);
   expect(form.lines('m_ekkazanckalemleri')[0]).toMatchObject({ tutar });
+  expect(io.said).toContainEqual(expect.stringContaining('yeniden girmeli'));
   const [sent] = (await save())!.m_ekkazanckalemleri;
   if (tutar) expect(sent).toBeUndefined();
   else expect(sent).toMatchObject({ _key: 11, saat: '0', tutar });

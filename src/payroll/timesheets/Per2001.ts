@@ -162,9 +162,12 @@ const line = (code: string, more?: Partial<LineDef>) =>
 /** Whoever changes the time and doesn't see what was paid for it leaves the pay to those who do, as in a new line. */
 const paidByTime: Rule = {
   on: TIME,
-  run(f) {
+  run(f, io) {
+    if (!('tutar' in secret(f))) return undefined;
     const isAsRead = TIME.every(name => amount(f.v[name]).eq(amount(f.record[name])));
-    return 'tutar' in secret(f) ? { set: { tutar: isAsRead ? f.record.tutar : null } } : undefined;
+    if (!isAsRead && !amount(f.record.tutar).eq(0))
+      io.say('Tutar boşaltıldı: ücretleri gören biri yeniden girmeli.', 'Warning');
+    return { set: { tutar: isAsRead ? f.record.tutar : null } };
   },
 };
 
