@@ -746,6 +746,30 @@ test('of what goes back no more than was sold is taken, also after the app was c
   await again.leave();
 });
 
+test('how much of what was sold goes back is there again after the app was closed in its list, and comes in', async () => {
+  const parameters = { sifType: 'FAT', sifTur: '8' };
+  const sold = there
+    .result('scf_fatura_listele_ayrintili')
+    .find((row: any) => row.turu === '3' && Number(row.iadekalanmiktar) > 1);
+  const row = { ...sold, selectedBirim: 'satir', selectedMiktar: '1' };
+  const { document } = await open({ mod: 'New', parameters });
+  await document.session.change('_key_scf_carikart', sold._key_scf_carikart);
+  const list = jest.spyOn(outside, 'open').mockImplementation((_, { rows }: Row = {}) => {
+    rows?.set([row]);
+    return new Promise(() => {});
+  });
+  void document.takeReturns();
+  await kept(true);
+
+  list.mockClear().mockImplementation(async (_, { rows }: Row = {}) => rows.get());
+  const { document: again } = await open({ mod: 'New', parameters });
+  await again.session.shown.until(({ ids }) => ids.length > 0);
+  await again.order.before(Number.POSITIVE_INFINITY);
+  expect(list.mock.calls.map(([screen]) => screen)).toEqual(['Scf2290']);
+  expect(again.session.lines.map(({ miktar }) => Number(miktar))).toEqual([1]);
+  await again.leave();
+});
+
 test('goods that come back at the dollar rate of their sale bring it into the header that is shown', async () => {
   const dollar = there.find('sis_doviz', 'adi', 'USD')._key;
   const account = there.find('scf_carikart', 'carikartkodu', '120.003')._key;
@@ -937,11 +961,10 @@ test('addresses and orders are offered of the customer who has just been typed i
   const { filterScreenParameter } = pick.mock.calls[0]![1] as Row;
   expect(filterScreenParameter).toContainEqual({ field: '__carikodu', operator: '=', value: '120.003' });
 
-  const list = jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
   const { _key: van } = there.find('sis_depo', 'depoadi', 'Mağaza');
   form.choose('_key_sis_depo_source', van);
   await pickStocks(document);
-  expect(list).toHaveBeenCalledWith('Scf2300', expect.objectContaining({ key_sis_depo: van }));
+  expect(pick).toHaveBeenCalledWith('Scf2300', expect.objectContaining({ key_sis_depo: van }));
   await document.leave();
 });
 
@@ -1499,7 +1522,7 @@ describe('who goes on before answers come: what was done first is applied first,
   test('what goes back is chosen among the goods of the account that was just entered, without a question', async () => {
     const { document, ask, choose, done, leave } = await slowly({}, {}, '8');
     ask.mockResolvedValue('Tamam');
-    const open = jest.spyOn(outside, 'open').mockResolvedValue(undefined);
+    const open = jest.spyOn(outside, 'open').mockImplementation(() => new Promise(done => setTimeout(done)));
     choose('120.003');
     await done();
     open.mockClear();

@@ -51,7 +51,7 @@ import {
   sameRef,
 } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
-import { backTwice, type ChooseDetails, pickReturned, returnLines, tooMuch } from '../returns/returns';
+import { backTwice, type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
 import {
   aboutDocument,
   differences,
@@ -445,9 +445,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   async takeReturns(): Promise<void> {
     this.isReturning = true;
     // What is offered is the account's, and its code may just have been typed.
-    const picked = whileWaiting(this.order.before(moment())).then(() => pickReturned(this.road));
-    const rows = await picked.finally(() => (this.isReturning = false));
-    if (!rows?.length) return;
+    await whileWaiting(this.order.before(moment()));
+    const list = soldLines(this.road);
+    if (list) await this.pick(...list);
+    this.isReturning = false;
+  }
+
+  private async addReturned(rows: Row[]): Promise<void> {
     this.returned.push(...rows);
     const added = await this.adding(() => returnLines(this.road, rows, this.chooseDetails));
     this.marked.set(added.at(-1));
@@ -491,7 +495,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return taken || { reason, dropped, unsent };
   }
 
-  async addRows(rows: Row[]): Promise<void> {
+  async addRows(rows: Row[], opening?: Row): Promise<void> {
+    if (opening?.parameters?.isIade) return this.addReturned(rows);
     this.overview.byCode = false;
     this.marked.set(await this.adding(() => addPicked(this.road, rows, this.shownStock)));
   }

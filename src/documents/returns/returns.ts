@@ -20,16 +20,14 @@ export type ChooseDetails = (name: string, details: Row[], most: Big) => Promise
 
 const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
 
-/** Return documents take their lines from what the account bought or sold. */
-export async function pickReturned({ of, io, session }: Road): Promise<Row[] | undefined> {
+/** Return documents take their lines from what the account bought or sold: the list that shows it, and what of it. */
+export function soldLines({ of, io, session }: Road): [screen: string, opening: Row] | undefined {
   const account = session.document?._key_scf_carikart;
   if (!hasRef(account)) {
     io.say('Önce cari hesap seçiniz.', 'Warning');
     return undefined;
   }
-  const list = of.type === 'FAT' ? 'Scf2290' : 'Scf2280Functional';
-  return io.open(list, {
-    screenName: list,
+  const opening = {
     isMultiLookup: true,
     pageType: 'MLOOKUP',
     widgetData: [],
@@ -46,7 +44,8 @@ export async function pickReturned({ of, io, session }: Road): Promise<Row[] | u
       { field: 'iptal', operator: '=', value: '-' },
       { field: 'turu', operator: 'IN', value: of.sub?.returnOf?.join(',') },
     ],
-  });
+  };
+  return [of.type === 'FAT' ? 'Scf2290' : 'Scf2280Functional', opening];
 }
 
 /** Without VAT and after the line's own discounts, in the company's currency. */

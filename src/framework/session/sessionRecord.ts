@@ -218,8 +218,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
   abstract enter(kind: Kind, rows: Row[], line?: LineId): Promise<boolean | string | Pick<Scan, 'reason'>>;
 
-  /** Goods or services as they were picked in their list. */
-  abstract addRows(rows: Row[]): Promise<void>;
+  /** What was picked in a list, and how that was opened. */
+  abstract addRows(rows: Row[], opening?: Row): Promise<void>;
 
   /**
    * Checks the record and answers what is sent with the save. Undefined: something is in the way, and the user has
@@ -498,9 +498,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const picking: Picking = { screen, opening, rows };
     this.picking = picking;
     rows.watch(this.keep);
-    const picked = await navigation.open<Row[]>(screen, { ...opening, screenName: screen, rows });
+    const picked: Row[] | undefined = await this.io.open(screen, { ...opening, screenName: screen, rows });
     picking.since = this.additions;
-    if (picked?.length) await this.addRows(picked);
+    if (picked?.length) await this.addRows(picked, opening);
     // The next ones may be picked by now.
     if (this.picking !== picking || !navigation.isOpen(this.props.componentId)) return;
     this.picking = undefined;
