@@ -1,6 +1,7 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { parameter } from '@/core/parameters';
+import { mayBeDone } from '@/core/webservice';
 import type { Action, Rule } from '@/framework/form/types';
 import { ALL, type Option } from '@/framework/list/types';
 
@@ -67,9 +68,10 @@ export const moveRule = (method: string, turu: 'ISEMRI' | 'URETIMEMRI'): Rule =>
       return completed ? { close: true } : { load: f.row };
     }
     const outcome = await io.call(method, { kart: stateChange(f.row._key, state) });
-    // Without an answer it may have been done all the same: the list shows what is true.
+    // Without an answer it may have been done all the same: the list and the form show what is true.
     changes.note();
-    if (outcome.state !== 'done') return;
+    if (outcome.state !== 'done')
+      return mayBeDone(outcome) ? { load: { ...f.row, durum: undefined } } : undefined;
     if (outcome.reply.msg) io.say(outcome.reply.msg, 'Success');
     return { close: true };
   },

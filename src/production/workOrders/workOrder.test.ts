@@ -8,6 +8,7 @@ import type { Values } from '@/framework/form/types';
 import { movements } from '../movements/kinds';
 import { Ure3111Dynamic } from '../movements/Ure3110';
 import { Ure3111 } from '../movements/Ure3111';
+import { stateActions } from '../states';
 import { company } from '../testing';
 import { keyFor } from './movement';
 import { KINDS, LINES, UNIT } from './order';
@@ -253,6 +254,26 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
   expect(ask.mock.calls.map(([, text]) => text)).toEqual([expect.stringMatching(/içinde değil\.\n12 /)]);
   const [{ miktar }] = result('ure_is_emri_operator_hareket_listele', { limit: 1 });
   expect([Number(miktar), io.calls.filter(({ method }) => method === add).length]).toEqual([12, 1]);
+});
+
+test('an order that was taken up again unheard is shown as it is: its bookings are undone, and it has to be completed anew', async () => {
+  const { send, work } = company();
+  const move = 'ure_is_emri_durum_degistir';
+  const io = testIo({
+    server(method, args) {
+      const outcome = send(method, args);
+      return method === move ? { state: 'unknown' } : outcome;
+    },
+  });
+  const row = work('IE-007');
+  const open = new OpenForm(Ure3101.def, { mod: 'Modify', data: row }, io, jest.fn());
+  await open.load();
+  const offered = () => stateActions.filter(({ when }) => when!(open.form!)).map(({ text }) => text);
+  expect(offered()).toEqual(['Devam Ediyor']);
+  open.form!.fire('press:changedurum_2');
+  await open.form!.settle();
+  await new Promise(setImmediate);
+  expect(offered()).toEqual(['Tamamlandı', 'İptal Et']);
 });
 
 describe('what an operator records', () => {
