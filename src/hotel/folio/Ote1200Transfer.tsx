@@ -5,8 +5,10 @@ import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
+import { amount, type Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Call, resultOf, webservice } from '@/core/webservice';
+import { type Call, listArgs, resultOf, rowsOf, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { hasLeft } from '@/framework/records/stay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
@@ -43,6 +45,25 @@ export async function closedFolio(call: Call, from: unknown, to: unknown): Promi
   return stay.durum === 'K' ? undefined : 'Hedef misafir ayrılmış, hiçbir şey aktarılmadı.';
 }
 
+/** What goes along, by department: whoever wants to move one dinner sees that the bar's bill goes, too. */
+export async function movedCharges(
+  call: Call,
+  _key: unknown,
+  { odemeturu, baslangic, bitis }: Record<'odemeturu' | 'baslangic' | 'bitis', string>,
+): Promise<string[]> {
+  const args = listArgs({ params: { _key } });
+  const rows = rowsOf<Row>(await call('ote_folyoislem_hareketleri_listele', args, { silent: true })) ?? [];
+  const sums = new Map<string, Big>();
+  for (const { tarih, departmanadi: name, yerelborc, yerelalacak, ...row } of rows) {
+    const day = String(tarih).slice(0, 10);
+    if (row.odemeturu !== odemeturu || day < baslangic || day > bitis) continue;
+    sums.set(name, amount(sums.get(name)).plus(amount(yerelborc)).minus(amount(yerelalacak)));
+  }
+  return [...sums].map(([name, sum]) =>
+    [name, zxcommon.zxNumericEdit(sum, 'yerelpara')].filter(Boolean).join(': '),
+  );
+}
+
 /** Moves what one stay owes to another folio: the parents pay for the children's room. */
 export function Ote1200Transfer(props: Props) {
   const { componentId, _key, odano, hedefFolyo, programtarihi, baslangic } = props;
@@ -61,9 +82,14 @@ export function Ote1200Transfer(props: Props) {
   async function agrees(): Promise<boolean> {
     const [, target] = hedefFolyo.find(([key]) => sameKey(key, kart.hedefrezkey)) ?? [];
     const kind = kinds.find(([code]) => code === kart.odemeturu)?.[1];
-    const text = `Oda ${odano} (${translate._(kind ?? '')}) → ${target}\n\n${translate._(
-      'Folyo hareketleri aktarılacak. Devam edilsin mi?',
-    )}`;
+    setBusy(true);
+    const charges = await movedCharges(webservice.call, _key, kart);
+    setBusy(false);
+    const text = [
+      `Oda ${odano} (${translate._(kind ?? '')}) → ${target}`,
+      ...charges,
+      `\n${translate._('Folyo hareketleri aktarılacak. Devam edilsin mi?')}`,
+    ].join('\n');
     const choices = ['Tamam', 'Vazgeç'];
     return (await ask({ type: 'Warning', title: 'Folyo Transfer', text, choices })) === 'Tamam';
   }

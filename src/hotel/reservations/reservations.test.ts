@@ -7,7 +7,7 @@ import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
-import { closedFolio } from '../folio/Ote1200Transfer';
+import { closedFolio, movedCharges } from '../folio/Ote1200Transfer';
 import { balancesOf, movementsOf, remaining } from './checkOut';
 import { tellUnbooked } from './leaving';
 import { Ote1000 } from './Ote1000';
@@ -612,6 +612,24 @@ test('another desk checks out a guest whose balances were closed here: the next 
   await tellUnbooked(io);
   await tellUnbooked(io);
   expect(io.asked).toEqual(['Check Out']);
+});
+
+test.each([
+  ['what the guest pays himself', 'E', ['Bar: 400,00', 'Spa: 60,00']],
+  ['what his agency pays', 'A', ['Bar: 500,00']],
+])('who moves %s to another folio reads what goes along', async (_, odemeturu, expected) => {
+  const charge = { odemeturu: 'E', departmanadi: 'Bar', tarih: '2026-12-20' };
+  const result = [
+    { ...charge, yerelborc: '420' },
+    { ...charge, yerelborc: '60', departmanadi: 'Spa' },
+    { ...charge, yerelborc: '500', odemeturu: 'A' },
+    { ...charge, yerelalacak: '20', tarih: '2026-12-21' },
+    { ...charge, yerelborc: '75', tarih: '2026-12-24' },
+  ];
+  const call: Call = async () => ({ state: 'done', reply: { code: 200, result } }) as never;
+  const period = { baslangic: '2026-12-20', bitis: '2026-12-21' };
+  const charges = await movedCharges(call, 1, { odemeturu, ...period });
+  expect(charges.map(text => text.trim())).toEqual(expected);
 });
 
 test('nothing is moved to or from the folio of a guest who has left meanwhile', async () => {
