@@ -151,17 +151,40 @@ test('a quantity is typed on while the phone is turned', async ({ app }) => {
   expect(left!.y).toBe(right!.y);
 });
 
-test('neither a keyboard nor turning the device takes a field away from who types', async ({ app }) => {
+/** In a browser a keyboard makes the window lower, and the glass stays as it is. */
+async function glass(app: App) {
   const { page } = app;
   const device = await page.context().newCDPSession(page);
-  /** In a browser a keyboard makes the window lower, and the glass stays as it is. */
-  const hold = async (width: number, height: number, keyboard = 0) => {
+  return async (width: number, height: number, keyboard = 0) => {
     const screen = { screenWidth: width, screenHeight: height };
     const window = { width, height: height - keyboard, deviceScaleFactor: 0, mobile: false };
     await device.send('Emulation.setDeviceMetricsOverride', { ...window, ...screen });
     await expect.poll(() => page.evaluate(() => [innerWidth, innerHeight])).toEqual([width, window.height]);
     await drawn(app);
   };
+}
+
+test('above the keyboard of a small tablet an amount is seen with whose it is and its currency', async ({
+  app,
+}) => {
+  const { page } = app;
+  const hold = await glass(app);
+  await app.login();
+  await hold(960, 600);
+  await page.getByText('Kasa', { exact: true }).click();
+  await page.getByText('Kasa Fişleri', { exact: true }).click();
+  await page.getByTestId('action-button').click();
+  await page.getByText('(TAH) Cari Hesap Tahsilat').click();
+  await field(app, 'Tutar').click();
+  await hold(960, 600, 300);
+  await type(app, '1250');
+  for (const name of ['Cari Kart', 'Tutar']) await expect(field(app, name)).toBeInViewport({ ratio: 1 });
+  await expect(page.getByRole('combobox', { name: 'Döviz', exact: true })).toBeInViewport({ ratio: 1 });
+});
+
+test('neither a keyboard nor turning the device takes a field away from who types', async ({ app }) => {
+  const { page } = app;
+  const hold = await glass(app);
   await app.login('uretim');
   await app.press('Üretim');
   await page.getByText('İş Emirleri').last().click();

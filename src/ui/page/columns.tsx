@@ -16,25 +16,25 @@ export function useRoomBeside(): boolean {
 }
 
 /**
- * How wide a phone is that stands upright; anything larger is never low. The window's height isn't asked: in a
- * browser it gets lower when a keyboard opens, and with another layout the very field that somebody had touched was gone.
+ * How wide a phone or small tablet is that stands upright; anything larger is never low. The window's height isn't asked: in
+ * a browser it gets lower when a keyboard opens, and with another layout the very field that somebody had touched was gone.
  */
-function phoneWidth(): number {
+function smallWidth(): number {
   const { width, height } = Dimensions.get('screen');
   const side = Math.min(width, height);
-  return side < 500 ? side : Infinity;
+  return side <= 600 ? side : Infinity;
 }
 
-/** A phone on its side has no height to give away. */
+/** A phone or small tablet on its side has no height to give away, least of all above a keyboard. */
 export function useLow(): boolean {
   const { width } = useWindowDimensions();
-  return width > Math.max(600, phoneWidth());
+  return width > Math.max(600, smallWidth());
 }
 
-/** Too low for a sheet of full height: a phone on its side, also a small one. */
+/** Too low for a sheet of full height: a phone or small tablet on its side. */
 export function useLowWindow(): boolean {
   const { width } = useWindowDimensions();
-  return width > 1.3 * phoneWidth();
+  return width > 1.3 * smallWidth();
 }
 
 /** Fields below each other, or side by side where the window has room. */
