@@ -101,6 +101,15 @@ test('the lots that went into an order are typed one by one; it ends with the la
   await number.press('Enter');
   await expect(page.getByText('4 / 10')).toBeVisible();
 
+  // A serial is one piece, however often it is read.
+  await type('1', 'BO20261001');
+  await number.press('Enter');
+  await number.fill('BO20261001');
+  await number.press('Enter');
+  await expect(page.getByText('BO20261001: zaten okutuldu.')).toBeVisible();
+  await app.press('BO20261001: Kaldır');
+  await expect(page.getByText('BO20261001', { exact: true })).toBeHidden();
+
   await type('6', 'PEY-9');
   await app.press('Bitti');
   await expect(page.getByText('Önce eklenemeyen numarayı', { exact: false })).toBeVisible();

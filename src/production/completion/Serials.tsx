@@ -40,6 +40,11 @@ async function take(open: OpenCompletion, no: string, miktar: string): Promise<b
   const one: Values | undefined = result?.gStokKartBySeriLotResult;
   if (!result?.barkod || !one) return no + translate._('ure00058');
   const { par } = io.session();
+  const read = open.serials.get();
+  if (one.turu === 'S' && read.some(({ _key }) => sameKey(_key, one._key))) {
+    infoPanel.updatePanel(`${no}: ${translate._('zaten okutuldu.')}`, 'Warning');
+    return true;
+  }
   if (!open.values.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
     infoPanel.updatePanel(no + translate._('ure00057'), 'Warning');
   const control = par('ure.ure.lot.tarihkontrolu');
@@ -47,7 +52,7 @@ async function take(open: OpenCompletion, no: string, miktar: string): Promise<b
   const column = dated && par('ure.lot.tarih');
   if (control === undefined || (dated && !column)) infoPanel.updatePanel('ure00059', 'Warning');
   open.serials.set([
-    ...open.serials.get(),
+    ...read,
     {
       _key: one._key,
       _key_scf_stokkart: one._key_scf_stokkart,
