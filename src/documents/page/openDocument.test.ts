@@ -247,28 +247,34 @@ test.each([
   },
 );
 
-test('two people ship the order whose number they have read: the second is asked, or the goods leave twice', async () => {
-  there.reset();
-  jest.mocked(askInput).mockResolvedValue('SP000002');
-  const both: Awaited<ReturnType<typeof open>>[] = [];
-  for (const fisno of ['A-1', 'A-2']) {
-    const one = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
-    await runAction(one.document, 'siparisbarkod');
-    expect(one.document.session.lines.length).toBeGreaterThan(0);
-    await one.document.session.change('fisno', fisno);
-    both.push(one);
-  }
-  const [first, second] = both;
-  second!.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
-  const question = [ASKED, expect.anything(), expect.anything(), expect.anything()] as const;
-  await first!.document.save();
-  expect(second!.ask).not.toHaveBeenCalledWith(...question);
-  await second!.document.save();
-  expect(second!.ask).toHaveBeenCalledWith(...question);
-  second!.ask.mockResolvedValue('Tamam');
-  await second!.document.leave();
-  await kept(false);
-});
+test.each(['for it', 'among the goods'])(
+  'two people ship the order whose number they have read %s: the second is asked, or the goods leave twice',
+  async how => {
+    there.reset();
+    jest.mocked(askInput).mockResolvedValue('SP000002');
+    const both: Awaited<ReturnType<typeof open>>[] = [];
+    for (const fisno of ['A-1', 'A-2']) {
+      const one = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
+      one.ask.mockResolvedValue('Evet');
+      if (how === 'for it') await runAction(one.document, 'siparisbarkod');
+      else one.document.addNext('SP000002');
+      await one.document.entered();
+      expect(one.document.session.lines.length).toBeGreaterThan(0);
+      await one.document.session.change('fisno', fisno);
+      both.push(one);
+    }
+    const [first, second] = both;
+    second!.ask.mockImplementation(async title => (title === 'Kaydet' ? 'Tamam' : 'Vazgeç'));
+    const question = [ASKED, expect.anything(), expect.anything(), expect.anything()] as const;
+    await first!.document.save();
+    expect(second!.ask).not.toHaveBeenCalledWith(...question);
+    await second!.document.save();
+    expect(second!.ask).toHaveBeenCalledWith(...question);
+    second!.ask.mockResolvedValue('Tamam');
+    await second!.document.leave();
+    await kept(false);
+  },
+);
 
 // They leave by their slip: by the order's number they would leave twice.
 test.each([

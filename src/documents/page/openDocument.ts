@@ -480,6 +480,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       showStock: this.shownStock,
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
       onCode: this.addNext,
+      onOrder: order => this.madeFrom('SIP', order),
     });
     if (scanned.line !== undefined) this.marked.set(scanned.line);
     const code = rows.length === 1 ? rows[0]!.no : undefined;

@@ -272,9 +272,11 @@ function isLeftToSlips({ of, io }: Road, [order]: Row[]): boolean {
   if (why) io.say(why, 'Warning');
   return !!why;
 }
-/** The same for one whose code was read among the goods. */
-export const goesBySlips = async (road: Road, key: unknown): Promise<boolean> =>
-  isLeftToSlips(road, await ordersBy(road, keyText(key), ['_key']));
+/** The same for one whose code was read among the goods; answers it as it is now, and undefined if it doesn't go on. */
+export async function orderToTake(road: Road, key: unknown): Promise<Row[] | undefined> {
+  const orders = await ordersBy(road, keyText(key), ['_key']);
+  return isLeftToSlips(road, orders) ? undefined : orders;
+}
 
 /** An order by its typed number, once per opened document; answers it as it was before. */
 export async function transferByNumber(road: Road, typed: string, taken: Set<string>): Promise<Row[]> {

@@ -22,7 +22,7 @@ import {
 import { missSound } from '@/platform/sound';
 import type { Counted, Road } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
-import { goesBySlips } from '../page/transfers';
+import { orderToTake } from '../page/transfers';
 import type { Cells } from './variantGrid';
 
 export type BatchKind =
@@ -106,16 +106,22 @@ async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promis
 const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
 
 /** A code can be an order's number: its lines come in when the user wants them. */
-async function answerOrders(road: Road, orders: ServerQuestion[], rows: Row[]): Promise<ServerQuestion[]> {
+async function answerOrders(
+  road: Road,
+  orders: ServerQuestion[],
+  rows: Row[],
+  onOrder: ScanOptions['onOrder'],
+): Promise<ServerQuestion[]> {
   const extras: ServerQuestion[] = [];
   for (const question of orders) {
-    if (await goesBySlips(road, question._key)) continue;
-    if (!(await answerTo(road.io, question, 'Sipariş Ekle', 'Evet', 'Hayır'))) continue;
+    const order = await orderToTake(road, question._key);
+    if (!order || !(await answerTo(road.io, question, 'Sipariş Ekle', 'Evet', 'Hayır'))) continue;
     const params = { yenikalemekle: true, _key: question._key, siparisbarkod: true };
     const add = () => road.session.scan('multi_barcode', rows, undefined, params);
     const outcome = await insist(road, add, road.session.wasDone);
     sayRefusal(road.io, outcome);
     if (outcome.state !== 'done') continue;
+    onOrder?.(order);
     extras.push(...questionsOf(outcome.reply));
     sayWarnings(road.io, outcome.reply);
   }
@@ -281,6 +287,8 @@ export interface ScanOptions {
   byWarehouse?: boolean;
   /** Gets what is scanned while a page asks about this one. */
   onCode?: (code: string) => void;
+  /** Gets the order that a code has brought in. */
+  onOrder?: (order: Row[]) => void;
 }
 
 /**
@@ -349,7 +357,7 @@ export async function scanCodes(
 
   const orders = questions.filter(isOrderQuestion);
   const extras = questions.filter(question => !isOrderQuestion(question));
-  await answerExtraMaterials(road, [...extras, ...(await answerOrders(road, orders, rows))]);
+  await answerExtraMaterials(road, [...extras, ...(await answerOrders(road, orders, rows, options.onOrder))]);
 
   if (options.showStock && kind === 'multi_barcode' && kept.length === 1)
     if (session.lineOf(kept[0]!.id) && !(await options.showStock(kept[0]!.id)))
