@@ -157,7 +157,8 @@ test.each(['Bcs1101', 'Muh1201', 'Scf1301', 'Scf2751', 'Scf3101'])(
   '%s: a copy is made today, and not on the day of its source',
   async name => {
     const { def } = screens.get(name)!();
-    const [data] = listed(def);
+    // An opening slip, the newest one at New Year, stays at the year's beginning.
+    const data = listed(def).find(({ turu }) => turu !== 'AF');
     const open = new OpenForm(def, { mod: 'Copy', data }, testIo({ server }), () => {});
     await open.load();
     const { v } = open.form!;
