@@ -623,3 +623,26 @@ describe.each<[what: string, sifTur: string, by: string, ask: (record: any) => u
     await record.leave();
   });
 });
+
+test.each<[how: string, about: string, add: (record: any) => unknown]>([
+  [
+    'scanned',
+    'barkod_seri_bilgisi',
+    ({ scans }) => scans.add('multi_barcode', { no: basket.barkodu, miktar: '1' }),
+  ],
+  ['picked', 'mlzm_hizmet_list', record => record.addRows([{ ...basket, selectedMiktar: '1' }])],
+])(
+  'what goes with a stock is offered when it was %s, also when that answer is lost',
+  async (_, about, add) => {
+    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    const invoice = document('FAT', '3', 'scf_fatura', '');
+    const { record, form } = await visit(invoice);
+    invoice.begin(form);
+    await form.settle();
+    there.fault({ kind: 'cut', about });
+    await add(record);
+    await record.scans.settled();
+    expect(amounts(record.session.document!, invoice)).toEqual([1, 1]);
+    await record.leave();
+  },
+);

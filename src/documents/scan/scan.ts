@@ -3,7 +3,7 @@ import { keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { textsOf } from '@/core/webservice';
+import { resultOf, textsOf } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import type { Read } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
@@ -101,6 +101,19 @@ async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promis
       await road.io.ask('Ek Malzemeler!', outcome.reasons.join('\n'), ['Tamam'], 'Error');
     questions = outcome.state === 'done' ? questionsOf(outcome.reply) : [];
   }
+}
+
+/** What has come in can bring questions. Where its answer was lost, the cards tell which stocks have materials that go with them. */
+async function askedOf({ io }: Road, reply: Row, touched: Touched[]): Promise<ServerQuestion[]> {
+  if (reply.result || reply.s_warnings) return questionsOf(reply);
+  const cards = touched.map(async ({ line }) => {
+    const { _key, aciklama } = cardOf(line);
+    const read = await io.call<Row>('scf_stokkart_getir', { key: _key }, { silent: true, ms: 5000 });
+    const text = `${aciklama}: ${translate._('Ek malzemeleri de eklensin mi?')}`;
+    const asks = resultOf(read)?.m_ekmalzemeler?.length;
+    return asks ? [{ name: 'ekmalzeme', text, _key, notice: false, value: text }] : [];
+  });
+  return (await Promise.all(cards)).flat();
 }
 
 const isOrderQuestion = ({ name }: ServerQuestion) => name === 'yenikalemekle';
@@ -316,7 +329,7 @@ export async function scanCodes(
   if (left.length) void missSound();
   if (unnamed.length && rows.length > 1) await io.ask('Hata!', unnamed.join('\n'), ['Tamam'], 'Error');
   else if (errors.length) io.say(errors, 'Error');
-  const questions = questionsOf(reply);
+  const questions = await askedOf(road, reply, touched);
   if (!touched.length && !questions.length) {
     // "-1" of the last one takes its line away.
     const gone = [...before].filter(([id]) => !session.lineOf(id));
@@ -384,7 +397,8 @@ export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
   const before = session.linesById();
   const outcome = await addOnce(road, lines, before);
   sayRefusal(io, outcome);
-  if (outcome.state === 'done') await answerExtraMaterials(road, questionsOf(outcome.reply));
+  if (outcome.state === 'done')
+    await answerExtraMaterials(road, await askedOf(road, outcome.reply, session.touchedSince(before)));
   return session.touchedSince(before);
 }
 
