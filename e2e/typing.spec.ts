@@ -182,6 +182,22 @@ test('above the keyboard of a small tablet an amount is seen with whose it is an
   await expect(page.getByRole('combobox', { name: 'Döviz', exact: true })).toBeInViewport({ ratio: 1 });
 });
 
+test('above the keyboard of a small tablet a quantity is seen with its goods', async ({ app }) => {
+  const { page } = app;
+  const hold = await glass(app);
+  await app.login();
+  await newInvoice(app);
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  await app.press('Stok Listesi');
+  await hold(960, 600);
+  await page.getByText('KRT-003').click();
+  await field(app, 'Miktar').click();
+  await hold(960, 600, 300);
+  await type(app, '20');
+  await expect(field(app, 'Miktar')).toBeInViewport();
+  await expect(page.getByText('Defter Düz 100 Yaprak')).toBeInViewport({ ratio: 1 });
+});
+
 test('neither a keyboard nor turning the device takes a field away from who types', async ({ app }) => {
   const { page } = app;
   const hold = await glass(app);

@@ -358,7 +358,8 @@ const BESIDE = { list: MORE, pick: 0, pickMany: TICK };
 const HEADS = { list: { marginRight: MORE }, pick: {}, pickMany: { marginLeft: TICK } };
 
 const styles = StyleSheet.create({
-  list: { flex: 1 },
+  // Above a keyboard there is room for a row and its quantity: what stands over the list gives way.
+  list: { flexGrow: 1, flexShrink: 1, flexBasis: 150 },
   // The round button reaches a little over the list's edge.
   content: { paddingBottom: 16 },
   row: { flexDirection: 'row', flexGrow: 1 },

@@ -60,7 +60,7 @@ export function StoreGroups({ list }: { list: Ctx }) {
 }
 
 const styles = StyleSheet.create({
-  panel: { flexGrow: 0 },
+  panel: { flexGrow: 0, flexShrink: 100 },
   coming: { height: 66 },
   tile: {
     minHeight: 56,
