@@ -819,6 +819,21 @@ test('a new form that was being stored when the app was closed is signed at the 
   expect(signaturesIn(shop)).toBe(1);
 });
 
+test('a device came in when its form was begun, also when that is brought back the next day', async () => {
+  const shop = workshop();
+  const { service, form } = await begin(shop);
+  const { giristarihi, girissaati } = form.v;
+  await (service as any).draft.settled();
+  data.session_id = '';
+  service.vanish();
+  const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.now() + 26 * 3_600_000);
+  const later = await open(shop, { mod: 'New' });
+  await later.service.save();
+  clock.mockRestore();
+  const stored = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000099');
+  expect(stored).toMatchObject({ giristarihi, girissaati });
+});
+
 test('without a connection a signature can wait, and goes out by itself at the next visit', async () => {
   const faults = { shy_servisformu_imza_ekle: ['silent'] as Fault[] };
   const { shop, row } = await brought(faults, { 'Uyarı!': 'Vazgeç', 'Mobil İmza': 'Sonra' });

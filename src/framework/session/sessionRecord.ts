@@ -273,7 +273,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   warning = async (): Promise<string | undefined> => undefined;
 
   /** The books that it belongs to. */
-  private get period(): number {
+  protected get period(): number {
     return this.props.donem_kodu ?? Number(data.donem_kodu);
   }
 

@@ -228,12 +228,14 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.signed = left?.signed;
     const shown = shownRecord(this.session.document!);
     const record = this.isCopy ? copyOf(shown, this) : shown;
+    // The new session dates it now, but its device came in when it was begun. Books that have ended since take no day of theirs.
+    const came = left?.period === this.period ? left?.form?.head.typed.moments : undefined;
     const form = new FormModel(
       serviceSheet(this, this.pages),
       {
         mode: this.isNew ? 'New' : this.isViewed ? 'View' : 'Modify',
         copy: this.isCopy,
-        record,
+        record: { ...record, ...came },
         row: props.data,
         opener: props.parameters ?? {},
         pages: this.pages,
