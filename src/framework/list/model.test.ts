@@ -724,6 +724,14 @@ test('a number typed into the search is a code, or else a text; an unknown code 
   expect(infoPanel.msg).toBe('');
 });
 
+test('a code that was scanned into a field finds its goods in the list that opens there', async () => {
+  const scan = { find: (code: string) => ({ params: { barkodWhere: code } }) };
+  const { calls, keys } = await open({ scan }, { mode: 'pick', search: '2100042000049' });
+  expect(calls[0]!.request.params).toEqual({ barkodWhere: '2100042000049' });
+  await calls[0]!.answer(rowsFrom(0, 1));
+  expect(keys()).toEqual(['K0']);
+});
+
 test('goods found by the code on their box are picked as boxes, unless somebody has chosen otherwise', async () => {
   const goods: Row = { ...rowsFrom(0, 1)[0]!, ozelliksayisi: 0, anabirimkey: 'piece' };
   const scan = {

@@ -260,7 +260,9 @@ export class ListModel {
     }
     await this.options.start(() => this.renew());
     this.loaded = true;
-    await this.reload();
+    const { search } = shared.opening;
+    // What a field has opened it with can be the code on a box.
+    await (!this.searches && this.isCode(search) ? this.scan(search, undefined, true) : this.reload());
   }
 
   /** A new object for each change, so that whoever draws from it draws again. */
@@ -345,12 +347,16 @@ export class ListModel {
     void this.reload();
   }
 
+  private isCode(text: string): boolean {
+    const { scan } = this.body;
+    return !!scan && (CODE.test(text) || !!scan.codes?.test(text));
+  }
+
   search(text: string): void {
     const value = text.trim();
     const failed = this.state.foot === 'failed';
     if (value === this.state.search.trim() && !failed) return;
-    const { scan } = this.body;
-    if (scan && (CODE.test(value) || scan.codes?.test(value))) return void this.scan(value, undefined, true);
+    if (this.isCode(value)) return void this.scan(value, undefined, true);
     this.searches++;
     this.query.scanned = undefined;
     this.wantsWide = false;
