@@ -133,7 +133,10 @@ export interface NuvNumberInputProps
   /** Upper bound while typing; 0 or absent: none. */
   limit?: number;
   maxLength?: number;
-  /** For quantities: gets the code that was scanned here. An amount refuses what can be none; a whole number can be a name. */
+  /**
+   * For quantities: gets the code that was scanned here. An amount refuses what can be none, and so does a percentage; another
+   * whole number can be a name.
+   */
   onCode?: (code: string) => void;
 }
 
@@ -155,7 +158,8 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
   /** The number that was typed before a code counts, and can be typed on. */
   function finish(at: number) {
     const { typed, before, isNew } = keys.current;
-    const scanned = p.onCode || p.decimals ? typed.code(at, p.onCode ? 0 : CODE_DIGITS) : undefined;
+    const isAmount = p.decimals || p.label.includes('%');
+    const scanned = p.onCode || isAmount ? typed.code(at, p.onCode ? 0 : CODE_DIGITS) : undefined;
     const value = scanned ? (scanned.quantity ?? before) : typedValue(text);
     keys.current.isNew = false;
     if (scanned) {

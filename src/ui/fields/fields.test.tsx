@@ -275,18 +275,19 @@ test('a wrong e-mail address stays to be mended, and nobody acts on it', async (
   expect(heard).toEqual([['change', 'ali@firma']]);
 });
 
-test.each([
-  ['a quantity', NuvQuantityInput],
-  ['an amount', NuvNumberInput],
+test.each<[string, typeof NuvNumberInput, { label?: string; decimals: number }]>([
+  ['a quantity', NuvQuantityInput, { decimals: 2 }],
+  ['an amount', NuvNumberInput, { decimals: 2 }],
+  ['a tax rate', NuvNumberInput, { label: 'KDV %', decimals: 0 }],
 ])(
   '%s that was typed before a code counts, also on a phone that is busy while that is scanned',
-  async (_, Input) => {
+  async (_, Input, rules) => {
     let now = 1000;
     const clock = jest.spyOn(performance, 'now').mockImplementation(() => now);
     let busyAt = '';
     await show('1', bind => {
       if (bind.value === busyAt) now += 130;
-      return <Input {...bind} decimals={2} />;
+      return <Input {...bind} {...rules} />;
     });
     await fireEvent(field(), 'focus');
     let text = '';
