@@ -586,6 +586,29 @@ describe.each(kinds)('$name', kind => {
   });
 });
 
+test('an agreed rate stays when the app is closed over the question whether another day brings its own', async () => {
+  const invoice = document('FAT', '3', 'scf_fatura', '');
+  const { record, form } = await begun(invoice);
+  const dollar = there.find('sis_doviz', 'adi', 'USD');
+  for (const [name, value] of Object.entries({ _key_sis_doviz: dollar, dovizkuru: '37.5' })) {
+    form.choose(name, value);
+    await form.settle();
+  }
+  const asked = new Promise(done => {
+    record.io.ask = title => {
+      done(title);
+      return new Promise(() => {});
+    };
+  });
+  form.choose('tarih', `${new Date().getFullYear()}-01-05`);
+  expect(await asked).toBe('Döviz Kuru Değişikliği!');
+  await kept(record);
+  const next = await visit(invoice, {}, there.send, { 'Döviz Kuru Değişikliği!': null });
+  await next.form.settle();
+  expect(Number(next.record.session.document!.dovizkuru)).toBe(37.5);
+  await next.record.leave();
+});
+
 const basket = there.find('scf_stokkart', 'stokkartkodu', 'OZL-EK');
 const [order] = there.result('scf_siparis_listele', {
   filters: [{ field: 'fisno', operator: '=', value: 'SP000031' }],

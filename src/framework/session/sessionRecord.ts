@@ -35,7 +35,7 @@ import {
   type Row,
   type Surplus,
 } from './editingSession';
-import { entriesOf, type Journal, journalOf } from './journal';
+import { entriesOf, type Journal, journalOf, type Step } from './journal';
 import { cardOf } from './lineCard';
 import { meaningOf, WHOLE } from './meaning';
 import { Order } from './order';
@@ -325,7 +325,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
           });
     if (left === 'left') return this.leaveNow();
     const picks: Row[] = left?.list.splice(0, left.head.picked?.many ?? 0) ?? [];
-    if (left && (!(await this.buildUp(left.head, journalOf(left.list))) || this.isClosed)) {
+    if (left && (!(await this.buildUp(left.head, this.decided(left))) || this.isClosed)) {
       // What can't be built up again now stays on the device, and is offered the next time.
       left.draft.release();
       return this.leaveNow();
@@ -354,6 +354,17 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.clashesDecided();
     if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
     if (picked) void this.pick(picked.screen, picked.opening, picks);
+  }
+
+  /**
+   * What the device has kept, without changes whose questions were still open, such as whether a new day brings its rates:
+   * these are made anew, and ask again.
+   */
+  private decided({ head: { halfTyped = {} }, list }: { head: H; list: any[] }): Journal {
+    const { steps, ...journal } = journalOf(list);
+    const isOpen = ({ method, quiet, fields: { veri_key: name, deger } }: Step) =>
+      method === this.session.names.change && !quiet && name in halfTyped && same(deger, halfTyped[name]);
+    return { ...journal, steps: steps.filter(step => !isOpen(step)) };
   }
 
   /** Does what comes after a save, for a record that an earlier visit has stored without getting the answer. */
