@@ -174,6 +174,28 @@ test('who has given up waiting for an order is asked nothing about it: by then h
   expect(ask).not.toHaveBeenCalled();
 });
 
+test('who goes on with an order after the app was closed hears that its offer was refused meanwhile', async () => {
+  there.reset();
+  const offers: Row[] = there.result('scf_teklif_listele', { limit: 100 });
+  const offer = offers.find(
+    row => row.onay === 'KABUL' && row.siparisdurum === '- Siparis Yok.' && row.turu === '1',
+  )!;
+  jest.spyOn(outside, 'open').mockResolvedValue([offer]);
+  const order = { mod: 'New', parameters: { sifType: 'SIP', sifTur: '2' } };
+  const { document: left } = await open(order);
+  await runAction(left, 'tekliffisi');
+  await (left as any).draft.settled();
+  const { document, ask } = await open(order);
+  await document.session.change('fisno', 'A-1');
+  expect(document.session.lines).toHaveLength(left.session.lines.length);
+  there.send('scf_teklif_guncelle', { kart: { _key: offer._key, onay: 'RED' } });
+  ask.mockImplementation(async title => (title === ASKED ? 'Vazgeç' : 'Tamam'));
+  await document.save();
+  expect(ask.mock.calls.map(([title]) => title)).toContain(ASKED);
+  await document.leave();
+  await kept(false);
+});
+
 test.each<[answer: string, orders: number, by: 'tekliffisi' | 'talepfisi' | '']>([
   ['Vazgeç', 1, ''],
   ['Yine de Kaydet', 2, ''],

@@ -57,6 +57,7 @@ import {
   differences,
   draftKind,
   type KeptMore,
+  type Origin,
   openingFields,
   stampOf,
   totalsOf,
@@ -92,12 +93,12 @@ const CARRIED_ON = {
   lines: ['bekleyenmiktarhesaplanan', 'siparismiktari', 'faturaedilenmiktar'],
 };
 
-/** What a document is made from: as the user knows it. */
-interface Origin {
-  type: SifType;
-  row: Row;
-  are: keyof typeof CARRIED_ON;
-}
+/** All that is compared of a listed row, which has many more. */
+const WATCHED = [...CARRIED_ON.documents, ...CARRIED_ON.lines, 'onay', 'iptal', 'net'];
+const watched = (row: Row): Row =>
+  Object.fromEntries(
+    Object.entries(row).filter(([name]) => name.startsWith('_key') || WATCHED.includes(name)),
+  );
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
@@ -319,6 +320,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   protected async draw(left?: KeptMore): Promise<void> {
     if (left) await this.date();
     this.returned.push(...(left?.returned ?? []));
+    // A colleague may have carried them on since the app was closed.
+    this.origins = left?.origins ?? this.origins;
     if (left?.payment) this.road.payment.set(left.payment);
     const { of, session, road, io } = this;
     const names = this.pages
@@ -510,9 +513,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   protected about() {
     const doc = this.session.document ?? ({} as Row);
-    const { returned } = this;
+    const { returned, origins } = this;
     const account = refText(doc._key_scf_carikart);
     return {
+      origins,
       totals: totalsOf(doc),
       about: aboutDocument(doc),
       account,
@@ -544,9 +548,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   // ---- save and leave -----------------------------------------------------------------------------
 
   /** The documents or lines that this one is made from; a stored one itself, as its list showed it. */
-  private readonly origins: Origin[] = [];
+  private origins: Origin[] = [];
   madeFrom(type: SifType | undefined, rows: Row[], are: Origin['are'] = 'documents'): void {
-    if (type) this.origins.push(...rows.map(row => ({ type, row, are })));
+    if (type) this.origins.push(...rows.map(row => ({ type, row: watched(row), are })));
+    this.keep();
   }
 
   protected override async sourceStands(): Promise<boolean> {

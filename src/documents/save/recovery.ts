@@ -1,4 +1,5 @@
 import { momentNow } from '@/core/days';
+import type { SifType } from '@/core/documentKinds';
 import { toJson } from '@/core/json';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -80,9 +81,17 @@ export function differences(
   ];
 }
 
+/** What a document is made from, as the user knows it. */
+export interface Origin {
+  type: SifType;
+  row: Row;
+  are: 'documents' | 'lines';
+}
+
 /** What goes to the device beside the journal, for the user to know the document by. */
 export interface KeptMore extends KeptRecord {
   totals: Totals;
+  origins?: Origin[];
   /** Keys of its customer, and of the shop that the goods go to. */
   account?: string;
   address?: string;
