@@ -534,7 +534,7 @@ test('a discount that was meant for a guest who has paid by now isn’t given to
   await tap(/^Masa 3,/, 'Hesap 1', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
   server.set({ fault: { kind: 'slow', ms: 3000, method: 'rst_selfservis_ekle' } });
   await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'İndirim %');
-  await expect(page.getByRole('dialog')).toContainText('İndirim 1. hesaba yazılacak');
+  await expect(page.getByRole('dialog')).toContainText('İndirim yalnız 1. hesaba uygulanacak');
   await tap('Tamam');
   await expect(page.getByText(/Tahsil edildi: 205,00 TL/)).toBeVisible();
   await expect(total()).toHaveText('₺ 770,00');

@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { clock, type Day, MONTHS, today } from '@/core/days';
+import { clock, type Day, MONTHS, showDay, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { type Key, keyText } from '@/core/keys';
@@ -131,8 +131,9 @@ export function Sis4000({ componentId, ...opening }: Props) {
     if (next.startsWith(month)) void load();
   }
 
-  async function remove({ _key, metin }: Entry) {
-    if (!(await mayRemove(outside, metin))) return;
+  async function remove({ _key, metin, tarih }: Entry) {
+    // The same visit can stand here for several days.
+    if (!(await mayRemove(outside, `${showDay(tarih)} · ${metin}`))) return;
     setGoing(keyText(_key));
     const outcome = await webservice.call('sis_takvim_girdi_sil', { key: _key as Key, params: '' });
     if (outcome.state === 'done') infoPanel.updatePanel(outcome.reply.msg ?? 'Silindi', 'Success');

@@ -126,7 +126,7 @@ async function discounted(open: OpenTable): Promise<readonly TableLine[] | undef
   const all = open.lines.get();
   const own = all.filter(line => String(line.kisino) === String(all[0]!.kisino));
   if (own.length === all.length) return all.length ? all : undefined;
-  const text = `Hesap seçilmedi. İndirim ${own[0]!.kisino}. hesaba yazılacak. Devam edilsin mi?`;
+  const text = `Hesap seçilmedi. İndirim yalnız ${own[0]!.kisino}. hesaba uygulanacak. Devam edilsin mi?`;
   return (await agree('İndirim', text)) ? own : undefined;
 }
 
