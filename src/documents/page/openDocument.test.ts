@@ -1081,6 +1081,32 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   await document.leave();
 });
 
+test('what two people add of the same goods to one slip comes to the sum of both', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  there.reset();
+  const data = there.find('scf_siparis', 'fisno', 'SP000002');
+  const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } };
+  const { document, ask } = await open(props);
+  const { session } = document;
+  const rows = [{ no: '2000042000011', miktar: '1' }];
+  await session.scan('multi_barcode', rows);
+  const id = session.state.ids.at(-1)!;
+  for (const typed of ['2', '3']) await session.changeLine(id, 'miktar', typed);
+
+  there.later();
+  const call = there.another();
+  const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
+  const tsifm_key = opened.reply.result._key;
+  const codes = { islem_tipi: 'multi_barcode', barkod_seri_bilgisi: [{ ...rows[0], miktar: '3' }] };
+  call('tsifm_barkod_islem', { tsifm_key, kalem_index: null, params: {}, ...codes });
+  call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+
+  ask.mockImplementation(async title => (title === 'Uyarı!' ? 'Devam Et' : 'Tamam'));
+  await document.save();
+  expect(ask.mock.calls.find(([title]) => title === 'Uyarı!')![1]).toContain('Miktar: 19 → 22');
+  expect(Number(session.lines.at(-1)!.miktar)).toBe(6);
+});
+
 test('a line that is tapped after the phone has slept, its login gone, opens without an error and can be kept', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   await document.session.scan('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);

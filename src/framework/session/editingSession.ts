@@ -467,13 +467,15 @@ export class EditingSession {
     const missed: Step[] = [];
     const clashes: Clashed[] = [];
     const seen = new Set(this.state.ids);
+    /** Where goods have gone that have no line of their own any more: somebody else has put them in as well. */
+    const joined = new Map<LineId, LineId>();
     let footersMoved = false;
     for (const step of steps) {
       const isFooter = step.method === names.footer || step.method === names.footerChange;
       let outcome: Outcome<any> = gone('');
       const theirs = this.valueAt(step);
       const before = this.linesById();
-      if (!isFooter || !footersMoved) outcome = await this.again(step);
+      if (!isFooter || !footersMoved) outcome = await this.again(this.onTop(step, joined));
       if (await this.wasTwice(step, before)) return undefined;
       const mine = this.valueAt(step);
       const isOther = 'was' in step && !step.quiet && !same(theirs, step.was) && !same(theirs, mine);
@@ -494,10 +496,14 @@ export class EditingSession {
         footersMoved ||= isFooter && step.method === names.footer;
       }
       if (outcome.state === 'unknown') return undefined;
-      // What somebody else has put in as well has gone into his line.
-      const isThere = step.brought && this.grownSince(before).gte(step.brought);
-      const made = isThere ? (step.made ?? []).map(([id]) => id) : [];
-      for (const id of [...this.state.ids, ...made]) seen.add(id);
+      for (const id of this.state.ids) seen.add(id);
+      const touched = this.touchedSince(before);
+      const isThere = step.brought && growthOf(touched).gte(step.brought);
+      for (const [id, mark] of (isThere && step.made) || []) {
+        seen.add(id);
+        const into = touched.find(({ line }) => markOf(line, names.marks) === mark);
+        if (into && this.indexOf(id) < 0) joined.set(id, into.id);
+      }
     }
     if (keepsEdits)
       for (const name of this.writer.openItems) {
@@ -520,6 +526,17 @@ export class EditingSession {
       lines: lost.map(([, , name]) => name),
       clashes,
     };
+  }
+
+  /** What was typed for goods that are in somebody else's line by now comes on top of his. */
+  private onTop(step: Step, joined: ReadonlyMap<LineId, LineId>): Step {
+    const { fields, was } = step;
+    const line = joined.get(step.line!);
+    const his = line !== undefined && this.lineOf(line);
+    if (!his || !was || fields.veri_key !== 'miktar' || !same(was.slice(1), meaningOf(his, 'miktar')))
+      return step;
+    const deger = amount(his.miktar).plus(amount(fields.deger)).minus(amount(was[0])).toFixed();
+    return { ...step, line, fields: { ...fields, deger } };
   }
 
   /**
