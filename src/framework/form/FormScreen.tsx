@@ -312,7 +312,7 @@ export function Loading({ title }: { title: string }) {
   );
 }
 
-const MAY_BE_SAVED =
+export const MAY_BE_SAVED =
   'Kayıt sürüyor ve tamamlanabilir. Aynısını yeniden girmeden önce listeyi kontrol edin. Çıkmak istiyor musunuz?';
 
 export function Saving({ open, children }: { open?: OpenPage; children?: ReactNode }) {

@@ -37,3 +37,32 @@ test('a size that a colleague has deleted meanwhile doesn’t keep the others fr
   await waitFor(() => expect(pop).toHaveBeenCalled());
   expect(stored).toEqual([{ _key: '5', sayimmiktari: 29 }]);
 });
+
+test('who goes back while a counted quantity is on its way is asked: without an answer it may not be stored', async () => {
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(
+      async (method): Promise<any> =>
+        method.endsWith('_guncelle')
+          ? new Promise(() => {})
+          : { state: 'done', reply: { code: 200, result: [{ _key: 1, sayimmiktari: '161' }] } },
+    );
+  const pop = jest.spyOn(navigation, 'pop').mockClear().mockReturnValue();
+  const kalem = { sayimmiktari: '161', birimKey: 2, birimadi: 'AD' };
+  const parameters = { stokkartkodu: 'K7', stokaciklama: 'Klasör', key: 1n, kalem };
+  await render(
+    <Scf2361KalemDuzenle
+      componentId="a"
+      mod="Modify"
+      seriMod="barkod"
+      title="Kalem"
+      parameters={parameters}
+    />,
+  );
+  await fireEvent.press(screen.getByLabelText('Miktar: Azalt'));
+  await fireEvent.press(screen.getByTestId('Tamam'));
+  await screen.findByText('Kaydediliyor ...');
+  await fireEvent.press(screen.getByLabelText('Geri'));
+  await waitFor(() => expect(jest.mocked(ask).mock.lastCall![0].text).toContain('Kayıt sürüyor'));
+  expect(pop).not.toHaveBeenCalled();
+});

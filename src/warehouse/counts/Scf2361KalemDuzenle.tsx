@@ -11,11 +11,12 @@ import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NextCodes } from '@/framework/barcode/NextCodes';
+import { MAY_BE_SAVED, Saving } from '@/framework/form/FormScreen';
 import { outside } from '@/framework/io';
 import { readRows } from '@/framework/list/service';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
-import { useLeaving } from '@/ui/dialogs/leaving';
+import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { Awaited } from '@/ui/page/Awaited';
@@ -115,9 +116,10 @@ export function Scf2361KalemDuzenle(props: Props) {
     componentId,
     () => isChanged,
     async () => {
+      if (saving) return mayDrop(MAY_BE_SAVED);
       const text = 'Değişiklik sayıma işlenmedi. Çıkarsanız kaybolur.';
       const choices = ['Düzenlemeye Dön', 'Yine de Çık'] as const;
-      return saving || (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yine de Çık';
+      return (await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yine de Çık';
     },
   );
 
@@ -181,68 +183,77 @@ export function Scf2361KalemDuzenle(props: Props) {
         <Text style={styles.code}>{p.stokkartkodu}</Text>
         <Text style={styles.name}>{p.stokaciklama}</Text>
       </View>
-      <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
-        {isPlain ? (
-          <>
-            <NuvStepper
-              keys
-              label="Miktar"
-              min={-999_999}
-              decimals={quantityDecimals()}
-              readonly={isViewed}
-              value={amountOf(line)}
-              onChange={many => type(line, many)}
-              testID="deposayim-kalem-miktar"
-            />
-            <NuvCombo
-              label="Birim"
-              readonly={isViewed}
-              options={units as [string, string][]}
-              value={unit}
-              onChange={setUnit}
-            />
-          </>
-        ) : failed ? (
-          <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void read()} />
-        ) : parts ? (
-          parts.map(row => (
-            <View key={keyText(row._key)} style={styles.row}>
-              {seriMod === 'varyant' ? (
-                <>
-                  <Text style={styles.part}>{row.ozellikaciklamalari}</Text>
-                  <NuvStepper
-                    keys
-                    label={row.ozellikaciklamalari}
-                    hideLabel
-                    min={-999_999}
-                    decimals={quantityDecimals()}
-                    readonly={isViewed}
-                    value={amountOf(row)}
-                    onChange={many => type(row, many)}
-                    style={styles.amount}
+      <View style={styles.fill}>
+        <ScrollView
+          keyboardShouldPersistTaps="handled"
+          style={styles.fill}
+          contentContainerStyle={styles.body}
+        >
+          {isPlain ? (
+            <>
+              <NuvStepper
+                keys
+                label="Miktar"
+                min={-999_999}
+                decimals={quantityDecimals()}
+                readonly={isViewed}
+                value={amountOf(line)}
+                onChange={many => type(line, many)}
+                testID="deposayim-kalem-miktar"
+              />
+              <NuvCombo
+                label="Birim"
+                readonly={isViewed}
+                options={units as [string, string][]}
+                value={unit}
+                onChange={setUnit}
+              />
+            </>
+          ) : failed ? (
+            <NuvButton text={translate._('Tekrar Dene')} icon="refresh" onPress={() => void read()} />
+          ) : parts ? (
+            parts.map(row => (
+              <View key={keyText(row._key)} style={styles.row}>
+                {seriMod === 'varyant' ? (
+                  <>
+                    <Text style={styles.part}>{row.ozellikaciklamalari}</Text>
+                    <NuvStepper
+                      keys
+                      label={row.ozellikaciklamalari}
+                      hideLabel
+                      min={-999_999}
+                      decimals={quantityDecimals()}
+                      readonly={isViewed}
+                      value={amountOf(row)}
+                      onChange={many => type(row, many)}
+                      style={styles.amount}
+                    />
+                  </>
+                ) : (
+                  <>
+                    <Text style={styles.part}>{row.numarasi}</Text>
+                    <Text style={styles.code}>{showQuantity(row.miktar)}</Text>
+                  </>
+                )}
+                {isViewed ? null : (
+                  <NuvButton
+                    icon="trash-outline"
+                    label={`${row.ozellikaciklamalari ?? row.numarasi}: ${translate._('Sil')}`}
+                    color={colors.TEXTERROR}
+                    onPress={() => void remove(row)}
                   />
-                </>
-              ) : (
-                <>
-                  <Text style={styles.part}>{row.numarasi}</Text>
-                  <Text style={styles.code}>{showQuantity(row.miktar)}</Text>
-                </>
-              )}
-              {isViewed ? null : (
-                <NuvButton
-                  icon="trash-outline"
-                  label={`${row.ozellikaciklamalari ?? row.numarasi}: ${translate._('Sil')}`}
-                  color={colors.TEXTERROR}
-                  onPress={() => void remove(row)}
-                />
-              )}
-            </View>
-          ))
-        ) : (
-          <Awaited text={title} onRetry={() => void read()} />
-        )}
-        {parts && !parts.length ? <Text style={styles.name}>{translate._('Kayıt bulunamadı.')}</Text> : null}
-      </ScrollView>
+                )}
+              </View>
+            ))
+          ) : (
+            <Awaited text={title} onRetry={() => void read()} />
+          )}
+          {parts && !parts.length ? (
+            <Text style={styles.name}>{translate._('Kayıt bulunamadı.')}</Text>
+          ) : null}
+        </ScrollView>
+        {saving ? <Saving /> : null}
+      </View>
       {isViewed ? null : (
         <View style={styles.bottom}>
           <NuvButton
