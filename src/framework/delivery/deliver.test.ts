@@ -1,4 +1,5 @@
-import type { Outcome } from '@/core/webservice';
+import { connection } from '@/core/connection';
+import { type Outcome, webservice } from '@/core/webservice';
 import { aMinutePasses } from '../../../demo-server/testing.ts';
 import { type Delivery, deliver, type Sent, type Traces, whatBecame } from './deliver';
 
@@ -27,6 +28,17 @@ test('whoever stores the next one doesn’t wait until somebody has looked wheth
   const find = () => new Promise<never>(() => {});
   for (let sales = 0; sales < 5; sales++)
     expect(await deliver(delivery([done], find, { twins: () => {} }).of)).toMatchObject({ state: 'stored' });
+});
+
+test('whoever is out of the lift learns at his first try what became of his record', async () => {
+  jest
+    .spyOn(webservice, 'pingWs')
+    .mockImplementation(async () => connection.change({ connectionLostFlag: false }));
+  connection.change({ connectionLostFlag: true });
+  // What nobody waits for isn't read before somebody has looked whether there is a connection again.
+  const find = async () => (connection.get().connectionLostFlag ? undefined : { own: [{ _key: 7 }] });
+  const { of } = delivery([], find, { before: { at: Date.now() } });
+  expect(await deliver(of)).toMatchObject({ state: 'stored', earlier: true });
 });
 
 test('what isn’t there yet can still arrive: only when its time is over, it isn’t stored', async () => {

@@ -1,7 +1,7 @@
 import { ofPeriod } from '@/core/behind';
 import { keyOf, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
-import type { Outcome, WsReply } from '@/core/webservice';
+import { connectionIsBack, type Outcome, type WsReply } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
 import { claim } from './traces';
 
@@ -179,6 +179,8 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
   const early = before && !isOver(before) ? before : undefined;
 
   if (before) {
+    // Looking for it doesn't tell whether there is a connection again.
+    await connectionIsBack();
     const traces = await look(delivery, before);
     const its = traces?.own[0] ?? (traces?.like && (doubles(before) ? await ask(traces.like) : 'missing'));
     if (!traces || (traces.like && !its)) return unknown(traces);

@@ -1,6 +1,7 @@
+import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
-import type { Outcome } from '@/core/webservice';
+import { type Outcome, webservice } from '@/core/webservice';
 import { testIo } from '@/framework/form/testing';
 import type { Parameters } from '../house/parameters';
 import { dish, LIRA, tableLine, testHall, testHouse, testTable } from '../house/testing';
@@ -120,6 +121,22 @@ test('whom the last slip was for isn’t charged with what is typed for the next
   // Its screen was opened again before the answer came, so the order didn't begin anew.
   await order.add(dish('Künefe', 220));
   expect([await order.send(), io.said.at(-1)]).toEqual([false, 'Ödenmez Seçilmeli!']);
+});
+
+test('a waiter who is back from a dead spot sends his order at the first try', async () => {
+  const { order, io, sent } = take();
+  await order.add(soup);
+  const { call } = io;
+  // What nobody waits for isn't sent before somebody has looked whether there is a connection again.
+  io.call = async (method, args, options) =>
+    options?.silent && connection.get().connectionLostFlag
+      ? { state: 'unknown', unsent: true }
+      : call(method, args, options);
+  jest
+    .spyOn(webservice, 'pingWs')
+    .mockImplementation(async () => connection.change({ connectionLostFlag: false }));
+  connection.change({ connectionLostFlag: true });
+  expect([await order.send(), order.problem.get(), sent.length]).toEqual([true, '', 1]);
 });
 
 test('what the server refuses stays, says why, and can be sent again', async () => {

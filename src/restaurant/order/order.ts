@@ -4,7 +4,7 @@ import { whileSending } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { resultOf } from '@/core/webservice';
+import { connectionIsBack, resultOf } from '@/core/webservice';
 import {
   deliver,
   type Fate,
@@ -281,6 +281,8 @@ export class Order extends Dishes {
   private async goes(): Promise<Omit<SentOrder, 'at'> | undefined> {
     if (!(await this.ready())) return undefined;
     const seen = this.billed;
+    // The table is read first, which doesn't look by itself whether there is a connection again.
+    await this.slowly(connectionIsBack());
     // The guests may have paid a moment ago, and others may sit there now.
     const unread = await this.slowly(this.readTable());
     if (unread) return this.stop(unread);
