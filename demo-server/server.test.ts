@@ -54,6 +54,24 @@ test('keys are exact: neighbours beyond 2^53 are two records', async () => {
   expect((await call('scf_marka_getir', { key: second })).result.kod).toBe('T2');
 });
 
+test('what a guest pays by card when he leaves isn’t in the cash box', async () => {
+  const balance = async () => Number((await call('scf_kasakart_listele', { limit: 1 })).result[0].bakiye);
+  const filters = [{ field: 'rezno', operator: '=', value: '10022' }];
+  const [{ _key }] = (await call('ote_rezervasyonkarti_listele', { filters })).result;
+  const pays = (plan: number, yereltutar: string) => ({
+    _key_scf_kasa: 4142,
+    _key_scf_odeme_plani: plan,
+    fisturu: 'OTAH',
+    odemeturu: 'E',
+    tutar: yereltutar,
+    yereltutar,
+    dovizkuru: '1',
+  });
+  const before = await balance();
+  await call('ote_cout_yap', { kart: { _key, __hareketler: [pays(3829, '100'), pays(3840, '80')] } });
+  expect((await balance()) - before).toBeCloseTo(80);
+});
+
 test('an update is a patch, also for lines', async () => {
   const [row] = (await call('scf_carikart_listele', { limit: 1, offset: 3 })).result;
   const before = (await call('scf_carikart_getir', { key: row._key })).result;

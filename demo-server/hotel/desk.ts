@@ -74,12 +74,14 @@ function stayOf(db: Db, key: unknown): Row {
 export function collect(ctx: Ctx, stay: Row, move: Row) {
   if (!(whole(move.yereltutar) > 0)) return undefined;
   const box = ctx.db.find(move._key_scf_kasa);
+  // A card's money goes to the bank.
+  const isCard = ['K', 'Y'].includes(ctx.db.find(move._key_scf_odeme_plani)?.ilksatirodemetipi);
   return ctx.db.add('scf_kasaislemleri', {
     fisno: `OT${stay.rezno}${ctx.db.table('scf_kasaislemleri').length}`,
     turu: 'OTAH',
     tarih: ctx.today(),
     saat: timeText(ctx.now()),
-    _key_scf_kasa: keyOf(move._key_scf_kasa),
+    _key_scf_kasa: isCard ? 0n : keyOf(move._key_scf_kasa),
     _key_sis_sube: box?._key_sis_sube ?? 0n,
     _key_ote_rezervasyonkarti: stay._key,
     odemeturu: move.odemeturu,
