@@ -51,6 +51,23 @@ test('a failed code stays with its quantity while the others go on, and can be s
   expect(sent).toEqual(['a', 'b', 'c', 'd', 'b']);
 });
 
+test('what was refused as a barcode or a serial is made good by the same code read as a lot, one by one', async () => {
+  const queue = new ScanQueue(async (_kind, [entry]) => entry!.turu === 'L');
+  const read = async (key: string, text: string) => {
+    const mode = MODES.find(one => one.key === key)!;
+    queue.add(mode.kind, entryOf(mode, text, '')!);
+    await queue.settled();
+    return queue.failed.map(({ entry }) => entry.no);
+  };
+  await read('123B', '10 PEY-3');
+  await read('123S', '10 PEY-3');
+  expect(await read('123B', 'PEY-4')).toEqual(['PEY-3', '10 PEY-3', 'PEY-4']);
+  expect(await read('123L', '10 PEY-3')).toEqual(['10 PEY-3', 'PEY-4']);
+  expect(await read('123L', '10 PEY-3')).toEqual(['PEY-4']);
+  // Two of them are missing.
+  expect(await read('123B', 'PEY-4')).toEqual(['PEY-4', 'PEY-4']);
+});
+
 test('all that failed goes out again at once, but for what only a person can decide', async () => {
   const sent: string[] = [];
   let isDown = true;

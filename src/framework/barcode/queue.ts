@@ -6,7 +6,7 @@ import { moment } from '@/core/moment';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
-import { BARCODE } from './modes';
+import { BARCODE, readCode } from './modes';
 import { wire } from './scanCalls';
 import { confirmQuantity, isUnusual } from './usual';
 
@@ -105,6 +105,10 @@ export const codeOf = ({ entry }: Scan): string => String(entry.no ?? `${entry.s
 /** A barcode or a lot can stand for many. Of what is looked at first, the quantity is entered there. */
 const isMany = ({ kind, entry }: Scan): boolean =>
   (kind === BARCODE.kind || entry.turu === 'L') && entry.quick !== false;
+
+/** The same code, read as something else: a serial as a barcode, a lot with its quantity as a serial. */
+const isOtherwise = (a: Scan, b: Scan): boolean =>
+  readCode(codeOf(a)).no === readCode(codeOf(b)).no && (a.kind !== b.kind || a.entry.turu !== b.entry.turu);
 
 const isOf = (read: LoggedRead, { entry }: Scan): boolean => entry.corrects?.id === read.id;
 
@@ -388,7 +392,9 @@ export class ScanQueue<Kind extends string = string> {
 
   /** A code is in. What was typed for it goes on with what it has brought. */
   private cameIn(scan: Scan<Kind>): void {
-    this.scans.set(this.scans.get().filter(one => one !== scan));
+    // Each that was refused as another kind of code is made good by one that is in.
+    const refused = this.repeatable.find(one => !one.unsent && isOtherwise(one, scan));
+    this.scans.set(this.scans.get().filter(one => one !== scan && one !== refused));
     const read = this.readOf(scan.id);
     const typed = this.typed.get();
     if (typed?.of === scan.id) {
