@@ -58,6 +58,20 @@ test('the last piece that is scanned out is told of, and so is one that wasn’t
   expect(next).toEqual({ taken: false, reason: 'Belgede yok.' });
 });
 
+const size = (aciklama: string, miktar: string) => ({ _key_scf_stokkart_ozellik1: { aciklama }, miktar });
+const serial = (numarasi: string) => ({ numarasi, miktar: '1' });
+test.each([
+  ['the size', { m_varyantlar: [size('M', '5')] }, { m_varyantlar: [size('M', '5'), size('L', '3')] }, 'L'],
+  ['the serial', { m_seriler: [serial('A1')] }, { m_seriler: [serial('A1'), serial('A2')] }, 'A2'],
+  ['none of several', {}, { m_seriler: [serial('A1'), serial('A2')] }, undefined],
+])('who scans reads %s that has come in, not only the goods', async (_, was, is, detail) => {
+  const { road } = await start([line(pen, '5', was)], {
+    tsifm_barkod_islem: { result: [line(pen, '8', is)] },
+  });
+  const { reads } = await scanCodes(road, 'multi_barcode', code('3'));
+  expect(reads).toMatchObject([{ name: 'Kalem', amount: '3', detail }]);
+});
+
 test('a code whose answer got lost is not asked for again when the document holds it', async () => {
   let doc: Row = { _key: 1, m_kalemler: [line(pen, '2')] };
   const { road } = await start([], {

@@ -46,6 +46,8 @@ export interface Missing {
 export interface Touched {
   id: LineId;
   line: Row;
+  /** As it was, if it was there. */
+  old?: Row;
   added: Big;
 }
 
@@ -212,7 +214,7 @@ export class EditingSession {
       // Saves computing with each of 500 lines when one has changed.
       if (old && old.miktar === line.miktar) return [];
       const added = amount(line.miktar).minus(amount(old?.miktar));
-      return old && added.eq(0) ? [] : [{ id, line, added }];
+      return old && added.eq(0) ? [] : [{ id, line, old, added }];
     });
   }
 

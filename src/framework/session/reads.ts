@@ -1,16 +1,30 @@
-import { sameKey } from '@/core/keys';
+import { type Row, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '../barcode/queue';
 import type { LineId, Touched } from './editingSession';
-import { cardName, unitsOf } from './lineCard';
+import { cardName, detailName, unitsOf } from './lineCard';
 import { insist, type OpenRecord } from './road';
 
+/** The sizes, serials and lots of a line, with their quantities. */
+const partsOf = (line: Row = {}): [name: string, many: string][] =>
+  [line.m_varyantlar, line.m_seriler].flatMap((parts?: Row[]) =>
+    (parts ?? []).map((part): [string, string] => [detailName(part), amount(part.miktar).toFixed()]),
+  );
+
+/** Which of them was read. Of several at once their line tells. */
+function changedPart(line: Row, old?: Row): string | undefined {
+  const before = new Map(partsOf(old));
+  const changed = partsOf(line).filter(([name, many]) => before.get(name) !== many);
+  return changed.length === 1 ? changed[0]![0] : undefined;
+}
+
 /** What a code has put into a line. */
-export function readOf({ id, line, added }: Touched): Read {
+export function readOf({ id, line, old, added }: Touched): Read {
   const { units, chosen } = unitsOf(line);
   const isMadeOfParts = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
   return {
     name: cardName(line),
+    detail: changedPart(line, old),
     amount: added.toFixed(),
     unit: units.find(([key]) => sameKey(key, chosen))?.[1] ?? '',
     of: isMadeOfParts ? undefined : id,
