@@ -448,8 +448,17 @@ describe('an advance that a timesheet was made with', () => {
   ])('%s: whoever has to mend the timesheet, too, reads which one', async (_, edits, isTold) => {
     const { send: server, slip: data, other, name } = demo();
     const { io } = await saveInTest(Per1301.def, { mod: 'Modify', data }, { server }, edits(other));
+    await new Promise(setImmediate);
     const told = io.questions.filter(text => text.startsWith('Puantajı yapılmış'));
     expect(told).toEqual(isTold ? [expect.stringContaining(`\n${name}, `)] : []);
+  });
+
+  test('is corrected without a network after that: nobody waits to read it', async () => {
+    const { send, slip: data } = demo();
+    const server = (method: string, args: Values) =>
+      method === 'per_personel_puantaj_listele' ? (new Promise(() => {}) as any) : send(method, args);
+    const { closed } = await saveInTest(Per1301.def, { mod: 'Modify', data }, { server }, { tutar: '1810' });
+    expect(closed).toBeTruthy();
   });
 
   test('is deleted: so does the question', async () => {

@@ -52,7 +52,8 @@ export async function movedCharges(
   { odemeturu, baslangic, bitis }: Record<'odemeturu' | 'baslangic' | 'bitis', string>,
 ): Promise<string[]> {
   const args = listArgs({ params: { _key } });
-  const rows = rowsOf<Row>(await call('ote_folyoislem_hareketleri_listele', args, { silent: true })) ?? [];
+  const read = await call('ote_folyoislem_hareketleri_listele', args, { silent: true, ms: 5000 });
+  const rows = rowsOf<Row>(read) ?? [];
   const sums = new Map<string, Big>();
   for (const { tarih, departmanadi: name, yerelborc, yerelalacak, ...row } of rows) {
     const day = String(tarih).slice(0, 10);

@@ -24,7 +24,8 @@ async function timesheetsOf(slips: Values[], call: Call): Promise<string> {
   const made = await Promise.all(
     slips.map(async ({ _key_per_personel, tarih }) => {
       const key = keyText(keyOf(_key_per_personel));
-      const rows = resultOf<Values[]>(await call('per_personel_puantaj_listele', { key }, { silent: true }));
+      const options = { silent: true, ms: 5000 };
+      const rows = resultOf<Values[]>(await call('per_personel_puantaj_listele', { key }, options));
       const [year, month] = String(tarih).split('-');
       const sheet = rows?.find(
         row => sameKey(row._key_per_personel, key) && row.duzenlemetarihi?.startsWith(`${year}-${month}`),
@@ -95,7 +96,9 @@ export const Per1301 = defineForm({
   async after(_, f, io) {
     const isChange = f.mode === 'Modify' && !f.copy;
     if (isChange && !f.typed('_key_per_personel', 'tarih', ...PAID.split(' '))) return;
-    const text = await timesheetsOf(isChange ? [f.record, f.v] : [f.v], io.call);
-    if (text) await io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+    // The slip is stored: nobody waits for this, least of all without a network.
+    void timesheetsOf(isChange ? [f.record, f.v] : [f.v], io.call).then(
+      text => text && io.ask('Uyarı!', text, ['Tamam'], 'Warning'),
+    );
   },
 });

@@ -134,8 +134,8 @@ export interface NuvNumberInputProps
   limit?: number;
   maxLength?: number;
   /**
-   * For quantities: gets the code that was scanned here. An amount refuses what can be none, and so does a percentage; another
-   * whole number can be a name.
+   * For quantities: gets the code that was scanned here. What has a set number of decimals, also 0, is an amount and refuses what
+   * can be none; any other number can be a name.
    */
   onCode?: (code: string) => void;
 }
@@ -158,7 +158,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
   /** The number that was typed before a code counts, and can be typed on. */
   function finish(at: number) {
     const { typed, before, isNew } = keys.current;
-    const isAmount = p.decimals || p.label.includes('%');
+    const isAmount = p.decimals !== undefined;
     const scanned = p.onCode || isAmount ? typed.code(at, p.onCode ? 0 : CODE_DIGITS) : undefined;
     const value = scanned ? (scanned.quantity ?? before) : typedValue(text);
     keys.current.isNew = false;

@@ -275,10 +275,10 @@ test('a wrong e-mail address stays to be mended, and nobody acts on it', async (
   expect(heard).toEqual([['change', 'ali@firma']]);
 });
 
-test.each<[string, typeof NuvNumberInput, { label?: string; decimals: number }]>([
+test.each<[string, typeof NuvNumberInput, { decimals: number }]>([
   ['a quantity', NuvQuantityInput, { decimals: 2 }],
   ['an amount', NuvNumberInput, { decimals: 2 }],
-  ['a tax rate', NuvNumberInput, { label: 'KDV %', decimals: 0 }],
+  ['a tax rate', NuvNumberInput, { decimals: 0 }],
 ])(
   '%s that was typed before a code counts, also on a phone that is busy while that is scanned',
   async (_, Input, rules) => {
