@@ -669,3 +669,24 @@ test.each<[how: string, about: string, add: (record: any) => unknown]>([
     await record.leave();
   },
 );
+
+test('a further piece of a stock brings no more of what goes with it, nor one that is taken out, also when their answers are lost', async () => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const invoice = document('FAT', '3', 'scf_fatura', '');
+  const { record, form } = await visit(invoice);
+  invoice.begin(form);
+  await form.settle();
+  const after: number[][] = [];
+  for (const miktar of ['1', '1', '-1']) {
+    if (after.length) there.fault({ kind: 'cut', about: 'barkod_seri_bilgisi' });
+    record.scans.add('multi_barcode', { no: basket.barkodu, miktar });
+    await record.scans.settled();
+    after.push(amounts(record.session.document!, invoice));
+  }
+  expect(after).toEqual([
+    [1, 1],
+    [2, 1],
+    [1, 1],
+  ]);
+  await record.leave();
+});

@@ -103,10 +103,18 @@ async function answerExtraMaterials(road: Road, asked: ServerQuestion[]): Promis
   }
 }
 
-/** What has come in can bring questions. Where its answer was lost, the cards tell which stocks have materials that go with them. */
-async function askedOf({ io }: Road, reply: Row, touched: Touched[]): Promise<ServerQuestion[]> {
+/**
+ * What has come in can bring questions. Where its answer was lost, the cards of new lines tell which stocks have materials that go
+ * with them.
+ */
+async function askedOf(
+  { io, session }: Road,
+  reply: Row,
+  before: Map<LineId, Row>,
+): Promise<ServerQuestion[]> {
   if (reply.result || reply.s_warnings) return questionsOf(reply);
-  const cards = touched.map(async ({ line }) => {
+  const added = [...session.linesById()].filter(([id]) => !before.has(id));
+  const cards = added.map(async ([, line]) => {
     const { _key, aciklama } = cardOf(line);
     const read = await io.call<Row>('scf_stokkart_getir', { key: _key }, { silent: true, ms: 5000 });
     const text = `${aciklama}: ${translate._('Ek malzemeleri de eklensin mi?')}`;
@@ -329,7 +337,7 @@ export async function scanCodes(
   if (left.length) void missSound();
   if (unnamed.length && rows.length > 1) await io.ask('Hata!', unnamed.join('\n'), ['Tamam'], 'Error');
   else if (errors.length) io.say(errors, 'Error');
-  const questions = await askedOf(road, reply, touched);
+  const questions = await askedOf(road, reply, before);
   if (!touched.length && !questions.length) {
     // "-1" of the last one takes its line away.
     const gone = [...before].filter(([id]) => !session.lineOf(id));
@@ -397,8 +405,7 @@ export async function addLines(road: Road, lines: Row[]): Promise<Touched[]> {
   const before = session.linesById();
   const outcome = await addOnce(road, lines, before);
   sayRefusal(io, outcome);
-  if (outcome.state === 'done')
-    await answerExtraMaterials(road, await askedOf(road, outcome.reply, session.touchedSince(before)));
+  if (outcome.state === 'done') await answerExtraMaterials(road, await askedOf(road, outcome.reply, before));
   return session.touchedSince(before);
 }
 
