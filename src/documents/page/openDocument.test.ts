@@ -1081,7 +1081,10 @@ test('a quantity that is corrected keeps what comes into its line meanwhile, als
   await document.leave();
 });
 
-test('what two people add of the same goods to one slip comes to the sum of both', async () => {
+test.each<[string, string[], string, number]>([
+  ['comes to the sum of both', ['2', '3'], 'Miktar: 19 → 22', 6],
+  ['is only his if the other one takes his own out again', [], 'Miktar: 16 → 19', 3],
+])('what two people add of the same goods to one slip %s', async (_, typed, change, sum) => {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   there.reset();
   const data = there.find('scf_siparis', 'fisno', 'SP000002');
@@ -1091,7 +1094,8 @@ test('what two people add of the same goods to one slip comes to the sum of both
   const rows = [{ no: '2000042000011', miktar: '1' }];
   await session.scan('multi_barcode', rows);
   const id = session.state.ids.at(-1)!;
-  for (const typed of ['2', '3']) await session.changeLine(id, 'miktar', typed);
+  for (const many of typed) await session.changeLine(id, 'miktar', many);
+  if (!typed.length) await session.deleteLine(id);
 
   there.later();
   const call = there.another();
@@ -1103,8 +1107,8 @@ test('what two people add of the same goods to one slip comes to the sum of both
 
   ask.mockImplementation(async title => (title === 'Uyarı!' ? 'Devam Et' : 'Tamam'));
   await document.save();
-  expect(ask.mock.calls.find(([title]) => title === 'Uyarı!')![1]).toContain('Miktar: 19 → 22');
-  expect(Number(session.lines.at(-1)!.miktar)).toBe(6);
+  expect(ask.mock.calls.find(([title]) => title === 'Uyarı!')![1]).toContain(change);
+  expect(Number(session.lines.at(-1)!.miktar)).toBe(sum);
 });
 
 test('a line that is tapped after the phone has slept, its login gone, opens without an error and can be kept', async () => {

@@ -72,6 +72,9 @@ export interface SessionState {
   leaving?: readonly LineId[];
 }
 
+/** Goods that have no line of their own any more, as somebody else has put them in as well: whose line has them, and how many. */
+type Joined = Map<LineId, { into: LineId; many: Big }>;
+
 /** Code of a business refusal; any other failure says nothing about what the session holds now. */
 const REFUSED = 202;
 const TRIES = 3;
@@ -469,8 +472,7 @@ export class EditingSession {
     const missed: Step[] = [];
     const clashes: Clashed[] = [];
     const seen = new Set(this.state.ids);
-    /** Where goods have gone that have no line of their own any more: somebody else has put them in as well. */
-    const joined = new Map<LineId, LineId>();
+    const joined: Joined = new Map();
     let footersMoved = false;
     for (const step of steps) {
       const isFooter = step.method === names.footer || step.method === names.footerChange;
@@ -504,7 +506,7 @@ export class EditingSession {
       for (const [id, mark] of (isThere && step.made) || []) {
         seen.add(id);
         const into = touched.find(({ line }) => markOf(line, names.marks) === mark);
-        if (into && this.indexOf(id) < 0) joined.set(id, into.id);
+        if (into && this.indexOf(id) < 0) joined.set(id, { into: into.id, many: into.added });
       }
     }
     if (keepsEdits)
@@ -530,15 +532,23 @@ export class EditingSession {
     };
   }
 
-  /** What was typed for goods that are in somebody else's line by now comes on top of his. */
-  private onTop(step: Step, joined: ReadonlyMap<LineId, LineId>): Step {
-    const { fields, was } = step;
-    const line = joined.get(step.line!);
-    const his = line !== undefined && this.lineOf(line);
-    if (!his || !was || fields.veri_key !== 'miktar' || !same(was.slice(1), meaningOf(his, 'miktar')))
-      return step;
-    const deger = amount(his.miktar).plus(amount(fields.deger)).minus(amount(was[0])).toFixed();
-    return { ...step, line, fields: { ...fields, deger } };
+  /** What was typed for goods that are in somebody else's line by now comes on top of his, and only that is taken out again. */
+  private onTop(step: Step, joined: Joined): Step {
+    const { fields, was = [], takes } = step;
+    const own = joined.get(step.line!);
+    const his = own && this.lineOf(own.into);
+    if (!his) return step;
+    const isTyped = fields.veri_key === 'miktar' && same(was.slice(1), meaningOf(his, 'miktar'));
+    if (!isTyped && takes !== 'deleted') return step;
+    const many = amount(isTyped ? fields.deger : 0);
+    const deger = amount(his.miktar).plus(many).minus(own.many).toFixed();
+    own.many = many;
+    return {
+      method: this.names.lineChange,
+      fields: { veri_key: 'miktar', deger },
+      takes: 'line',
+      line: own.into,
+    };
   }
 
   /**
