@@ -28,7 +28,7 @@ import { OpenCompletion } from './openCompletion';
 import { askSerials } from './Serials';
 
 const GENERAL = 'Genel';
-/** So high is a screen whose panes each show a material whole. */
+/** From this height on there is room for a whole material in each pane. */
 const PANES = 520;
 const SCRAP = 'Fireler için fire fişi yerine üretimden giriş fişi oluştur';
 

@@ -228,7 +228,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     this.signed = left?.signed;
     const shown = shownRecord(this.session.document!);
     const record = this.isCopy ? copyOf(shown, this) : shown;
-    // The new session dates it now, but its device came in when it was begun. Books that have ended since take no day of theirs.
+    // The new session dates it now, but the device came in when the form was begun. Only in other books that day can't stay.
     const came = left?.period === this.period ? left?.form?.head.typed.moments : undefined;
     const form = new FormModel(
       serviceSheet(this, this.pages),

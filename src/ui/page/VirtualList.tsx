@@ -93,7 +93,7 @@ type LinesProps = RowsProps & { ref: RefObject<LegendListRef | null>; initialScr
 
 function AllRows({ columns = 1, focusedIndex = -1, ...rows }: RowsProps) {
   const list = useRef<LegendListRef>(null);
-  // Other columns are another list: it goes on at the row that stood at the top.
+  // With another number of columns it is a new list, which goes on at the row that stood at the top.
   const [drawn, draw] = useState({ columns, top: 0 });
   if (drawn.columns !== columns)
     draw({ columns, top: (list.current?.getState().start ?? 0) * drawn.columns });
