@@ -198,6 +198,26 @@ test('above the keyboard of a small tablet a quantity is seen with its goods', a
   await expect(page.getByText('Defter Düz 100 Yaprak')).toBeInViewport({ ratio: 1 });
 });
 
+for (const [device, width, height, keyboard] of [
+  ['phone', 320, 568, 260],
+  ['tablet', 960, 600, 300],
+] as const)
+  test(`above the keyboard of a small ${device} a field is wholly seen, and why the save was refused`, async ({
+    app,
+  }) => {
+    const hold = await glass(app);
+    await app.login();
+    await hold(width, height);
+    await app.open('Scf2751', { mod: 'New' });
+    await app.press('Kaydet');
+    const refusal = app.page.getByText(/alanlarını doldurunuz!$/);
+    await expect(refusal).toBeVisible();
+    await field(app, 'Açıklama').click();
+    await hold(width, height, keyboard);
+    await type(app, '3');
+    for (const seen of [field(app, 'Açıklama'), refusal]) await expect(seen).toBeInViewport({ ratio: 1 });
+  });
+
 test('neither a keyboard nor turning the device takes a field away from who types', async ({ app }) => {
   const { page } = app;
   const hold = await glass(app);

@@ -1,5 +1,14 @@
 import { type ComponentRef, type ReactNode, useEffect, useRef, useState } from 'react';
-import { ActivityIndicator, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import {
+  ActivityIndicator,
+  Platform,
+  ScrollView,
+  StyleSheet,
+  Text,
+  useWindowDimensions,
+  View,
+  type ViewStyle,
+} from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -76,6 +85,15 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
   );
 }
 
+/**
+ * A browser's keyboard can leave no room for a field below the tabs. Then these scroll away, and come back: nothing is laid out anew
+ * while somebody types. The caret brings the whole of its field into view.
+ */
+const scrolling = Platform.select({ web: { overflowX: 'hidden', overflowY: 'auto', scrollPadding: 20 } }) as
+  | ViewStyle
+  | undefined;
+const typed = Platform.select({ web: { minHeight: 160 } });
+
 interface ReadyProps {
   open: OpenPage;
   form: FormModel;
@@ -146,18 +164,20 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
 
   return (
     <>
-      {Bar ? <Bar form={form} /> : null}
-      {pages.length > 1 ? (
-        <TabBar
-          tabs={pages.map(({ page: { pagename }, title }) => ({ key: pagename, label: title }))}
-          chosen={shown?.page.pagename}
-          onChoose={enter}
-        />
-      ) : null}
-      <View style={styles.body}>
-        {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
-        {codes && codes !== shown ? <LeadingCodes onCode={() => enter(codes.page.pagename)} /> : null}
-        {saving ? null : <Waiting form={form} />}
+      <View style={[styles.page, scrolling]}>
+        {Bar ? <Bar form={form} /> : null}
+        {pages.length > 1 ? (
+          <TabBar
+            tabs={pages.map(({ page: { pagename }, title }) => ({ key: pagename, label: title }))}
+            chosen={shown?.page.pagename}
+            onChoose={enter}
+          />
+        ) : null}
+        <View style={[styles.body, !shown?.tab && typed]}>
+          {shown ? <PageBody key={shown.page.pagename} form={form} view={shown} /> : null}
+          {codes && codes !== shown ? <LeadingCodes onCode={() => enter(codes.page.pagename)} /> : null}
+          {saving ? null : <Waiting form={form} />}
+        </View>
       </View>
       {problem ? (
         <ScrollView style={styles.problems} contentContainerStyle={styles.problem}>
@@ -237,7 +257,7 @@ function PageContent({ form, view }: { form: FormModel; view: PageView }) {
     <ScrollView
       ref={scroll}
       testID="vertical-dynamic-android"
-      style={styles.body}
+      style={[styles.body, scrolling]}
       contentContainerStyle={styles.fields}
       keyboardShouldPersistTaps="handled"
       automaticallyAdjustKeyboardInsets
@@ -354,10 +374,12 @@ export const FormOverdue = ({ waits }: { waits: Waits }) => (
 
 const styles = StyleSheet.create({
   screen: { flex: 1 },
+  // What a refusal says leaves room for a field.
+  page: { flex: 1, minHeight: 80 },
   body: { flex: 1, backgroundColor: colors.TEXTLIGHT },
   fields: { padding: 12, paddingBottom: 32 },
   // Many reasons scroll in their own place: "Kaydet" stays where it is.
-  problems: { flexGrow: 0, flexShrink: 0, maxHeight: 160, backgroundColor: colors.TEXTLIGHT },
+  problems: { flexGrow: 0, flexShrink: 1, maxHeight: 160, backgroundColor: colors.TEXTLIGHT },
   problem: { padding: 12, gap: 8 },
   problemText: { color: colors.TEXTERROR, fontSize: fonts.FONTSIZETEXT },
   over: { color: colors.TEXTDARK },
