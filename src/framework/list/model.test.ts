@@ -724,10 +724,14 @@ test('a number typed into the search is a code, or else a text; an unknown code 
   expect(infoPanel.msg).toBe('');
 });
 
-test('a code that was scanned into a field finds its goods in the list that opens there', async () => {
-  const scan = { find: (code: string) => ({ params: { barkodWhere: code } }) };
-  const { calls, keys } = await open({ scan }, { mode: 'pick', search: '2100042000049' });
-  expect(calls[0]!.request.params).toEqual({ barkodWhere: '2100042000049' });
+test.each([
+  ['the code on a box finds its goods', '2100042000049', '2100042000049'],
+  ['a part of a shelf’s code isn’t looked up among the barcodes', 'A-1', undefined],
+])('%s in the list that a field opens for it', async (_, search, code) => {
+  const scan = { codes: /\d/, find: (code: string) => ({ params: { barkodWhere: code } }) };
+  const { calls, keys } = await open({ scan }, { mode: 'pick', search });
+  const { barkodWhere } = calls[0]!.request.params as Row;
+  expect(barkodWhere).toBe(code);
   await calls[0]!.answer(rowsFrom(0, 1));
   expect(keys()).toEqual(['K0']);
 });

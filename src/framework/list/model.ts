@@ -262,7 +262,8 @@ export class ListModel {
     this.loaded = true;
     const { search } = shared.opening;
     // What a field has opened it with can be the code on a box.
-    await (!this.searches && this.isCode(search) ? this.scan(search, undefined, true) : this.reload());
+    const isCode = !this.searches && this.body.scan && CODE.test(search);
+    await (isCode ? this.scan(search, undefined, true) : this.reload());
   }
 
   /** A new object for each change, so that whoever draws from it draws again. */
@@ -347,16 +348,12 @@ export class ListModel {
     void this.reload();
   }
 
-  private isCode(text: string): boolean {
-    const { scan } = this.body;
-    return !!scan && (CODE.test(text) || !!scan.codes?.test(text));
-  }
-
   search(text: string): void {
     const value = text.trim();
     const failed = this.state.foot === 'failed';
     if (value === this.state.search.trim() && !failed) return;
-    if (this.isCode(value)) return void this.scan(value, undefined, true);
+    const { scan } = this.body;
+    if (scan && (CODE.test(value) || scan.codes?.test(value))) return void this.scan(value, undefined, true);
     this.searches++;
     this.query.scanned = undefined;
     this.wantsWide = false;
