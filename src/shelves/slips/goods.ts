@@ -22,8 +22,8 @@ function told(answer: Outcome): Row[] {
 
 /** What the server knows of the goods and shelves of one slip. */
 export class Goods {
-  /** Each shelf is read at least twice: it is looked up once. */
-  private readonly shelves = new Map<string, Place>();
+  /** By their codes. Each shelf is read at least twice: it is looked up once. */
+  readonly shelves = new Map<string, Place>();
   private readonly readings = new Map<string, Promise<Outcome>>();
 
   constructor(

@@ -328,6 +328,20 @@ test('after the app was killed the stock is in hand again, and what was being bo
   expect(work.movement.get()?.code).toBe('u2');
 });
 
+test('the second reading of a shelf books its goods also after the app was killed over the next ones', async () => {
+  const before = hall(shelfSlips.entry, undefined, false, 10n);
+  await before.work.resume();
+  const { io } = before.work.calls;
+  const { send } = io;
+  io.send = (method, args) => (args.barkod === 'u2' ? new Promise<never>(() => {}) : send(method, args));
+  await before.read('u1', 'A', 'u2', 'A', 'B', 'B');
+  await new Promise(resolve => setTimeout(resolve, 300));
+  const { work, read, booked } = hall(shelfSlips.entry, undefined, false, 10n);
+  await work.resume();
+  await read();
+  expect(pairs(booked)).toEqual(['u1 A', 'u2 B']);
+});
+
 test.each([
   ['got in', 2n, []],
   ['got lost', 3n, ['u1']],

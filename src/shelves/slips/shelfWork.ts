@@ -147,6 +147,9 @@ export class ShelfWork {
       if (isUnheard) {
         this.problem.set(translate._(NO_ANSWER));
         void this.findOut();
+      } else {
+        // Its shelf can have been read once more already, behind the next goods.
+        for (const shelf of [left.place, left.target]) if (shelf) this.goods.shelves.set(shelf.kod, shelf);
       }
     }
     // What failed without a reason was given up with its screen.
