@@ -15,11 +15,13 @@ export function selectEntered({ target }: { target: unknown }): void {
   };
   const onRelease = () => {
     mark();
-    // What was marked already and is pressed on is dropped a moment later.
-    setTimeout(() => {
+    // What was marked already and is pressed on is dropped a moment later. On a busy device the first key is there before that.
+    const markAgain = () => {
       mark();
       end();
-    });
+    };
+    setTimeout(markAgain);
+    box.addEventListener('keydown', markAgain, { signal: settled.signal, capture: true });
   };
   document.addEventListener('mouseup', onRelease, { signal: settled.signal });
   for (const event of ['beforeinput', 'keydown', 'blur'])
