@@ -70,6 +70,22 @@ async function open(props: Partial<DocumentProps>, results: Row = {}) {
 }
 afterEach(() => jest.restoreAllMocks());
 
+/** A stored order that may be changed, also by a colleague. */
+function storedOrder() {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  there.reset();
+  const data = there.find('scf_siparis', 'fisno', 'SP000002');
+  const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } } as const;
+  const colleague = (changes: [method: string, args: Row][]) => {
+    const call = there.another();
+    const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
+    const tsifm_key = opened.reply.result._key;
+    for (const [method, args] of [...changes, ['tsifm_islem', { islem_tipi: 'tsifm_save' }] as const])
+      call(method, { tsifm_key, ...args });
+  };
+  return { data, props, colleague };
+}
+
 test('who may not date documents still says until when an offer holds, where the company wants to know it', async () => {
   const parameters = { sifType: 'TEK', sifTur: '1' };
   const usual = (await open({ mod: 'New', parameters })).document;
@@ -424,17 +440,9 @@ test.each([
 ])(
   'a rate stays with its currency when a colleague has chosen another one: %s',
   async (answer, adi, rate) => {
-    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-    there.reset();
-    const data = there.find('scf_siparis', 'fisno', 'SP000002');
-    const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } };
-    const orderIn = (currency: string) => {
-      const call = there.another();
-      const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
-      const tsifm_key = opened.reply.result._key;
-      call('tsifm_degistir', { tsifm_key, veri_key: '_key_sis_doviz', deger: currency });
-      call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
-    };
+    const { props, colleague } = storedOrder();
+    const orderIn = (currency: string) =>
+      colleague([['tsifm_degistir', { veri_key: '_key_sis_doviz', deger: currency }]]);
     orderIn('1837');
     const { document, ask } = await open(props);
     await document.session.change('dovizkuru', '50');
@@ -462,10 +470,7 @@ test.each([
 ])(
   'a %s stays with its unit when a colleague has made boxes of the pieces: %s',
   async (_, answer, field, mine, theirs, expected) => {
-    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-    there.reset();
-    const data = there.find('scf_siparis', 'fisno', 'SP000002');
-    const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } };
+    const { data, props, colleague } = storedOrder();
     const { document, ask } = await open(props);
     const { session } = document;
     const at = session.lines.findIndex(line => unitsOf(line).units.length > 1);
@@ -473,16 +478,11 @@ test.each([
     await session.changeLine(id, field, mine);
 
     there.later();
-    const call = there.another();
-    const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
-    const tsifm_key = opened.reply.result._key;
     const box = unitsOf(session.lines[at]!).units.find(([, name]) => name === 'Koli')![0];
-    for (const [veri_key, deger] of [
-      ['_key_scf_kalem_birimleri', box],
-      ['miktar', theirs],
-    ])
-      call('tsifm_kalem_degistir', { tsifm_key, kalem_index: at, veri_key, deger });
-    call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+    colleague([
+      ['tsifm_kalem_degistir', { kalem_index: at, veri_key: '_key_scf_kalem_birimleri', deger: box }],
+      ['tsifm_kalem_degistir', { kalem_index: at, veri_key: 'miktar', deger: theirs }],
+    ]);
 
     ask.mockImplementation(async title => {
       if (title !== ASKED) return { 'Uyarı!': 'Devam Et', Kaydet: 'Tamam' }[title] ?? 'Vazgeç';
@@ -1085,10 +1085,7 @@ test.each<[string, string[], string, number]>([
   ['comes to the sum of both', ['2', '3'], 'Miktar: 19 → 22', 6],
   ['is only his if the other one takes his own out again', [], 'Miktar: 16 → 19', 3],
 ])('what two people add of the same goods to one slip %s', async (_, typed, change, sum) => {
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-  there.reset();
-  const data = there.find('scf_siparis', 'fisno', 'SP000002');
-  const props = { mod: 'Modify', data, parameters: { sifType: 'SIP', sifTur: '2' } };
+  const { props, colleague } = storedOrder();
   const { document, ask } = await open(props);
   const { session } = document;
   const rows = [{ no: '2000042000011', miktar: '1' }];
@@ -1098,12 +1095,8 @@ test.each<[string, string[], string, number]>([
   if (!typed.length) await session.deleteLine(id);
 
   there.later();
-  const call = there.another();
-  const opened: any = call('tsifm_getir', { key: data._key, ...props.parameters });
-  const tsifm_key = opened.reply.result._key;
   const codes = { islem_tipi: 'multi_barcode', barkod_seri_bilgisi: [{ ...rows[0], miktar: '3' }] };
-  call('tsifm_barkod_islem', { tsifm_key, kalem_index: null, params: {}, ...codes });
-  call('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+  colleague([['tsifm_barkod_islem', { kalem_index: null, params: {}, ...codes }]]);
 
   ask.mockImplementation(async title => (title === 'Uyarı!' ? 'Devam Et' : 'Tamam'));
   await document.save();

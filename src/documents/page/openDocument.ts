@@ -93,8 +93,10 @@ const CARRIED_ON = {
   lines: ['bekleyenmiktarhesaplanan', 'siparismiktari', 'faturaedilenmiktar'],
 };
 
+/** Fields in which others can have changed it. */
+const CHANGED = ['onay', 'iptal', 'net'];
 /** All that is compared of a listed row, which has many more. */
-const WATCHED = [...CARRIED_ON.documents, ...CARRIED_ON.lines, 'onay', 'iptal', 'net'];
+const WATCHED = [...CARRIED_ON.documents, ...CARRIED_ON.lines, ...CHANGED];
 const watched = (row: Row): Row =>
   Object.fromEntries(
     Object.entries(row).filter(([name]) => name.startsWith('_key') || WATCHED.includes(name)),
@@ -565,7 +567,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       const choices = ['Vazgeç', 'Yine de Kaydet'];
       const text = [now.fisno, ...changed].join('\n');
       if ((await io.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1]) return false;
-      origins[at]!.row = now;
+      origins[at]!.row = watched(now);
     }
     return true;
   }
@@ -591,7 +593,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (isPartly || CARRIED_ON[are].some(differs))
       return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
     // What was changed in this document itself stands in it by now.
-    if (this.storedKey || !['onay', 'iptal', 'net'].some(differs)) return undefined;
+    if (this.storedKey || !CHANGED.some(differs)) return undefined;
     const change = (name: string, say: (value: unknown) => string) =>
       differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];
     return [

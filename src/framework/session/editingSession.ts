@@ -501,9 +501,10 @@ export class EditingSession {
       }
       if (outcome.state === 'unknown') return undefined;
       for (const id of this.state.ids) seen.add(id);
+      if (!step.brought) continue;
       const touched = this.touchedSince(before);
-      const isThere = step.brought && growthOf(touched).gte(step.brought);
-      for (const [id, mark] of (isThere && step.made) || []) {
+      if (growthOf(touched).lt(step.brought)) continue;
+      for (const [id, mark] of step.made ?? []) {
         seen.add(id);
         const into = touched.find(({ line }) => markOf(line, names.marks) === mark);
         if (into && this.indexOf(id) < 0) joined.set(id, { into: into.id, many: into.added });
