@@ -93,13 +93,15 @@ test('a route that was left open shows the new day in the morning, so it is begu
 test('a waiter finds the way into the new books after midnight on New Year', async ({ app }) => {
   const { page, server } = app;
   await loginAt(app, '2026-12-31 23:50', 'garson');
-  server.set({ books: 2027 });
   await app.open('Rst1000');
   const table = page.getByRole('button', { name: /^Masa 5,/ });
   await expect(table).toBeVisible();
   await app.timeIs('2027-01-01 00:20');
   await expect(table).toBeVisible();
   await app.open('Rst1000');
+  await expect(page.getByRole('button', { name: 'Dönemi Değiştir' })).toBeVisible();
+  // Had the office made them before, the app might know them already, and offer them by itself.
+  server.set({ books: 2027 });
   await app.press('Dönemi Değiştir', 'Bağlan');
   await expect(page.getByText(/^\[3\] 2027-01-01/)).toBeVisible();
   await app.open('Rst1000');
