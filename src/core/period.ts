@@ -2,7 +2,7 @@ import { data, type PeriodRecord } from './data';
 import { type Day, showDay, today } from './days';
 import { isSet } from './flags';
 
-type Books = Pick<PeriodRecord, 'baslangictarihi' | 'bitistarihi'>;
+export type Books = Pick<PeriodRecord, 'baslangictarihi' | 'bitistarihi'>;
 
 const first = ({ baslangictarihi }: Books): Day => baslangictarihi;
 const last = ({ bitistarihi }: Books): Day => bitistarihi;

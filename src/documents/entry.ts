@@ -90,6 +90,9 @@ export function readEntry(props: EntryProps, company: Company): Entry {
 /** A document that isn't stored yet: whatever happens to it has to be kept on the device. */
 export const isUnsaved = ({ mode, copy }: Entry): boolean => mode === 'New' || copy;
 
+/** What a warehouse has when its books begin. */
+export const isOpening = ({ type, turu }: Entry): boolean => type === 'MAL' && turu === '5';
+
 export const isOff = (of: Company, parameter: string): boolean => !isSet(of.par(parameter), true);
 
 export const hasRef = (value: unknown): boolean => hasKey(keyOf(value));

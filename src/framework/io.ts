@@ -5,7 +5,7 @@ import { infoPanel } from '@/core/info';
 import { hasKey, keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { parameter } from '@/core/parameters';
-import { bookingDay } from '@/core/period';
+import { type Books, bookingDay, booksOf } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type Call, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -17,6 +17,8 @@ export interface My {
   readonly today: string;
   /** What is booked is dated: today, as far as the books reach. */
   readonly day: string;
+  /** What opens or closes them stands on their first or last day. */
+  readonly books: Books;
   /** The user as a lookup value. */
   user?: Record<string, any>;
   branch: unknown;
@@ -90,6 +92,9 @@ const session = (period?: number): Session => ({
     },
     get day() {
       return bookingDay(period);
+    },
+    get books() {
+      return booksOf(period);
     },
     user: data.kullaniciDict,
     branch: data.ontanimli_sube_key,

@@ -1,4 +1,3 @@
-import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
@@ -28,10 +27,10 @@ export * from './lines';
 
 const LINES = 'm_kalemler';
 
-/** A closing voucher stands at the period's last moment. */
+/** A closing voucher stands at its books' last moment. */
 function fixedMoment(f: Form): Values | undefined {
   if (kindOf(f) === OPENING) return openingMoment(f);
-  if (kindOf(f) === CLOSING) return { tarih: data.donem_bitis_tarihi, saat: '23:59:59' };
+  if (kindOf(f) === CLOSING) return { tarih: f.my.books.bitistarihi, saat: '23:59:59' };
   return undefined;
 }
 

@@ -23,6 +23,7 @@ import {
   DATE_RIGHT,
   each,
   firsts,
+  openingMoment,
   printAfter,
   salesPerson,
   startSalesPerson,
@@ -166,7 +167,7 @@ export const Scf3101 = defineForm({
       // The bank account, and with it its currency, is still to be chosen.
       ...(has.includes(BANK_ACCOUNT) && { _key_sis_doviz_cari: null }),
       ...(!isSet(f.par('scf.belgeno.kasafisi'), true) && { belgeno: '-' }),
-      ...(opening && { tarih: data.donem_baslangic_tarihi || f.my.today, saat: '00:00:00' }),
+      ...(opening && openingMoment(f)),
       ...(code === 'HZMT' && {
         kdvoran: f.par('scf.kasafisi.giderfisi_ontanimlikdv_orani'),
         stopajorani: f.par('scf.kasafisi.giderfisi_ontanimlistopaj_orani'),

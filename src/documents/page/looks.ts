@@ -17,6 +17,7 @@ import {
   hasRef,
   invoicesOfGroup,
   isOff,
+  isOpening,
   isPlain,
   isUnsaved,
   mayChangeDiscounts,
@@ -70,11 +71,10 @@ export function documentPages(pages: Page[], of: Entry, { periodStart }: Setting
         show: true,
       });
   }
-  const opening = of.type === 'MAL' && of.turu === '5';
   const field = (name: string) =>
     kept.flatMap(page => page.alanlar).find(one => one.fieldname === `${tag}.${name}`);
   const change = (name: string, by: Partial<FieldDefinition>) => Object.assign(field(name) ?? {}, by);
-  if (opening) {
+  if (isOpening(of)) {
     change('tarih', { default: periodStart });
     change('saat', { default: '00:00:00' });
   }
@@ -183,7 +183,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
   if (type === 'MAL') {
     if (turu === '1') looks._key_sis_depo_dest = { ...looks._key_sis_depo_dest, must: true };
     else Object.assign(looks, each('_key_sis_sube_dest _key_sis_depo_dest', { show: false }));
-    if (turu === '5') Object.assign(looks, each('tarih saat', { lock: true, must: true, clear: false }));
+    if (isOpening(of)) Object.assign(looks, each('tarih saat', { lock: true, must: true, clear: false }));
   }
 
   const account = keyOf(doc._key_scf_carikart);

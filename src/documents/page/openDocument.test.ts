@@ -724,6 +724,30 @@ test('an invoice that is left ready for days is of the present one, also if it w
   there.at('');
 });
 
+test('a rate that was typed stays when the app moves the day: the server gives a new one with it', async () => {
+  const { my, ...session } = outside.session();
+  const itIs = (day: string) =>
+    jest.spyOn(outside, 'session').mockReturnValue({ ...session, my: { ...my, day } });
+  itIs('2026-12-27');
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const rates = () =>
+    [document.session.document!, ...document.session.lines].map(({ dovizkuru }) => Number(dovizkuru));
+  document.form!.choose('_key_sis_doviz', '1837');
+  document.scans.add('multi_barcode', { no: there.find('scf_stokkart', 'stokkartkodu', 'KRT-001').barkodu });
+  await document.entered();
+  await document.session.changeLine(document.session.state.ids[0]!, '_key_sis_doviz', '1837');
+  const usual = rates();
+  itIs('2026-12-28');
+  await document.newDay();
+  for (const [at, rate] of rates().entries()) expect(rate).not.toBe(usual[at]);
+  document.form!.choose('dovizkuru', '50.25');
+  await document.form!.settle();
+  itIs('2026-12-29');
+  await document.newDay();
+  expect([document.session.document!.tarih, ...rates()]).toEqual(['2026-12-29', 50.25, 50.25]);
+  await document.leave();
+});
+
 test('a customer whom the server doesn’t take brings nothing back: what is offered would be another one’s', async () => {
   const { document, ask } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '8' } });
   const account = there.find('scf_carikart', 'carikartkodu', '120.003');

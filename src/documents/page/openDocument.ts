@@ -8,7 +8,6 @@ import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { route, UNSAVED } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
-import { isInBooks } from '@/core/period';
 import { translate } from '@/core/translate';
 import { listArgs, type Outcome, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import type { NotTaken } from '@/framework/barcode/queue';
@@ -18,7 +17,7 @@ import { FormModel } from '@/framework/form/model';
 import { said } from '@/framework/form/said';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
-import { DATE_RIGHT } from '@/framework/form/vouchers';
+import { DATE_RIGHT, openingMoment } from '@/framework/form/vouchers';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
@@ -43,6 +42,7 @@ import {
   defaultAuthority,
   type EntryProps,
   hasRef,
+  isOpening,
   isUnsaved,
   mayChangeFooters,
   maySeeAmounts,
@@ -67,7 +67,7 @@ import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from 
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
 import { factsOf, Overview } from './overview';
-import { askForTransferredRates, isForeign } from './rates';
+import { askForTransferredRates, isForeign, keepTypedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
@@ -253,18 +253,19 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /**
    * The server dates a new document today, also in books that are over. One that was brought back, or stayed open overnight, is
-   * of the present day as well, unless somebody has typed another one in these books.
+   * of the present day as well, and an opening slip of its books' first one. A day that somebody has typed stays.
    */
   private async date(): Promise<void> {
     const { of, session, road } = this;
-    if (!isUnsaved(of)) return;
-    const { day } = road.io.session().my;
-    const tarih = String(session.document!.tarih).slice(0, 10);
-    const steps = session.whole.steps.filter(step => step.fields.veri_key === 'tarih');
-    const isOpened = tarih === String(session.opened!.tarih).slice(0, 10);
-    const isOwn = steps.every(step => step.quiet) && (isOpened || steps.length > 0);
-    if (tarih !== day && (isOwn || !isInBooks(tarih, this.props.donem_kodu)))
-      await steady(road, () => session.change('tarih', day, {}, undefined, true));
+    const isTyped = session.whole.steps.some(step => step.fields.veri_key === 'tarih' && !step.quiet);
+    if (!isUnsaved(of) || isTyped) return;
+    const company = road.io.session();
+    const moment = isOpening(of) ? openingMoment(company) : { tarih: company.my.day };
+    const agreed = ratesIn(road);
+    for (const [name, value] of Object.entries(moment))
+      if (!String(session.document![name]).startsWith(value))
+        await steady(road, () => session.change(name, value, {}, undefined, true));
+    await keepTypedRates(road, agreed);
   }
 
   /** A new day has begun, and nothing was entered before. */

@@ -88,6 +88,18 @@ export async function askForOwnRate(road: Road, agreed: Rates): Promise<void> {
   if (rate && !(await wantsNewRates(road))) await insist(road, () => session.change('dovizkuru', rate));
 }
 
+/** After the app has moved the day. The server has given the document that day's rate by then: a typed one stays. */
+export async function keepTypedRates(road: Road, agreed: Rates): Promise<void> {
+  const { document, whole } = road.session;
+  const typed = whole.steps.filter(step => step.fields.veri_key === 'dovizkuru' && !step.quiet);
+  const isTyped = (rate: unknown, id?: LineId) =>
+    typed.some(step => step.line === id && isSame(step.fields.deger, rate));
+  const isOwn = isTyped(agreed.own);
+  // Lines in the document's currency have followed.
+  const lines = new Map([...agreed.lines].filter(([id, rate]) => isOwn || isTyped(rate, id)));
+  await putBack(road, { ...agreed, own: isOwn ? agreed.own : document!.dovizkuru, lines });
+}
+
 async function putBack(road: Road, agreed: Rates): Promise<void> {
   const { session } = road;
   if (!isSame(session.document!.dovizkuru, agreed.own))

@@ -1,5 +1,5 @@
 import { keyOf, keyText } from '@/core/keys';
-import { bookingDay } from '@/core/period';
+import { bookingDay, booksOf } from '@/core/period';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { resultOf } from '@/ui/lookup/lookup';
@@ -44,6 +44,7 @@ const answerOf = (given: unknown, args: unknown) => (typeof given === 'function'
 
 export function testIo(around: Surroundings = {}): Io & Told {
   const today = '2026-03-01';
+  const YEAR = { baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' };
   const told: Told = { calls: [], said: [], asked: [], questions: [] };
   return {
     ...told,
@@ -53,6 +54,7 @@ export function testIo(around: Surroundings = {}): Io & Told {
       my: {
         today,
         day: bookingDay(period, today),
+        books: booksOf(period).bitistarihi ? booksOf(period) : YEAR,
         user: { _key: 1 },
         branch: 0,
         salesPerson: 0,

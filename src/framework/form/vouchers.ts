@@ -6,7 +6,7 @@ import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
-import type { Io } from '@/framework/io';
+import type { Io, Session } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
 import { currencyOf } from '../records/currencies';
 import { isGiven } from './lineList';
@@ -253,11 +253,15 @@ export const startSalesPerson = (parameter?: string): Rule => ({
 /** What was paid by the lines of a slip isn't paid by those of its copy. */
 export const paysNothing = (): Values => ({ m_borcalacakesleme_baglantilari: undefined });
 
-/** An opening voucher stands at the year's first moment. */
-export const openingMoment = (f: Form): Values => ({
-  tarih: `${f.my.day.slice(0, 4)}-01-01`,
+/** An opening voucher stands at its books' first moment. */
+export const openingMoment = ({ my }: Pick<Session, 'my'>): Values => ({
+  tarih: my.books.baslangictarihi,
   saat: '00:00:00',
 });
+
+/** A copy of what was planned for a later day: it is planned for that day, too. */
+export const isPlanned = ({ copy, record, my }: Form): boolean =>
+  copy && String(record.tarih ?? '').slice(0, 10) > my.today;
 
 /** The day and the user's defaults for a new voucher. `group` names the kind of its authority codes. */
 export const firsts = (f: Form, group?: number): Values => ({
