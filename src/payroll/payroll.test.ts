@@ -557,5 +557,9 @@ test('a new timesheet is of the month that the list shows, else of the one enter
     return body?.duzenlemetarihi ?? open.form?.v.duzenlemetarihi;
   };
   expect(await monthIn('2025-11-30')).toBe('2025-11-30');
+  // Somebody corrects an older one in between.
+  const old = { per_personel_puantaj_getir: { ...sheet, duzenlemetarihi: '2025-08-31' } };
+  const { closed } = await saveInTest(Per2001.def, stored, around(old), { toplamsigortagun: '29' });
+  expect(closed).toBeTruthy();
   expect(await monthIn('2025-01-31,2025-02-28,0')).toBe('2025-11-30');
 });

@@ -137,7 +137,8 @@ export const Per2001 = defineForm({
   ],
   checks,
   async after(_, f) {
-    entered = { login: data.loginSerial, month: f.v.duzenlemetarihi };
+    // Who corrects an older one goes on where he was.
+    if (f.mode === 'New' || f.copy) entered = { login: data.loginSerial, month: f.v.duzenlemetarihi };
     f.opener.onSaved?.(f.v.duzenlemetarihi);
     return undefined;
   },
