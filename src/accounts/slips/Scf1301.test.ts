@@ -65,6 +65,42 @@ test.each<[string, Steps, Values]>([
   expect(form.lines('m_kalemler')[0]).toMatchObject(expected);
 });
 
+test.each<[string, typed: string | undefined, due: string[], asked: number]>([
+  ['keeps what is due later', undefined, ['2026-04-30', '2026-05-31'], 0],
+  ['asks about what would be due before it', undefined, ['2026-01-31', '2026-04-30'], 1],
+  ['asks about all when somebody types a day', '2026-03-20', ['2026-04-30', '2026-05-31'], 1],
+])('a copied slip %s', async (_, typed, due, asked) => {
+  const accounts: Values[] = demo.result('scf_carikart_listele', { limit: 2 });
+  const m_kalemler = due.map((vade, n) => ({
+    _key: n + 1,
+    _key_scf_carikart: accounts[n],
+    alacak: 100,
+    vade,
+  }));
+  const stored = {
+    ...demo.result('scf_carihesap_fisi_listele')[0],
+    turu: 'NT',
+    tarih: '2026-01-31',
+    m_kalemler,
+  };
+  const server = (method: string, args: Values) =>
+    method === 'scf_carihesap_fisi_getir'
+      ? ({ state: 'done', reply: { code: 200, result: stored } } as const)
+      : demo.send(method, args);
+  const { io, does, form } = await openSlowly(
+    Scf1301.def,
+    { mod: 'Copy', data: stored },
+    { server, my: { currency: LIRA } },
+  );
+  if (typed) await does(['tarih', typed]);
+  await form.settle();
+  const day = typed ?? '2026-03-01';
+  expect(form.v.tarih).toBe(day);
+  expect(io.asked.filter(title => title === 'Vade Değişikliği!')).toHaveLength(asked);
+  const moved = due.map(vade => (typed || vade < day ? day : vade));
+  expect(form.lines('m_kalemler').map(({ vade }) => vade)).toEqual(moved);
+});
+
 test('before a card payment is stored its customer and amount are read once more, also by who sees no others', async () => {
   const { line, form } = await slip('KK', { rights: [] });
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];

@@ -176,13 +176,16 @@ export const redate = (
     ]);
     // A newer date asks for itself.
     if (f.v.tarih !== value) return undefined;
+    // Where the app has dated a copy today, what was agreed to be due later stays so.
+    const isTyped = !!f.typed('tarih');
+    const moves = (line: Values) => !!due && (isTyped || (!!line[due] && line[due] < value));
     const question = translate._('Satırlardaki tutarların vade tarihleri değiştirilsin mi?');
     const dues = `${question}\n${translate._('Yeni vade')}: ${showDay(value)}`;
     const isDue =
-      due && lines.length && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
+      lines.some(moves) && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
     return {
       ...(raporlamadovizkuru && { set: { raporlamadovizkuru } }),
-      ...toAll(tag, line => ({ ...change(line), ...(isDue && { [due]: value }) })),
+      ...toAll(tag, line => ({ ...change(line), ...(isDue && moves(line) && { [due!]: value }) })),
     };
   },
 });
