@@ -14,8 +14,12 @@ test.each([
 
 test('a reception that still works in last year’s books reads that today’s money goes there', () => {
   Object.assign(data, { donem_baslangic_tarihi: '2020-01-01', donem_bitis_tarihi: '2020-12-31' });
-  const [, date, books] = beforeBooking('Odadan Tahsilat (Kasa)', [], today());
-  expect([date, books]).toEqual([expect.stringContaining('Tarih: '), 'Dönem: 2020']);
+  const [, date, books, why] = beforeBooking('Odadan Tahsilat (Kasa)', [], today());
+  expect([date, books, why]).toEqual([
+    expect.stringContaining('Tarih: '),
+    'Dönem: 2020',
+    expect.stringContaining('açık dönemin dışında'),
+  ]);
   expect(beforeBooking('Kasa Tahsilat', [], '2020-12-31')).toHaveLength(2);
 });
 

@@ -56,9 +56,11 @@ const ACCOUNT = '_key_scf_carikart';
 /** What is booked has a day. */
 const DAYS = ['tarih', 'bordrotarihi'];
 
+const OUTSIDE = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerinde görünmeyebilir.';
+
 /**
  * What somebody checks before a slip or a document is booked: of what kind it is, whose, what it comes to, and its day if that
- * isn't today. A hotel's day can lie outside the books that are open: then they are named, too.
+ * isn't today. Where that lies outside the books that are open, they are named, too.
  */
 export const beforeBooking = (
   kind: string,
@@ -72,7 +74,7 @@ export const beforeBooking = (
     translate._(kind),
     ...facts,
     ...(isOutside || (date && date !== today()) ? [`${translate._('Tarih')}: ${showDay(date)}`] : []),
-    ...(isOutside ? [`${translate._('Dönem')}: ${nameOfBooks(booksOf(period))}`] : []),
+    ...(isOutside ? [`${translate._('Dönem')}: ${nameOfBooks(booksOf(period))}`, translate._(OUTSIDE)] : []),
   ];
 };
 
