@@ -510,13 +510,6 @@ export class FormModel extends RecordForm implements LiveForm {
     this.fire('day');
   }
 
-  /** The user has typed a day in books that have ended since: it is booked on the present one. */
-  bookIn(isInBooks: (day: string) => boolean): void {
-    for (const [name, first] of Object.entries(this.firsts))
-      if (first === this.my.day && this.v[name] && !isInBooks(String(this.v[name]).slice(0, 10)))
-        this.choose(name, first);
-  }
-
   /** Goes on with what an earlier visit has left. */
   bring(left: Typed, lines: Record<string, KeptLines<Line>>): void {
     const { values, base, next, sought, typing = [], asked = [], going = Object.keys(values) } = left;

@@ -7,7 +7,7 @@ import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { followDay, isDayOver } from '@/core/newDay';
-import { type Begun, isInBooks } from '@/core/period';
+import type { Begun } from '@/core/period';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, textsOf, UNREADABLE, type WsReply } from '@/core/webservice';
@@ -395,8 +395,6 @@ export class OpenForm {
     if (goesOn) {
       await form.begin();
       await bringBack(form, left);
-      const { period } = this.place;
-      if ((left.head.period ?? period) !== period) form.bookIn(day => isInBooks(day, period));
     }
     form.revision.watch(this.keep);
     form.edited.watch(this.keep);
