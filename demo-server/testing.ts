@@ -318,6 +318,8 @@ export function company(user = 'demo') {
     unknown: () => world.unknown(),
     /** The server's clock stands there. */
     at: (clock: string) => world.set({ clock }),
+    /** The office has opened that year's books. */
+    books: (year: number) => world.set({ books: year }),
     /** Each on a minute of its own in this period, after all that the company has: records of the same second could be twins. */
     later(): number {
       serial++;

@@ -130,10 +130,10 @@ export const cases: FormCase[] = [
   },
   {
     form: 'Per1301',
-    does: 'a copy for the same employee keeps his number, and counts in this month',
+    does: 'a copy for the same employee keeps his number',
     mode: 'Copy',
     record: row => row.personelsicilno === '1001',
-    body: { _key: undefined, sicilno: '1001', tarih: '2026-03-01' },
+    body: { _key: undefined, sicilno: '1001' },
   },
   {
     form: 'Per1091',

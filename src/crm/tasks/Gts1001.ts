@@ -178,7 +178,8 @@ export const Gts1001 = defineForm({
     _key_sis_doviz: f.my.currency,
     aciklama: f.opener.aciklama,
     note: f.opener.note,
-    ...nextHour(clock()),
+    // A copy is planned for the same time.
+    ...(!f.copy && nextHour(clock())),
   }),
   look(f) {
     const planned = isSet(f.v.planlamadurumu, true);

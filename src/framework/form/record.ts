@@ -161,11 +161,15 @@ export abstract class RecordForm extends ShownForm implements Form {
   /** Day and hour of the record that this one is a copy of. */
   protected readonly sourceMoments: Values = {};
 
-  /** What is booked on the day of its making is so as a copy, too. */
+  /** What is booked on the day of its making, or on the first or last one of its books, is so as a copy, too. */
   private dateNow(): void {
-    const { day } = this.my;
-    const own = Object.entries(this.def.first?.(this) ?? {}).filter(([, value]) => value === day);
-    if (own.length && this.v.saat) own.push(['saat', secondOf(clock())]);
+    const { day, books } = this.my;
+    const { saat = secondOf(clock()), ...first } = this.def.first?.(this) ?? {};
+    const isFixed = (value: unknown) => value === books.baslangictarihi || value === books.bitistarihi;
+    const own = Object.entries(first).filter(
+      ([name, value]) => value === day || (name === 'tarih' && isFixed(value)),
+    );
+    if (own.length && this.v.saat) own.push(['saat', saat]);
     for (const [name, value] of own) {
       this.sourceMoments[name] = this.v[name];
       this.v[name] = value;

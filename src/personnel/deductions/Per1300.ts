@@ -5,6 +5,7 @@ import { translate } from '@/core/translate';
 import { type Call, resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { Values } from '@/framework/form/types';
+import { isPlanned } from '@/framework/form/vouchers';
 import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
@@ -87,7 +88,7 @@ export const Per1301 = defineForm({
     'Sosyal yardım': 'Sosyal Yardım',
   }),
   // Last month's bonus is paid once more with the next wage, not with the one that it was paid with.
-  first: f => ({ _key_sis_sube: 0, ...(f.copy && { tarih: f.my.day }) }),
+  first: f => ({ _key_sis_sube: 0, ...(f.copy && !isPlanned(f) && { tarih: f.my.day }) }),
   look: itemLooks,
   whole: [PAID],
   rules: [numberFollows],

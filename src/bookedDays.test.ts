@@ -1,0 +1,191 @@
+/** Of which day a new record is, in each way in which one comes into being: nobody's day is the present one, a typed one stays. */
+import { data } from '@/core/data';
+import { keyOf, type Row } from '@/core/keys';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { OpenDocument } from '@/documents/page/openDocument';
+import type { FormModel } from '@/framework/form/model';
+import { OpenForm } from '@/framework/form/open';
+import { valueName } from '@/framework/form/template';
+import { outside } from '@/framework/io';
+import { OpenService } from '@/service/form/openService';
+import { declaredScreens } from '../demo-server/declared.ts';
+import { enter } from '../demo-server/opened.ts';
+import { company } from '../demo-server/testing.ts';
+import { monthOf } from './payroll/timesheets/days';
+import { Per2001 } from './payroll/timesheets/Per2001';
+
+jest.useFakeTimers({ advanceTimers: 1, doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
+afterAll(() => jest.useRealTimers());
+
+const there = company();
+const screens = declaredScreens(require);
+const rowsOf = (table: string): Row[] =>
+  there.result(`${table}_listele`, { limit: 0, params: { __tumdonemler: true } });
+const newest = (table: string): Row =>
+  rowsOf(table).reduce((last, row) => (BigInt(row._key) > BigInt(last._key) ? row : last));
+
+/** Somebody logs in on that day. In January the office has opened the new books. */
+async function itIs(day: string): Promise<void> {
+  const isNewYear = day > '2027';
+  jest.setSystemTime(new Date(isNewYear ? '2026-12-30T10:00:00' : `${day}T10:00:00`));
+  there.reset();
+  jest.setSystemTime(new Date(`${day}T10:00:00`));
+  if (isNewYear) there.books(2027);
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (method, args) => there.send(method, { donem_kodu: data.donem_kodu, ...args }));
+  jest.spyOn(navigation, 'pop').mockReturnValue();
+  jest.spyOn(outside, 'ask').mockImplementation(async (_title, _text, choices = ['Tamam']) => choices[0]);
+  jest.spyOn(outside, 'say').mockReturnValue();
+  await enter(screens);
+  data.loginSerial++;
+}
+
+interface Opened {
+  readonly form?: FormModel;
+  readonly problem: { get(): string };
+  load(): Promise<void>;
+  save(): Promise<void>;
+}
+
+let serial = 0;
+/** Whatever has to be there, as another one has it, under a number of its own. */
+async function fill(form: FormModel, like: Row): Promise<void> {
+  for (const { fieldname, widgettype = '', mandatory } of form.shownFields) {
+    const name = valueName(fieldname);
+    const value = widgettype === 'keyedit' ? `X-${++serial}` : like[name];
+    const isWanted = (mandatory || /^(borc|tutar)$/.test(name)) && value !== undefined;
+    if (!isWanted || /^date/.test(widgettype) || form.field(fieldname).get().field.readonly) continue;
+    form.choose(name, widgettype === 'combo' ? keyOf(value) : value, value);
+    await form.settle();
+  }
+}
+const form =
+  (name: string, table: string, parameters: Row = {}) =>
+  async (): Promise<Opened> => {
+    const open = new OpenForm(screens.get(name)!().def, { mod: 'New', parameters }, outside, () => {});
+    await open.load();
+    const like = rowsOf(table).find(({ turu }) => !parameters.fisTur || turu === parameters.fisTur)!;
+    await fill(open.form!, there.result(`${table}_getir`, { key: like._key }));
+    return open;
+  };
+/** Nobody has two for one month. */
+async function timesheet(): Promise<Opened> {
+  const open = new OpenForm(Per2001.def, { mod: 'New' }, outside, () => {});
+  await open.load();
+  const person = rowsOf('per_personel')[++serial % 30]!;
+  await fill(open.form!, { _key_per_personel: person, _key_sis_sube: person._key_sis_sube });
+  return open;
+}
+
+async function begun<Sheet extends OpenDocument | OpenService>(open: Sheet): Promise<Sheet> {
+  await open.load();
+  const partner = there.find('scf_carikart', 'carikartkodu', '120.003');
+  if ('_key_scf_carikart' in open.form!.v) open.form!.choose('_key_scf_carikart', partner, partner);
+  open.form!.choose('fisno', `X-${++serial}`);
+  const { barkodu: no } = there.find('scf_stokkart', 'stokkartkodu', 'KRT-001');
+  open.scans.add('multi_barcode', { no, miktar: '1' });
+  await open.entered();
+  return open;
+}
+const document = (sifType: string, sifTur: string) => () =>
+  begun(new OpenDocument({ componentId: 'a', mod: 'New', parameters: { sifType, sifTur } }, () => ({})));
+async function service(): Promise<Opened> {
+  const open = await begun(new OpenService({ componentId: 'a', mod: 'New' }, () => ({})));
+  const type = there.result('shy_servisformu_tipi_listele')[1];
+  open.form!.choose('_key_shy_servisformu_tipi', type, type);
+  open.form!.choose('ilgilikisi', 'Ayşe');
+  open.form!.tabLines('m_sorunlar').add({ values: { aciklama: 'Ses' }, names: ['aciklama'] });
+  open.form!.touch('m_sorunlar');
+  return open;
+}
+
+/** Today, and what can be typed: a day of last year, yesterday, tomorrow, and one of next year. */
+const DECEMBER = ['2026-12-15', '2025-12-30', '2026-12-14', '2026-12-16', '2027-01-03'];
+const JANUARY = ['2027-01-04', '2026-12-30', '2027-01-03', '2027-01-05', '2028-01-03'];
+const asTheyAre = (days: string[]) => days;
+/** In a field that nobody can change. */
+const first = ([today]: string[]) => [`${today!.slice(0, 4)}-01-01`];
+const months = (days: string[]) => days.map(monthOf);
+type Way = [way: string, open: () => Promise<Opened>, table: string, day: string, days: typeof asTheyAre];
+const ways: Way[] = [
+  ['an invoice', document('FAT', '3'), 'scf_fatura', 'tarih', asTheyAre],
+  ['an opening slip', document('MAL', '5'), 'scf_malzeme_fisi', 'tarih', first],
+  [
+    'a cash slip',
+    form('Scf3101', 'scf_kasaislemleri', { fisTur: 'TAH' }),
+    'scf_kasaislemleri',
+    'tarih',
+    asTheyAre,
+  ],
+  ['a charge to a room', form('Ote1201', 'ote_folyoislem'), 'ote_folyoislem', 'tarih', asTheyAre],
+  ['a service form', service, 'shy_servisformu', 'giristarihi', asTheyAre],
+  ['a timesheet', timesheet, 'per_personel_puantaj', 'duzenlemetarihi', months],
+  ['a task', form('Gts1001', 'gts_gorev'), 'gts_gorev', 'planlamatarihi1', asTheyAre],
+  ['a count', form('Scf2361SayimFisiEkle', 'scf_sayimfisi'), 'scf_sayimfisi', 'tarih', asTheyAre],
+];
+test.each(ways)(
+  '%s is of the present day, or of the one that was typed',
+  async (_, open, table, name, daysOf) => {
+    for (const days of [DECEMBER, JANUARY]) {
+      await itIs(days[0]!);
+      const [untouched, ...typed] = daysOf(days);
+      const stored: string[] = [];
+      for (const day of [undefined, ...typed]) {
+        const opened = await open();
+        if (day) opened.form!.choose(name, day);
+        await opened.save();
+        expect(opened.problem.get()).toBe('');
+        stored.push(newest(table)[name]);
+      }
+      expect(stored).toEqual([untouched, ...typed]);
+    }
+  },
+);
+
+test.each<[of: string, form: string, table: string, was: Row, is: Row]>([
+  [
+    'last month’s bonus',
+    'Per1301',
+    'per_ekodemekesinti_fisleri',
+    { tarih: '2026-11-30' },
+    { tarih: DECEMBER[0] },
+  ],
+  ['next month’s bonus', 'Per1301', 'per_ekodemekesinti_fisleri', { tarih: '2027-01-31' }, {}],
+  [
+    'yesterday’s note about a guest',
+    'Ote1701',
+    'ote_notlar',
+    { tarih: '2026-12-14' },
+    { tarih: DECEMBER[0] },
+  ],
+  ['a note for the night when he comes', 'Ote1701', 'ote_notlar', { tarih: '2026-12-31' }, {}],
+  [
+    'a task',
+    'Gts1001',
+    'gts_gorev',
+    {
+      planlamatarihi1: '2026-12-20',
+      planlamasaati1: '09:00:00',
+      planlamatarihi2: '2026-12-22',
+      planlamasaati2: '11:30:00',
+    },
+    {},
+  ],
+  [
+    'last year’s opening slip',
+    'Muh1201',
+    'muh_muhasebefisi',
+    { turu: '6', tarih: '2025-01-01', saat: '00:00:00' },
+    { tarih: '2026-01-01' },
+  ],
+])('a copy of %s keeps its day only where that was planned', async (_, name, table, was, is) => {
+  await itIs(DECEMBER[0]!);
+  const row = { ...rowsOf(table)[0]!, ...was };
+  const { _key } = row;
+  expect(there.send(`${table}_guncelle`, { kart: { _key, ...was } }).state).toBe('done');
+  const open = new OpenForm(screens.get(name)!().def, { mod: 'Copy', data: row }, outside, () => {});
+  await open.load();
+  expect(open.form!.v).toMatchObject({ ...was, ...is });
+});
