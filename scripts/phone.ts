@@ -9,4 +9,5 @@ const faults = [
   ...(await Promise.all([projectFaults(linked), kotlinFaults()])),
 ].flat();
 for (const fault of faults) console.error(fault);
+if (!faults.length) console.log('Nothing is wrong with the phone apps, as far as could be checked.');
 process.exit(faults.length ? 1 : 0);
