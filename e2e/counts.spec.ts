@@ -130,6 +130,36 @@ test('the keys stay under the thumb that types a quantity while a code is refuse
   await expect(page.getByRole('button', { name: /A5.*34/ })).toBeVisible({ timeout: 20_000 });
 });
 
+for (const [width, height] of [
+  [360, 568],
+  [960, 600],
+] as const)
+  test(`${width} × ${height}: after a refused code each quantity is typed as before, also when one comes back`, async ({
+    app,
+  }) => {
+    const { page, server } = app;
+    await page.setViewportSize({ width, height });
+    await openCount(app);
+    await app.scan(barcode(11));
+    const place = await page.getByTestId('1').boundingBox();
+    const typeTwelve = async (code: string, name: string) => {
+      await app.scan(code);
+      await expect(page.getByRole('status').getByText(name)).toBeVisible();
+      await app.press('1', '2');
+      expect(await page.getByTestId('1').boundingBox()).toEqual(place);
+      await expect(page.getByText('8690000000017 × 1')).toBeInViewport({ ratio: 1 });
+    };
+    await app.scan('8690000000017');
+    await typeTwelve(barcode(12), 'A5');
+    await app.press('Geri');
+    await page.getByText('Yine de Çık').click();
+    await page.getByTestId('SY000002').click();
+    await typeTwelve(barcode(13), 'Stick');
+    const adds = () =>
+      server.calls('scf_sayimfisi_kalemi_ekle').map(call => Number((call.args.kart as any).sayimmiktari));
+    await expect.poll(adds, { timeout: 15_000 }).toEqual([1, 1, 11, 1, 11]);
+  });
+
 test('lines taken over from another count are seen at once, and come twice only if somebody wants that', async ({
   app,
 }) => {

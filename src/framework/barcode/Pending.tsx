@@ -164,10 +164,10 @@ const styles = StyleSheet.create({
   still: { position: 'relative', top: 0, left: 'auto', right: 0, marginTop: 0, alignSelf: 'flex-end' },
   failures: { flexGrow: 0, maxHeight: 236 },
   rows: { gap: 6 },
-  line: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  all: { flex: 1 },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', alignContent: 'center', gap: 6 },
+  all: { flexGrow: 1, flexShrink: 1, flexBasis: 120 },
   failed: { minHeight: 52, paddingHorizontal: 8, borderRadius: 8, backgroundColor: '#FCEBEA' },
-  texts: { flex: 1 },
+  texts: { flexGrow: 1, flexShrink: 1, flexBasis: 120 },
   text: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   // Of a long range many serials can be missing: the lines below stay in view.
   details: { flexGrow: 0, maxHeight: 110 },

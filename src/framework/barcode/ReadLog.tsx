@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { KeyPad, padText } from '@/ui/buttons/KeyPad';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '@/ui/dialogs/askAmount';
+import { useFirstMoment } from '@/ui/dialogs/firstMoment';
 import { areMeant } from './areMeant';
 import type { LoggedRead, ScanQueue } from './queue';
 
@@ -17,6 +18,8 @@ interface Props {
   keys?: boolean;
   /** false: only the newest one, and remarks. */
   older?: boolean;
+  /** Drawn under what was read, where the keys leave room. */
+  beside?: ReactNode;
   /** Drawn right after the newest read, where it can be reached however many older ones follow. */
   between?: ReactNode;
 }
@@ -39,7 +42,7 @@ function inRow([last, ...before]: readonly LoggedRead[]): string | undefined {
 const SHOWN = 50;
 
 /** What the codes have brought: the newest readable from an arm's length, above all how much of it, and in which unit. */
-export function ReadLog({ queue, keys, older = true, between }: Props) {
+export function ReadLog({ queue, keys, older = true, beside, between }: Props) {
   const reads = useCell(queue.reads);
   useCell(queue.scans);
   useCell(queue.typed);
@@ -62,6 +65,7 @@ export function ReadLog({ queue, keys, older = true, between }: Props) {
         isLine={!older}
         inRow={older && last.amount !== undefined ? inRow([last, ...before]) : undefined}
         onPress={canCorrect(last) ? () => void askFor(last) : undefined}
+        beside={beside}
       />
       {between}
       {before
@@ -94,46 +98,52 @@ interface NewestProps {
   /** With those before it, where they are the same. */
   inRow?: string;
   onPress?: () => void;
+  beside?: ReactNode;
 }
 
-function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
+function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestProps) {
   const typed = useCell(queue.typed);
+  // With what was typed its button goes, and what stands below moves under the finger.
+  const isFirstMoment = useFirstMoment(!!typed);
   // If all digits are deleted, nothing was typed. A 0 does count: the code was read once too often.
   const type = (next: string) => queue.type(next && padText(typed?.text ?? '0', next));
   const amount = typed ? typed.text.replace('.', decimalMark()) : showNumber(read.amount);
   return (
     <View style={styles.newest}>
-      <View role="status" style={[styles.said, isLine && styles.oneLine]}>
-        <View style={isLine && styles.fill}>
-          <Text numberOfLines={isLine ? 2 : undefined} style={styles.name}>
-            {read.name}
-          </Text>
-          {read.detail ? <Text style={styles.text}>{read.detail}</Text> : null}
-        </View>
-        {amount ? (
-          <Pressable
-            role={onPress ? 'button' : undefined}
-            disabled={!onPress}
-            onPress={onPress}
-            style={({ pressed }) => [styles.line, pressed && styles.pressed]}
-          >
-            <Text style={[styles.amount, isLine && styles.lower, read.isComing && styles.coming]}>
-              {amount}
+      <View style={styles.fill}>
+        <View role="status" style={[styles.said, isLine && styles.oneLine]}>
+          <View style={isLine && styles.fill}>
+            <Text numberOfLines={isLine ? 2 : undefined} style={styles.name}>
+              {read.name}
             </Text>
-            <Text style={styles.unit}>{read.unit}</Text>
-          </Pressable>
-        ) : null}
-        {inRow && !typed ? (
-          <Text style={styles.inRow}>{`${translate._('Art arda:')} ${showNumber(inRow)}`}</Text>
-        ) : null}
-        {typed ? (
-          <NuvButton
-            text={translate._('Düzelt')}
-            icon="checkmark"
-            color={colors.ACTIONPOSITIVE}
-            onPress={() => queue.finish()}
-          />
-        ) : null}
+            {read.detail ? <Text style={styles.text}>{read.detail}</Text> : null}
+          </View>
+          {amount ? (
+            <Pressable
+              role={onPress ? 'button' : undefined}
+              disabled={!onPress}
+              onPress={onPress}
+              style={({ pressed }) => [styles.line, pressed && styles.pressed]}
+            >
+              <Text style={[styles.amount, isLine && styles.lower, read.isComing && styles.coming]}>
+                {amount}
+              </Text>
+              <Text style={styles.unit}>{read.unit}</Text>
+            </Pressable>
+          ) : null}
+          {inRow && !typed ? (
+            <Text style={styles.inRow}>{`${translate._('Art arda:')} ${showNumber(inRow)}`}</Text>
+          ) : null}
+          {typed ? (
+            <NuvButton
+              text={translate._('Düzelt')}
+              icon="checkmark"
+              color={colors.ACTIONPOSITIVE}
+              onPress={() => queue.finish()}
+            />
+          ) : null}
+        </View>
+        <View pointerEvents={isFirstMoment ? 'none' : 'auto'}>{beside}</View>
       </View>
       {keys ? (
         <View style={styles.keys}>
@@ -146,7 +156,7 @@ function Newest({ queue, read, keys, isLine, inRow, onPress }: NewestProps) {
 
 const styles = StyleSheet.create({
   newest: { flexDirection: 'row', gap: 12, paddingHorizontal: 12, paddingVertical: 4 },
-  said: { flex: 1, gap: 2 },
+  said: { gap: 2 },
   oneLine: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   fill: { flex: 1 },
   keys: { width: 172 },

@@ -227,7 +227,7 @@ function Entry({
   const [quick, setQuick] = useState(true);
   const [isLot, setLot] = useState(false);
   const [kind, setKind] = useState(BARCODE.kind);
-  const scans = useCell(count.scans.scans);
+  useCell(count.scans.scans);
   useCell(count.scans.reads);
   const { last } = count.scans;
   const newest = last?.id;
@@ -240,12 +240,11 @@ function Entry({
   const isFirstMoment = useFirstMoment(shown.map(one => one.id).join());
   const { height } = useWindowDimensions();
   const isRoomy = height >= ROOMY;
-  // Where goods are looked at first, their quantity is entered with them. On a small screen the keys give way to what has
-  // failed, but not while somebody types.
-  const isTyping = useCell(count.scans.typed, typed => !!typed);
-  const isWhole = !scans.some(({ state }) => state === 'failed');
+  // Where goods are looked at first, their quantity is entered with them.
   const isQuick = quick || kind !== BARCODE.kind;
-  const keys = isQuick && (isRoomy || (height >= KEYS && (isTyping || isWhole)));
+  const keys = isQuick && height >= KEYS;
+  // What has failed is seen at once, and never moves the keys under a thumb that is typing.
+  const place = !keys || (shown.length && !isRoomy) ? 'above' : last && !isRoomy ? 'beside' : 'below';
   const quickly =
     kind === BARCODE.kind ? (
       <View style={styles.quick}>
@@ -254,16 +253,16 @@ function Entry({
     ) : null;
 
   const onLook = (scan: Scan) => void look(count, scan);
+  const failed = <FailedCodes queue={count.scans} onLook={onLook} />;
   const offline = (
     <Offline offline={count.offline} text="Okutmaya devam edin, kodlar bağlantı gelince eklenecek." />
   );
   const between = (
     <>
-      {/* Above the keys they would move them under a thumb that is typing. */}
       {keys ? (
         <View style={styles.notices}>
           {offline}
-          <FailedCodes queue={count.scans} onLook={onLook} />
+          {place === 'below' ? failed : null}
         </View>
       ) : null}
       {isRoomy ? null : quickly}
@@ -289,7 +288,7 @@ function Entry({
         modes={[{ ...BARCODE, quantity: 'typed', more: { quick } }, numbers(isLot), RANGE]}
         buttons={buttons}
         onKind={setKind}
-        failures={!keys}
+        failures={place === 'above'}
         onLook={onLook}
         waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
         {...bar}
@@ -303,7 +302,12 @@ function Entry({
           ))}
         </View>
         {!last && !shown.length ? <Text style={styles.text}>{translate._(hintOf(kind, isLot))}</Text> : null}
-        <ReadLog queue={count.scans} keys={keys} between={between} />
+        <ReadLog
+          queue={count.scans}
+          keys={keys}
+          beside={place === 'beside' ? <View style={styles.beside}>{failed}</View> : null}
+          between={between}
+        />
       </ScrollView>
     </View>
   );
@@ -381,5 +385,7 @@ const styles = StyleSheet.create({
   // At the left: what is being sent stands at the right.
   quick: { alignSelf: 'flex-start', paddingHorizontal: 12, paddingTop: 8 },
   notices: { gap: 8, paddingHorizontal: 8 },
+  // The newest code before the buttons for all of them.
+  beside: { flexDirection: 'column-reverse', gap: 6, marginTop: 6, marginHorizontal: -8 },
   text: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
 });
