@@ -1,5 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -101,6 +102,7 @@ const cards = (there.result('scf_stokkart_listele', { limit: 50 }) as Values[]).
   one => one.barkodu && one.takip !== 'S' && !Number(one.ozelliksayisi),
 );
 const [first, second] = cards.map(one => one.barkodu as string) as [string, string];
+const UNKNOWN = '8690000000017';
 
 const pause = () => new Promise(resolve => setTimeout(resolve, 12));
 const device = async () =>
@@ -358,6 +360,25 @@ describe.each(kinds)('$name', kind => {
     for (const { id } of record.scans.failed) record.scans.retry(id);
     await record.save();
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1, 1]]);
+  });
+
+  test.each<[what: string, day: Fault['kind'], named: string[]]>([
+    ['those that aren’t in are named', 'slow', [UNKNOWN]],
+    // What may be in must not be sent again.
+    ['the user looks where nobody can tell', 'silent', []],
+  ])('when the answer to many codes got lost, %s', async (_, day, named) => {
+    const { record, closed, asked } = await begun(kind);
+    const already = asked.length;
+    there.fault({ kind: 'cut', method: kind.scans });
+    there.fault({ kind: day, method: methods.barkodOku, times: 0 });
+    const codes = [first, UNKNOWN, second].map(no => ({ no, miktar: '1' }));
+    expect(await record.enter('multi_barcode', codes)).toBe(true);
+    there.well();
+    const seen = () => record.scans.failed.map(({ entry }) => entry.no);
+    expect([seen(), asked.slice(already).length]).toEqual([named, named.length ? 0 : 1]);
+    await record.save();
+    expect([seen(), closed()]).toEqual([named, !named.length]);
+    expect(amounts(record.session.document!, kind)).toEqual([2, 1]);
   });
 
   test('a code that the user does without stays out, also when it could go while he agrees to the rest', async () => {

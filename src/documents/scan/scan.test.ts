@@ -85,6 +85,23 @@ test('a code whose answer got lost is not asked for again when the document hold
   expect((await scanCodes(road, 'multi_barcode', code())).taken).toBe(false);
 });
 
+test('when the answer to many codes got lost, those are left whose goods are on no new line, known or not', async () => {
+  let lines = [line({ _key: 2 }, '5')];
+  const cards: Row = { A01: pen, B02: { _key: 2 } };
+  const { road, told } = await start(lines, {
+    tsifm_getir: () => ({ result: { _key: 1, m_kalemler: lines } }),
+    tsifm_barkod_islem: () => {
+      lines = [...lines, line(pen, '1')];
+      return 'unknown';
+    },
+    scf_barkod_okut: ({ barkodlist: [no] }) => ({ result: cards[no] ? [{ stokkart: cards[no] }] : [] }),
+  });
+  const rows = ['A01', 'B02', 'C03'].map(no => ({ no, miktar: '1' }));
+  const { left } = await scanCodes(road, 'multi_barcode', rows);
+  expect(left).toMatchObject([{ entry: rows[1] }, { entry: rows[2] }]);
+  expect(told).toEqual(['B02: Satırlarda yok. / C03: Satırlarda yok.']);
+});
+
 test('a code that waits for a connection isn’t in because the next one is', async () => {
   let isOnline = false;
   const lines: Row[] = [];

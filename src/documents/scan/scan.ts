@@ -4,7 +4,7 @@ import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf, textsOf } from '@/core/webservice';
-import { enterCodes } from '@/framework/barcode/enterCodes';
+import { enterCodes, type RefusedCode } from '@/framework/barcode/enterCodes';
 import type { Read } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
 import type { LineId, Row, Touched } from '@/framework/session/editingSession';
@@ -44,11 +44,6 @@ export interface Scanned {
   left?: RefusedCode[];
   /** What has come in, to be read from an arm's length. */
   reads?: Read[];
-}
-
-interface RefusedCode {
-  entry: Row;
-  reason: string;
 }
 
 /** The longest code that is named: a short one can stand in another one. */
@@ -326,10 +321,10 @@ export async function scanCodes(
   const { of, session, io } = road;
   const scanned = await enterCodes(road, kind, rows, options.line);
   if (!scanned) return { taken: false };
-  const { outcome, before } = scanned;
+  const { outcome, before, missing: lost = [] } = scanned;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   const touched = session.touchedSince(before);
-  const errors = textsOf(reply.errors);
+  const errors = [...textsOf(reply.errors), ...lost.map(({ reason }) => reason)];
   // Of a whole batch the user must know which codes are missing; those of a line can't be sent without it.
   const isPart = rows.length > 1 && touched.length > 0 && options.line === undefined;
   const left = isPart ? errors.map(reason => leftOf(rows, reason)).filter(one => !!one) : [];

@@ -1,7 +1,17 @@
-import type { Row } from '@/core/keys';
-import type { Outcome } from '@/core/webservice';
+import { type Row, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { amount } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { insisting, type Outcome, rowsOf } from '@/core/webservice';
 import type { LineId } from '../session/editingSession';
+import { cardOf } from '../session/lineCard';
 import { type SessionRoad, scanInto } from '../session/road';
+import { BARCODE } from './modes';
+
+export interface RefusedCode {
+  entry: Row;
+  reason: string;
+}
 
 interface Entered {
   outcome: Outcome<any>;
@@ -9,6 +19,8 @@ interface Entered {
   before: Map<LineId, Row>;
   /** As far as we know none of the codes has reached the server: they are sent again when there is a connection. */
   unsent?: boolean;
+  /** Of many codes whose answer was lost those that aren't in. */
+  missing?: RefusedCode[];
 }
 
 /** Codes without an answer, by the first of them. */
@@ -19,6 +31,17 @@ const unheard = new WeakMap<Row, Entered>();
  * Undefined: the user doesn't go on.
  */
 export async function enterCodes(
+  road: SessionRoad,
+  kind: string,
+  rows: Row[],
+  line?: LineId,
+): Promise<Entered | undefined> {
+  const entered = await send(road, kind, rows, line);
+  const isUnheard = entered?.outcome.state === 'unknown' && kind === BARCODE.kind && rows.length > 1;
+  return isUnheard ? { ...entered, missing: await missingOf(road, rows, entered.before) } : entered;
+}
+
+async function send(
   road: SessionRoad,
   kind: string,
   rows: Row[],
@@ -40,4 +63,28 @@ export async function enterCodes(
   unheard.set(first, entered);
   // After the first try without an answer the codes go again by themselves; after the second the user has to look.
   return { ...entered, unsent: !last || entered.outcome.unsent };
+}
+
+/** Those whose goods are on no line that has changed. A code that is in must not be named: it would be billed twice. */
+async function missingOf(
+  { io, session }: SessionRoad,
+  rows: Row[],
+  before: Map<LineId, Row>,
+): Promise<RefusedCode[]> {
+  const lines = session.touchedSince(before).map(({ line }) => line);
+  // All of them go out again.
+  if (!lines.length) return [];
+  const isIn = async ({ no, miktar }: Row): Promise<boolean | undefined> => {
+    if (amount(miktar).lt(0) || lines.some(({ barkodListesi }) => barkodListesi?.includes(no))) return true;
+    const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
+    const found = rowsOf<Row>(await insisting(io.call)(methods.barkodOku, args, { silent: true }));
+    return found && lines.some(line => sameKey(cardOf(line)._key, found[0]?.stokkart?._key));
+  };
+  const are = await Promise.all(rows.map(isIn));
+  const unread = rows.filter((_, at) => are[at] === undefined).map(({ no }) => no);
+  const look = translate._('Yanıt alınamadı. Bu kodlar eklenmiş mi, satırlara bakın:');
+  if (unread.length) await io.ask('Uyarı!', [look, ...unread].join('\n'), ['Tamam'], 'Warning');
+  return rows
+    .filter((_, at) => are[at] === false)
+    .map(entry => ({ entry, reason: `${entry.no}: ${translate._('Satırlarda yok.')}` }));
 }

@@ -307,9 +307,10 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const { session, road } = this;
     const scanned = await enterCodes(road, typeOf(kind, rows), rows);
     if (!scanned) return false;
-    const { outcome, before, unsent } = scanned;
+    const { outcome, before, unsent, missing = [] } = scanned;
     const touched = session.touchedSince(before);
     const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
+    this.scans.bring(missing.map(one => ({ kind, ...one, state: 'failed' })));
     const errors = textsOf(reply.errors);
     if (errors.length && rows.length > 1)
       await road.io.ask('Kalem Hatası', errors.join('\n'), ['Tamam'], 'Error');
