@@ -7,7 +7,7 @@ import { amount } from '@/core/numbers';
  * time, nothing as ''.
  */
 function bare(value: unknown): string {
-  if (Array.isArray(value)) return value.map(bare).sort().join();
+  if (Array.isArray(value)) return value.map(bare).join();
   const text = String(keyOf(value) ?? '').trim();
   if (/^\{.*\}$/.test(text)) return bare(text.slice(1, -1).split(','));
   const plain = /^-?\d+\.\d+$/.test(text) ? amount(text).toFixed() : text;
@@ -18,8 +18,17 @@ function bare(value: unknown): string {
     .toLocaleUpperCase('tr');
 }
 
-/** Whether two values mean the same, however the server or a field writes them. */
-export const same = (one: unknown, other: unknown): boolean => one === other || bare(one) === bare(other);
+const inAnyOrder = (text: string): string => text.split(',').sort().join();
+
+/**
+ * Whether two values mean the same, however the server or a field writes them. A list does so in any order, also where the
+ * server keeps it as a text: "12,7".
+ */
+export function same(one: unknown, other: unknown): boolean {
+  if (one === other) return true;
+  const [a, b] = [bare(one), bare(other)];
+  return a === b || ([one, other].some(Array.isArray) && inAnyOrder(a) === inAnyOrder(b));
+}
 
 const isList = (name: string) => name.startsWith('m_');
 const listsOf = (row: Row): [tag: string, lines: Row[]][] =>

@@ -12,6 +12,8 @@ const body = {
   aciklama: 'Kahve',
   tarih: '2026-03-05',
   tumgun: true,
+  kisikeys: [12, 7, 30],
+  etiketler: 'sıcak,sade',
   m_satirlar: [{ _key: 0, miktar: '2' }],
 };
 const stored = { ...body, _key_cari: { _key: 8, unvan: 'Ovakent' }, tutar: '250.0000000000', toplam: '300' };
@@ -57,6 +59,7 @@ test.each<[string, Row, 'own' | 'like' | 'none']>([
   ['the same, by me, since then', {}, 'own'],
   ['with its time in another dress', { _cdate: '2026-03-05T10:04:10' }, 'own'],
   ['with its day and its flags in another dress', { tarih: '2026-03-05 00:00:00', tumgun: 't' }, 'own'],
+  ['with its people as a text, in another order', { kisikeys: '30,12,7' }, 'own'],
   ['by a name only', { _user: undefined, ekleyenkullaniciadi: 'AYŞE' }, 'own'],
   ['with another number: the first was taken', { fisno: 'F8' }, 'own'],
   ['a colleague’s, who drew the same number', { _user: 6 }, 'none'],
@@ -65,6 +68,7 @@ test.each<[string, Row, 'own' | 'like' | 'none']>([
   ['like it in all that a form fills in by itself', { fisno: 'F8', tutar: '90' }, 'none'],
   ['with my number, and an amount that a colleague has corrected since', { tutar: '90' }, 'like'],
   ['written in another way', { aciklama: 'Kahve (2)' }, 'like'],
+  ['with its words in another order', { etiketler: 'sade,sıcak' }, 'like'],
   ['of nobody in particular', { _user: undefined }, 'like'],
 ])('a record is looked for, and there is one: %s', async (_, more, is) => {
   const one = row(more);
