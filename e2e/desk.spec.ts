@@ -35,6 +35,37 @@ test('on a desk the keyboard leads through a list into a record and back, and sa
   expect(code).not.toContain('Masadan');
 });
 
+test('Return pressed too early doesn’t keep a question open, and Escape leads back to where one was', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Scf2190');
+  await rowsOf(app).first().click();
+  const brand = page.getByRole('textbox', { name: 'Marka', exact: true });
+  const save = page.getByRole('button', { name: 'Kaydet' });
+  await brand.fill('Masadan');
+  for (const [place, key] of [
+    [brand, 'Control+s'],
+    [save, 'Enter'],
+  ] as const) {
+    await place.press(key);
+    await expect(page.getByRole('dialog')).toBeFocused();
+    await page.keyboard.press('Escape');
+    await expect(place).toBeFocused();
+  }
+  server.set({ fault: { kind: 'slow', method: 'scf_marka_guncelle', ms: 1500 } });
+  await brand.press('Control+s');
+  await expect(page.getByRole('dialog')).toBeFocused();
+  for (let n = 0; n < 8 && (await page.getByRole('dialog').isVisible()); n++)
+    await page.keyboard.press('Enter', { delay: 150 });
+  // What is typed now would be lost with the form.
+  await page.keyboard.type('x');
+  await expect(page.getByText('Kaydediliyor ...')).toBeVisible();
+  await expect(brand).toHaveValue('Masadan');
+  await expect(page.getByTestId('list-page').getByText('Masadan')).toBeVisible();
+});
+
 test('the keyboard leads from the search to a new document of any kind', async ({ app }) => {
   const { page } = app;
   const focused = page.locator(':focus');

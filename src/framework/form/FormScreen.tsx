@@ -148,7 +148,8 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
       {...main}
       text={translate._(main.text)}
       testID={main.text}
-      disabled={saving}
+      // One that is disabled loses the focus, and a question that is left couldn't give it back.
+      {...(saving && { color: colors.BUTTONDISABLE, textColor: colors.LISTGRAYDARK })}
       style={low ? styles.saveInBar : styles.save}
     />
   );

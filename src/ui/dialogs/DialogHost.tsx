@@ -11,7 +11,7 @@ import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'rea
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { navigation, useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { scannerFields } from '../fields/editing';
+import { scannerFields, WRITES } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
 import { CODE_MS, isText, keepCode, keepEarlyKeys } from '../scanner/earlyKeys';
 import { StrayKeys } from '../scanner/pace';
@@ -123,6 +123,9 @@ function placeNow(): Place | undefined {
   return { element, behind: isWriting ? value.length - start : undefined };
 }
 
+/** Over a form that is on its way to the server: what was typed into it now would be lost. */
+const SAVING = '[data-testid=form-saving]';
+
 /** Where the focus was before a dialog that is just closing: the next one may open in the same moment. */
 let left: Place | undefined;
 
@@ -140,19 +143,20 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
     const from = place?.element.isConnected ? place : left;
     const before = from?.element;
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
-    let lastKey = performance.now();
+    // Whoever presses Return too early needn't wait anew.
+    let lastLetter = performance.now();
     const stray = new StrayKeys();
     const passOn = (event: KeyboardEvent) => {
       const isLetter = isText(event);
       if (event.target !== element || !(isLetter || event.key === 'Enter')) return;
       event.preventDefault();
-      const isAlone = performance.now() - lastKey > CODE_MS;
+      const isAlone = performance.now() - lastLetter > CODE_MS;
       if (!isLetter && isAlone) {
         if (returnConfirms && !event.repeat)
           element.querySelector<HTMLElement>(`[data-testid="${BUTTONS}"] button`)?.click();
         return;
       }
-      lastKey = performance.now();
+      if (isLetter) lastLetter = performance.now();
       const take = before && scannerFields.get(before);
       if (take) return take(event.key);
       // The focus was on the button that has opened the dialog.
@@ -167,6 +171,7 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
       setTimeout(() => {
         left = undefined;
         if (!from || (document.activeElement && document.activeElement !== document.body)) return;
+        if (from.element.matches(WRITES) && document.querySelector(SAVING)) return;
         const { element, behind } = from;
         element.focus({ preventScroll: true });
         if (behind === undefined) return;

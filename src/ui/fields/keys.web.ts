@@ -1,4 +1,5 @@
 import { translate } from '@/core/translate';
+import { scannerFields } from './editing';
 import { isShown } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
@@ -62,8 +63,9 @@ function save(): void {
   const buttons = seen(document.querySelectorAll<HTMLElement>('button:not([disabled])'));
   const button = buttons.findLast(one => one.textContent?.trim() === translate._('Kaydet'));
   if (!button) return;
-  // What is still being typed counts once its field is left.
-  if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
+  const from = document.activeElement as HTMLInputElement;
+  // The return key that answers the question would enter what stands there. The next code leads the focus back.
+  if (from.value && scannerFields.has(from)) from.blur();
   button.click();
 }
 
