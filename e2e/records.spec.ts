@@ -32,7 +32,7 @@ test('a typed code finds its record, none, or several to pick from; without an a
 
   await brand.fill('YOK');
   await brand.press('Tab');
-  await expect(message(app)).toHaveText('Kayıt bulunamadı.');
+  await expect(page.getByText('“YOK” bulunamadı.')).toBeVisible();
   await page.goBack();
   await expect(brand).toHaveValue('YOK');
 });

@@ -174,8 +174,8 @@ export function NuvLookup(p: NuvLookupProps) {
       // No code, but perhaps a name: the list searches more widely.
       const hasList = navigation.isRegistered(screenOf(p.targetscreenid));
       keep(typed, hasList ? 'Bu kodda kayıt yok. Adıyla aramak için büyütece dokunun.' : 'Kayıt bulunamadı.');
-      infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
       if (mayOpen && hasList) void pick(typed);
+      else infoPanel.updatePanel('Kayıt bulunamadı.', 'Warning');
     }
   }
 

@@ -23,7 +23,6 @@ const open = jest.spyOn(navigation, 'open');
 const accounts = { draw: () => null, method: 'scf_carikart_listele' };
 const loadAccounts = jest.fn(async () => accounts);
 registerScreens({ Scf1100: loadAccounts });
-const lastMessage = () => infoPanel.msg;
 
 const heard: unknown[] = [];
 let value: unknown;
@@ -114,7 +113,23 @@ test('the question asks for the code among what the field allows', async () => {
     'scf_carikart_listele',
     { params: { __whereOR: [{ OR: [{ AND: [['carikartkodu', 'C9']] }] }] }, limit: 10 },
   ]);
-  expect(lastMessage()).toBe('Kayıt bulunamadı.');
+});
+
+test.each([
+  ['form', 1, ''],
+  ['chat', 0, 'Kayıt bulunamadı.'],
+])('that no code fits is said only where no list opens, with %s in front', async (id, lists, said) => {
+  answer = done([]);
+  infoPanel.updatePanel('');
+  const front = jest.spyOn(navigation, 'currentComponentId').mockReturnValue(id);
+  await render(
+    <ScreenId value="form">
+      <Host start={null} />
+    </ScreenId>,
+  );
+  await typeAndLeave('Nar');
+  front.mockRestore();
+  expect([open.mock.calls.length, infoPanel.msg]).toEqual([lists, said]);
 });
 
 test('a code that got no answer is asked for again by whoever waits for its record, such as a save', async () => {
