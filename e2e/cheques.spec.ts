@@ -1,5 +1,5 @@
 import { type App, expect, test } from './app.ts';
-import { chooseAccount, pickDay } from './roads.ts';
+import { chooseAccount, pick, pickDay } from './roads.ts';
 
 const save = ({ page }: App) => page.getByTestId('Kaydet').last().click();
 const agree = ({ page }: App) => page.getByRole('button', { name: 'Tamam', exact: true }).click();
@@ -47,6 +47,24 @@ test('a customer pays with three cheques; the answer is lost, and nothing is boo
   await expect(last).toBeHidden();
   await expect(page.getByText('Seri No: 0100101')).toBeVisible();
   expect(server.calls('bcs_cs_bordro_ekle')).toHaveLength(1);
+});
+
+test('a cheque that is in dollars like the one before says so beside its amount', async ({ app }) => {
+  const { page } = app;
+  const amount = (title: string) => page.getByRole('textbox', { name: title, exact: true });
+  await app.login();
+  await app.open('Bcs2101', { mod: 'New', parameters: { turu: 'CG', kalemturu: 'CEK_MST' } });
+  await chooseAccount(app, '120.003', 'Dağserpen Turizm İşletmeleri A.Ş.');
+  await page.getByRole('tab', { name: 'Çek-Senetler' }).click();
+  await addCheque(app, '15.01.2027', '1250,5');
+  await page.getByRole('textbox', { name: 'Seri No' }).fill('0100099');
+  await pick(app, 'Döviz', 'USD');
+  await expect(amount('Tutar (USD)')).toHaveValue('1 250,50');
+  await save(app);
+  await page.getByRole('button', { name: 'YENİ EKLE' }).click();
+  await expect(amount('Tutar (USD)')).toHaveValue('');
+  await pick(app, 'Döviz', 'TL');
+  await expect(amount('Tutar')).toBeVisible();
 });
 
 test('a cheque is followed from the customer to the bank and back', async ({ app }) => {

@@ -28,6 +28,7 @@ import {
   toAll,
 } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
+import { foreignOf } from '@/framework/records/currencies';
 import { payrolls } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { nextSerial, rateDecimals } from './amounts';
@@ -252,7 +253,10 @@ export const Bcs2101Kalemler = defineLineForm({
   },
   look(f) {
     const { kalemturu } = kindOf(f);
+    // It comes along from the cheque before, and its own field stands far below.
+    const currency = foreignOf('bcs_ceksenet.tutar', { _key_sis_doviz: f.v._key_sis_doviz });
     return {
+      ...(currency && { tutar: { title: `${translate._('Tutar')} (${currency})` } }),
       ...each(without[kalemturu] ?? OWN_ACCOUNT, { show: false }),
       ...(kalemturu === 'CEK_KND' && { [OWN_ACCOUNT]: { show: true, must: true } }),
       // The number of a customer's cheque stands on it; one of our own can be drawn.

@@ -31,15 +31,20 @@ const nameIn = (row: Values, currency: string): unknown =>
   data.dovizKurList.find(one => sameKey(one._key, keyOf(row[currency])))?.adi ??
   (currency === '_key_sis_doviz' ? (row.doviz ?? row.dovizturu ?? row.dovizadi) : undefined);
 
-/** What stands beside an amount, "scf_kasaislemleri.borc": "$", and mostly nothing beside one in the company's own currency. */
-export function currencyBeside(amount: string, row: Values): string {
-  if (TOTALS.test(amount)) return String(nameIn(row, '_key_sis_doviz') ?? '');
+/** The currency of an amount, "scf_kasaislemleri.borc", by its name: "USD"; nothing for the company's own. */
+export function foreignOf(amount: string, row: Values): string {
   const currency = FOREIGN.find(([amounts]) => amounts.test(amount))?.[1];
   if (!currency || (hasKey(keyOf(row[currency])) && sameKey(keyOf(row[currency]), data.anadovizkey)))
     return '';
   const name = nameIn(row, currency);
-  return name && name !== data.anadovizadi ? zxcommon.getDovizSymbol(String(name)) : '';
+  return name && name !== data.anadovizadi ? String(name) : '';
 }
+
+/** What stands beside an amount: "$", and mostly nothing beside one in the company's own currency. */
+export const currencyBeside = (amount: string, row: Values): string =>
+  TOTALS.test(amount)
+    ? String(nameIn(row, '_key_sis_doviz') ?? '')
+    : zxcommon.getDovizSymbol(foreignOf(amount, row));
 
 const MONEY = /\.((borc|alacak)(_cari)?|net|\w*tutar\w*)$/;
 
