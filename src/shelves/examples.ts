@@ -13,6 +13,7 @@ export const examples: Examples = {
         tur: 'Fatura',
         fisTuru: shelfSlips.exit,
         belgeTuru: shelfSources.IRS,
+        fisKey: 1,
         belgeKeys: [],
         made: [],
       },

@@ -2,6 +2,7 @@ import { type Key, keyOf, type Row, sameKey } from '@/core/keys';
 import { batchNumbers, methods, shelfSlips, shelfSources } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
+import { noneOf } from '@/framework/delivery/traces';
 import { defineForm } from '@/framework/form/define';
 import { field, page } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
@@ -59,6 +60,8 @@ const isElectronic = (f: Form) => isInvoice(f) && !!f.v._earsivsenaryosu;
 export const Scf7101CikisFisi = defineForm({
   code: 'Scf7101CikisFisi',
   title: 'Belge Oluştur',
+  // An invoice that got no answer is asked about before the same goods go onto a dispatch note, too.
+  key: (_, { fisKey }) => fisKey,
   list: 'Scf2220',
   template: ({ opener: { tur } }) => [
     page('Genel', [
@@ -116,13 +119,17 @@ export const Scf7101CikisFisi = defineForm({
   ],
   question: false,
   api: {
-    /** The slip knows what has been made of it: whoever had no answer needn't guess, and nothing is made twice. */
+    /**
+     * The slip knows what has been made of it: whoever had no answer needn't guess, and nothing is made twice. Where it names
+     * nothing, it may do so only once it is closed: then its user has to tell.
+     */
     async find({ opener }, call) {
       const asked = { islem: 'yazdirilacakbelgeler', _key: opener.fisKey };
-      const made: Row[] | undefined = rowsOf(await call(methods.rafYeriFisiIslem, asked, { silent: true }));
+      const answer = await call<Row[]>(methods.rafYeriFisiIslem, asked, { silent: true });
+      const made = rowsOf(answer);
       const isNew = ({ _key }: Row) => !opener.made.some((key: Key) => sameKey(key, _key));
       // One for each customer is no mistake of the network.
-      return made && { own: made.filter(isNew).slice(0, 1) };
+      return made?.length ? { own: made.filter(isNew).slice(0, 1) } : noneOf(answer);
     },
     add: async (_, f, send) => {
       const { v, opener } = f;

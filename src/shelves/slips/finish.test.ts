@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { infoPanel } from '@/core/info';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { type Outcome, webservice } from '@/core/webservice';
@@ -18,9 +19,13 @@ jest.mock('@/ui/dialogs/dialogs', () => ({
 }));
 
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
+const refused: Outcome = { state: 'refused', reply: { code: 202 }, reasons: ['Fiş açık.'] };
 
-/** A slip of exit for a dispatch note, or for none; `during`: what happens while the server answers this. */
-async function closing(belgeturu: string, when: string, during: (open: OpenSlip) => void) {
+/**
+ * A slip of exit for a dispatch note, or for none; `during`: what happens while the server answers this. `made`: its answer to
+ * which documents there are.
+ */
+async function closing(belgeturu: string, when = '', during = (_: OpenSlip) => {}, made = done([])) {
   const calls: unknown[] = [];
   const row = {
     _key: 1n,
@@ -36,9 +41,10 @@ async function closing(belgeturu: string, when: string, during: (open: OpenSlip)
     calls.push(step);
     if (calls.includes('closing') && step === when) during(open);
     if (step === methods.rafYeriFisiGetir) return done(row);
+    if (step === 'yazdirilacakbelgeler') return made;
     return done(step === 'belgesevkkontrol' ? [{ rafyerisevkedildi: 'E' }] : []);
   });
-  const opened = jest.spyOn(navigation, 'open').mockResolvedValue(undefined);
+  const opened = jest.spyOn(navigation, 'open').mockClear().mockResolvedValue(undefined);
   await open.load();
   calls.push('closing');
   const isClosed = await finish(open);
@@ -83,22 +89,48 @@ test('goods that are read in the very moment in which a slip is closed are told 
   expect(scans.failed).toMatchObject([{ entry: { no: '869' }, reason: 'scf03197' }]);
 });
 
+test.each<[string, Outcome, number, string]>([
+  ['tells it only of closed ones', refused, 1, ''],
+  ['doesn’t answer', { state: 'unknown' }, 0, 'Sunucuya erişilemiyor!'],
+  ['has dropped the login', { ...refused, dropped: true }, 0, 'Fiş açık.'],
+])('a slip whose documents may exist already, on a server that %s', async (_, made, forms, said) => {
+  infoPanel.updatePanel('');
+  const { opened } = await closing(shelfSources.IRS, undefined, undefined, made);
+  expect([opened.mock.calls.length, infoPanel.msg]).toEqual([forms, said]);
+});
+
 /** The form of a new document for 3 and 2 that were fetched of an order's line, where so much is on documents already. */
-async function document(onDocuments: Amounts) {
+async function document(onDocuments: Amounts, answer: unknown = {}, made: unknown = [], tur = 'İrsaliye') {
   const fetched = new Cell<Amounts>({});
-  const about = { tur: 'İrsaliye', belgeTuru: shelfSources.SIP, fisKey: 1n, belgeKeys: [5n], made: [] };
+  const about = { tur, belgeTuru: shelfSources.SIP, fisKey: 1n, belgeKeys: [5n], made: [] };
   const parameters = { ...about, onDocuments, fetched };
   const rows = ['3', '2'].map(anamiktar => ({ _key_scf_siparis_kalemi: 7n, anamiktar }));
-  const replies = { [methods.rafYeriFisiIslem]: rows, [methods.siparisDonustur]: {} };
-  const { body } = await saveInTest(Scf7101CikisFisi.def, { mod: 'New', parameters }, { replies });
-  return [body?.sipKalDetay, fetched.get()];
+  const replies = {
+    [methods.rafYeriFisiIslem]: ({ islem }: any) => (islem === 'sipariskalemisevk' ? rows : made),
+    [methods.siparisDonustur]: answer,
+  };
+  const saved = await saveInTest(Scf7101CikisFisi.def, { mod: 'New', parameters }, { replies });
+  return { ...saved, told: [saved.body?.sipKalDetay, fetched.get()] };
 }
 
 test('what a colleague fetches while the new document is written goes onto it, and nothing goes onto two', async () => {
-  expect(await document({})).toEqual([{ 7: '5' }, { 7: '5' }]);
-  expect(await document({ 7: '3' })).toEqual([{ 7: '2' }, { 7: '5' }]);
+  expect((await document({})).told).toEqual([{ 7: '5' }, { 7: '5' }]);
+  expect((await document({ 7: '3' })).told).toEqual([{ 7: '2' }, { 7: '5' }]);
   // All of the order, for a server that is told no amounts.
-  expect(await document({ 7: '5' })).toEqual([undefined, {}]);
+  expect((await document({ 7: '5' })).told).toEqual([undefined, {}]);
+});
+
+test.each([
+  ['names none', []],
+  ['won’t name any yet', refused],
+])('documents whose answer was lost aren’t made again unasked where the server %s', async (_, made) => {
+  const { open, io } = await document({}, { state: 'unknown' }, made);
+  await open.save();
+  expect(io.calls.filter(({ method }) => method === methods.siparisDonustur)).toHaveLength(1);
+  expect(io.questions).toEqual([expect.stringContaining('iki kez')]);
+  await open.leave();
+  const other = await document({}, {}, made, 'Fatura');
+  expect([other.io.questions.at(-1), other.body]).toEqual([expect.stringContaining('iki kez'), undefined]);
 });
 
 test('what is fetched after the document was made doesn’t leave without one', async () => {

@@ -3,7 +3,7 @@ import { changes } from '@/core/changes';
 import { thisPeriod } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { keyText, sameKey, withKey } from '@/core/keys';
-import { shelfPrinting, shelfSources } from '@/core/methods';
+import { shelfPrinting, shelfSources, shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -46,10 +46,16 @@ async function choose(): Promise<Into | undefined> {
   return ({ Fatura: 'FAT', İrsaliye: 'IRS' } as Record<string, Into>)[answer ?? ''];
 }
 
-/** Documents that this slip has brought about already: closing it may have failed after that. */
+/**
+ * Documents that this slip has brought about already: closing it may have failed after that. None are known where the
+ * server doesn't tell before the slip is closed.
+ */
 async function made(open: OpenSlip): Promise<Row[] | null> {
-  const answer = await operate('yazdirilacakbelgeler', { _key: open.slip.get()._key });
+  const { _key, surec } = open.slip.get();
+  const answer = await operate('yazdirilacakbelgeler', { _key }, { silent: true });
   if (answer.state === 'done') return answer.reply.result ?? [];
+  if (answer.state === 'refused' && !answer.dropped && surec !== shelfStates.done) return [];
+  infoPanel.updatePanel(reasonOf(answer), 'Error');
   return null;
 }
 
