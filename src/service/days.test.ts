@@ -113,7 +113,7 @@ async function walk(seed: number): Promise<void> {
     if (isOnTime && signed && text(signed[STEP]) === text(sent[STEP]) && text(signed) !== changing) {
       const { about } = its(sent.data);
       const now = read.get(text(signed));
-      if (about !== now && !about.includes('okunamadı')) wrong.push(`signs ${about}, it is ${now}`);
+      if (about !== now) wrong.push(`signs ${about}, it is ${now}`);
     }
     if (signed)
       Object.assign(its(sent.data), {
@@ -386,8 +386,7 @@ async function walk(seed: number): Promise<void> {
 
   // ---- how it ends
   const all = signatures();
-  /** Who signed for a total that nobody could read has signed for any. */
-  const isFor = ({ about }: Drawn, stored: string) => about === stored || about.includes('okunamadı');
+  const isFor = ({ about }: Drawn, stored: string) => about === stored;
   /** A stored form is signed before, a new one right after. */
   const signaturesOf = ({ at: when, form, process, about }: Stored) => {
     const its = drawn.filter(each => each.form === form && each.process === process);

@@ -38,8 +38,13 @@ export async function rowNow(
 export const totalText = (total: unknown): string =>
   total === undefined ? translate._('okunamadı') : `${showNumber(total, 2)} ${data.anadovizadi}`;
 
-export const totalLine = (total: unknown): string => `${translate._('Toplam')}: ${totalText(total)}`;
+/** What a form comes to, and the codes that still wait for a connection. */
+export function totalLine({ nettutar, late = [] }: Partial<ServiceRow>): string {
+  const total = `${translate._('Toplam')}: ${totalText(nettutar)}`;
+  const isWithout = nettutar !== undefined && late.length > 0;
+  return isWithout ? `${total}\n${translate._('Toplamda yok')}: ${late.join(', ')}` : total;
+}
 
 /** What stands over a signature: number, customer, and what it comes to. */
-export const signedFor = ({ fisno, cariunvan, nettutar }: Partial<ServiceRow>): string =>
-  [fisno, cariunvan, totalLine(nettutar)].filter(Boolean).join('\n');
+export const signedFor = (row: Partial<ServiceRow>): string =>
+  [row.fisno, row.cariunvan, totalLine(row)].filter(Boolean).join('\n');

@@ -257,6 +257,29 @@ test('in a dead spot the customer signs at once; what the office has added since
   expect(shop.rows('shy_servisformu_imza').map(one => one.data)).toEqual([`${PNG}2`]);
 });
 
+test.each<[string, boolean, RegExp, number]>([
+  ['for the last total, without the code that waits', true, /783,00.*\nToplamda yok: 2000042000042$/, 1],
+  ['for none that could be read, and again once there is one', false, /Toplam: okunamadı$/, 2],
+])('where the network is gone the customer signs %s', async (_, isRead, total, times) => {
+  const { service, shop, sign, world } = await handedBack({}, { 'Uyarı!': 'Onlarsız Kaydet' });
+  const { session, scans } = service;
+  const goesOff = () => Object.assign(shop.faults, { shy_getir: Array(99).fill('offline') });
+  if (!isRead) goesOff();
+  scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
+  await scans.settled();
+  await session.sum();
+  goesOff().barkod = Array(99).fill('offline');
+  scans.add('multi_barcode', { no: '2000042000042', miktar: '1' });
+  await service.save();
+  expect(sign.mock.calls).toEqual([[expect.stringMatching(total)]]);
+  expect(world.questions.at(-1)).toMatch(total);
+
+  Object.assign(shop.faults, { shy_getir: [], barkod: [] });
+  await service.save();
+  expect(navigation.pop).toHaveBeenCalled();
+  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([times, 1]);
+});
+
 test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([
   ['once, though the login was renewed meanwhile', 1, () => data.sessionSerial++],
   [

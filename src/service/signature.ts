@@ -87,7 +87,7 @@ export function verdictOn(
   if (its.length) return its.some(one => one.data === png) ? 'goes' : 'over';
   // Nobody signs for a step that the form has left.
   if (!png) return isHere ? 'again' : 'over';
-  const isSame = [total, now.nettutar].includes(undefined) || same(total, now.nettutar);
+  const isSame = now.nettutar === undefined || same(total, now.nettutar);
   return isSame || !isHere ? 'goes' : 'again';
 }
 

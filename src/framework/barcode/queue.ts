@@ -30,7 +30,7 @@ export interface Scan<Kind extends string = string> {
   readonly reason?: string;
   /** It was sent and got no answer: it may be in. The user looks before it is sent again. */
   readonly unsure?: boolean;
-  /** Only a connection was missing: it goes by itself once there is one. */
+  /** At its last try only a connection was missing: it goes by itself once there is one. */
   readonly unsent?: boolean;
   /** The user goes on without it: only he sends it. */
   readonly leftOut?: boolean;
@@ -172,7 +172,6 @@ export class ScanQueue<Kind extends string = string> {
       state: 'waiting',
       reason: undefined,
       unsure: undefined,
-      unsent: undefined,
       leftOut: undefined,
       asks: undefined,
       text: undefined,
@@ -379,7 +378,7 @@ export class ScanQueue<Kind extends string = string> {
         const { corrects } = next.entry;
         // An older correction that is sent later would replace the newer one.
         const isOver = corrects && this.scans.get().some(scan => scan.id > next.id && isOf(corrects, scan));
-        this.change(next.id, { state: 'failed', ...why });
+        this.change(next.id, { state: 'failed', unsent: undefined, ...why });
         if (isOver && !why.unsure) {
           this.drop(next.id);
           continue;

@@ -123,8 +123,9 @@ export class EditingSession {
   /** The record before anything was done to it. */
   opened?: Doc;
   private noted = 0;
-  private hasTotals = false;
-  /** Whether the header's totals fit the lines: many answers bring only the lines, and some don't come. */
+  /** Whether the header's totals are those of the lines as we know them: many answers bring only the lines. */
+  hasTotals = false;
+  /** The same of the lines as the server has them: some answers don't come. */
   get isSummed(): boolean {
     return this.hasTotals && !this.doubt;
   }

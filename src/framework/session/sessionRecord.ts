@@ -409,9 +409,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (!holds && !(before ? before.isTouched : this.isTouched)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
-      const codes = waiting.map(({ kind, entry, meant, leftOut }) => {
+      const codes = waiting.map(({ kind, entry, meant, leftOut, unsent }) => {
         const state = leftOut ? 'failed' : 'waiting';
-        return { kind, entry, meant, leftOut, state };
+        return { kind, entry, meant, leftOut, unsent: leftOut && unsent, state };
       });
       const half = { ...(isHalf && { halfTyped }), halfItem };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);

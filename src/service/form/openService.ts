@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import { BARCODE } from '@/framework/barcode/modes';
-import type { NotTaken } from '@/framework/barcode/queue';
+import { codeOf, type NotTaken } from '@/framework/barcode/queue';
 import { whyNot } from '@/framework/delivery/deliver';
 import { bodyOf } from '@/framework/form/body';
 import { askWhoseCounts } from '@/framework/form/doubts';
@@ -404,8 +404,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
         SUM_MS,
       );
     const form = this.form!;
-    const { cariunvan, nettutar } = this.rowOf(form);
-    const facts = [cariunvan, nettutar && totalLine(nettutar)].filter(Boolean);
+    const row = this.rowOf(form);
+    const facts = [row.cariunvan, totalLine(row)].filter(Boolean);
     return this.storedKey
       ? facts
       : beforeBooking(this.title, facts, form.v.giristarihi, this.props.donem_kodu);
@@ -526,17 +526,19 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   }
 
   /** The server's, which has the material: the device knows them until that changes. */
-  private totals(form: FormModel): Values {
-    const { isSummed, document } = this.session;
-    return isSummed ? totalsOf(document!, form.lines('m_alinanhizmetler')) : UNKNOWN;
+  private totals(form: FormModel, isKnown = this.session.isSummed): Values {
+    return isKnown ? totalsOf(this.session.document!, form.lines('m_alinanhizmetler')) : UNKNOWN;
   }
 
-  /** As it will be listed. */
+  /** As it will be listed, as far as the device knows. */
   private rowOf(form: FormModel) {
+    const { session } = this;
+    const late = this.scans.scans.get().filter(({ unsent }) => unsent);
     return {
       fisno: form.v.fisno,
       cariunvan: form.v[ACCOUNT]?.unvan,
-      nettutar: this.totals(form).net,
+      nettutar: this.totals(form, session.hasTotals).net,
+      late: late.map(codeOf),
       [PROCESS]: keyOf(form.v[PROCESS]),
     };
   }
