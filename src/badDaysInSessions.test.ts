@@ -395,6 +395,33 @@ describe.each(kinds)('$name', kind => {
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1]]);
   });
 
+  test.each<[what: string, no: string, isTaken: boolean, choices: string[][], amounts: number[]]>([
+    ['that was taken in unheard isn’t called missing', second, true, [], [1, 3]],
+  ])('once the network is back, a code %s', async (_, no, isTaken, choices, all) => {
+    let isOff = false;
+    const { record, closed, said } = await begun(kind, (method, args) => {
+      if (!isOff) return there.send(method, args);
+      if (isTaken && method === kind.scans) there.send(method, args);
+      return { state: 'unknown' };
+    });
+    const asked: (readonly string[])[] = [];
+    record.io.ask = async (title, _text, given = ['Tamam']) => {
+      const isMissing = given.includes('Onlarsız Kaydet');
+      if (isMissing && !isOff) asked.push(given);
+      // Who is offered nothing better does without it; where nothing can be stored, he comes back later.
+      if (isMissing) return given.find(one => one !== 'Geri Dön');
+      return isOff && title === 'Kaydet' ? undefined : given[0];
+    };
+    isOff = true;
+    scan(record, kind, no);
+    record.scans.type('3');
+    await record.save();
+    isOff = false;
+    await record.save();
+    expect([asked, closed(), amounts(await stored(kind), kind)]).toEqual([choices, true, all]);
+    expect(said.some(text => text.includes('ama eklenmiş'))).toBe(isTaken);
+  });
+
   test.each<[what: 'picks' | 'scans', day: Fault['kind'], failed: number]>([
     ['picks', 'silent', 0],
     ['picks', 'cut', 0],

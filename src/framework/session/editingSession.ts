@@ -113,8 +113,8 @@ export class EditingSession {
    * it did. The record is read again before the next call.
    */
   private doubt?: { step?: Step; document?: Doc; outcome?: Outcome };
-  /** Calls that got no answer, but that the server has carried out, as the record shows. */
-  private readonly carriedOut = new WeakSet<Outcome>();
+  /** Calls that got no answer, and their codes, that the server has carried out, as the record shows. */
+  private readonly carriedOut = new WeakSet<object>();
   /** What is on its way into the record, as long as nobody knows whether it is in. Codes have a queue of their own. */
   private coming?: Step;
   /** Counts the openings: what was sent to an earlier one is gone with it. */
@@ -208,8 +208,8 @@ export class EditingSession {
     return this.wasDone(outcome) ? { state: 'done', reply: { code: 200 } } : outcome;
   }
 
-  /** Whether a call that got no answer was carried out. To be asked after the record was read again. */
-  wasDone = (outcome: Outcome): boolean => this.carriedOut.has(outcome);
+  /** Whether a call that got no answer, or a code in it, was carried out. To be asked after the record was read again. */
+  wasDone = (sent: object): boolean => this.carriedOut.has(sent);
 
   touchedSince(before: Map<LineId, Row>): Touched[] {
     return this.state.ids.flatMap((id, at) => {
@@ -399,7 +399,8 @@ export class EditingSession {
     }
     if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) {
       this.note(doubt.step, before);
-      if (doubt.outcome) this.carriedOut.add(doubt.outcome);
+      for (const sent of [doubt.outcome, ...(doubt.step.fields[CODES] ?? [])])
+        if (sent) this.carriedOut.add(sent);
     }
     return true;
   }

@@ -2,6 +2,7 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
+import { inTime } from '@/core/inTime';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { moment } from '@/core/moment';
@@ -9,7 +10,14 @@ import { navigation } from '@/core/navigation';
 import { followDay, isDayOver } from '@/core/newDay';
 import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
+import {
+  type Call,
+  connectionIsBack,
+  type Outcome,
+  reasonOf,
+  resultOf,
+  type WsReply,
+} from '@/core/webservice';
 import { BARCODE, entryOf } from '../barcode/modes';
 import { type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
@@ -122,6 +130,8 @@ const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis0025
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
 const TRIES = 3;
 const WITHOUT = 'Onlarsız Kaydet';
+/** The user waits for his question. */
+const READ_MS = 3000;
 
 /**
  * A record that the server holds while it is edited, on its whole way: opened, offered again after the app was closed,
@@ -675,12 +685,29 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.entered();
     // With the connection they would go by themselves, into a record of which the user has read another total.
     this.scans.stop();
+    if (this.scans.scans.get().length) await this.findScanned();
     const missing = this.scans.scans.get();
     if (!missing.length) return true;
     const text = [await this.namesOf(missing), translate._('Bunlar olmadan kaydedilsin mi?')];
     const answer = await this.io.ask('Uyarı!', text.join('\n'), ['Geri Dön', WITHOUT], 'Warning');
     if (answer === WITHOUT) this.scans.leaveOut(missing);
     return answer === WITHOUT;
+  }
+
+  /** Codes without an answer can be in all the same. */
+  private async findScanned(): Promise<void> {
+    const { scans, session } = this;
+    await inTime(connectionIsBack().then(session.refresh), READ_MS);
+    const found = scans.scans.get().filter(({ entry }) => session.wasDone(entry));
+    if (!found.length) return;
+    // Sent again they aren't added twice, but bring what was typed for them.
+    for (const { id, unsent } of found) if (unsent) scans.retry(id);
+    scans.start();
+    await scans.settled();
+    scans.stop();
+    for (const { id } of found) scans.drop(id);
+    const names = await Promise.all(found.map(this.goodsOf));
+    this.io.say(`${translate._('Yanıt gelmedi, ama eklenmiş:')} ${names.join(', ')}`, 'Success');
   }
 
   private async namesOf(missing: readonly Scan[]): Promise<string> {

@@ -533,7 +533,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** As it will be listed, as far as the device knows. */
   private rowOf(form: FormModel) {
     const { session } = this;
-    const late = this.scans.scans.get().filter(({ unsent }) => unsent);
+    const late = this.scans.scans.get().filter(({ unsent, entry }) => unsent && !session.wasDone(entry));
     return {
       fisno: form.v.fisno,
       cariunvan: form.v[ACCOUNT]?.unvan,
