@@ -395,8 +395,11 @@ describe.each(kinds)('$name', kind => {
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1]]);
   });
 
+  const WITHOUT = ['Geri Dön', 'Onlarsız Kaydet'];
   test.each<[what: string, no: string, isTaken: boolean, choices: string[][], amounts: number[]]>([
+    ['that never left the phone goes when he says so', second, false, [['Şimdi Ekle', ...WITHOUT]], [1, 3]],
     ['that was taken in unheard isn’t called missing', second, true, [], [1, 3]],
+    ['that the server refuses stays out', 'YOK', false, [['Şimdi Ekle', ...WITHOUT], WITHOUT], [1]],
   ])('once the network is back, a code %s', async (_, no, isTaken, choices, all) => {
     let isOff = false;
     const { record, closed, said } = await begun(kind, (method, args) => {

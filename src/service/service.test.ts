@@ -278,6 +278,7 @@ test.each<[string, boolean, RegExp, number]>([
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
   expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([times, 1]);
+  expect(world.questions.some(text => text.endsWith('müşteri yeniden imzalar.'))).toBe(true);
 });
 
 test.each<[string, number, (opened: Awaited<ReturnType<typeof handedBack>>) => unknown]>([

@@ -130,6 +130,7 @@ const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis0025
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
 const TRIES = 3;
 const WITHOUT = 'Onlarsız Kaydet';
+const ADD = 'Şimdi Ekle';
 /** The user waits for his question. */
 const READ_MS = 3000;
 
@@ -225,6 +226,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected abstract differs(missing: Missing, before: H, isOthers: boolean): Promise<boolean>;
   protected abstract readonly unopened: string;
   protected abstract readonly withoutCodes: string;
+  /** What the user has to know before he adds codes late. */
+  protected get ifAdded(): string {
+    return '';
+  }
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
   abstract enter(kind: Kind, rows: Row[], line?: LineId): Promise<boolean | string | Pick<Scan, 'reason'>>;
 
@@ -685,21 +690,30 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.entered();
     // With the connection they would go by themselves, into a record of which the user has read another total.
     this.scans.stop();
-    if (this.scans.scans.get().length) await this.findScanned();
+    const isBack = this.scans.scans.get().length > 0 && (await this.findScanned());
     const missing = this.scans.scans.get();
     if (!missing.length) return true;
+    const late = isBack ? missing.filter(({ unsent }) => unsent) : [];
     const text = [await this.namesOf(missing), translate._('Bunlar olmadan kaydedilsin mi?')];
-    const answer = await this.io.ask('Uyarı!', text.join('\n'), ['Geri Dön', WITHOUT], 'Warning');
+    if (late.length && this.ifAdded) text.push(translate._(this.ifAdded));
+    const choices = [...(late.length ? [ADD] : []), 'Geri Dön', WITHOUT];
+    const answer = await this.io.ask('Uyarı!', text.join('\n'), choices, 'Warning');
     if (answer === WITHOUT) this.scans.leaveOut(missing);
-    return answer === WITHOUT;
+    if (answer !== ADD) return answer === WITHOUT;
+    for (const { id } of late) this.scans.retry(id);
+    this.scans.start();
+    return this.allScanned();
   }
 
-  /** Codes without an answer can be in all the same. */
-  private async findScanned(): Promise<void> {
+  /** Codes without an answer can be in all the same. Whether more can be added now. */
+  private async findScanned(): Promise<boolean> {
     const { scans, session } = this;
-    await inTime(connectionIsBack().then(session.refresh), READ_MS);
+    const reading = connectionIsBack().then(session.refresh);
+    const isRead = (await inTime(reading, READ_MS)) && (await reading);
+    // With a new login the record is being built up again, and codes wait for that.
+    const isBack = isRead || !!this.restoring;
     const found = scans.scans.get().filter(({ entry }) => session.wasDone(entry));
-    if (!found.length) return;
+    if (!found.length) return isBack;
     // Sent again they aren't added twice, but bring what was typed for them.
     for (const { id, unsent } of found) if (unsent) scans.retry(id);
     scans.start();
@@ -708,6 +722,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     for (const { id } of found) scans.drop(id);
     const names = await Promise.all(found.map(this.goodsOf));
     this.io.say(`${translate._('Yanıt gelmedi, ama eklenmiş:')} ${names.join(', ')}`, 'Success');
+    return isBack;
   }
 
   private async namesOf(missing: readonly Scan[]): Promise<string> {

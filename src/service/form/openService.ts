@@ -110,6 +110,9 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   private readonly signsLater: boolean;
   protected readonly unopened = 'Servis formu yeniden açılamadı.';
   protected readonly withoutCodes = 'Forma eklenemeyen kodlar var:';
+  protected override get ifAdded(): string {
+    return this.signed ? 'Eklerseniz müşteri yeniden imzalar.' : '';
+  }
   protected readonly found = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
   readonly list: [string, string] = ['Shy1000', 'nettutar'];
   protected readonly listed = 'shy_servisformu_listele';
