@@ -113,7 +113,7 @@ export class EditingSession {
    * it did. The record is read again before the next call.
    */
   private doubt?: { step?: Step; document?: Doc; outcome?: Outcome };
-  /** Calls that got no answer, and their codes, that the server has carried out, as the record shows. */
+  /** Calls that got no answer, and single codes, that the server has carried out, as the record shows. */
   private readonly carriedOut = new WeakSet<object>();
   /** What is on its way into the record, as long as nobody knows whether it is in. Codes have a queue of their own. */
   private coming?: Step;
@@ -399,7 +399,9 @@ export class EditingSession {
     }
     if (doubt?.step && this.hasChanged(doubt.step, doubt.document)) {
       this.note(doubt.step, before);
-      for (const sent of [doubt.outcome, ...(doubt.step.fields[CODES] ?? [])])
+      const codes: Row[] = doubt.step.fields[CODES] ?? [];
+      // Of several some can have been refused.
+      for (const sent of [doubt.outcome, ...(codes.length === 1 ? codes : [])])
         if (sent) this.carriedOut.add(sent);
     }
     return true;
