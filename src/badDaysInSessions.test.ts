@@ -396,13 +396,26 @@ describe.each(kinds)('$name', kind => {
   });
 
   const WITHOUT = ['Geri Dön', 'Onlarsız Kaydet'];
-  test.each<[what: string, no: string, isTaken: boolean, choices: string[][], amounts: number[]]>([
+  type Back = [
+    what: string,
+    no: string,
+    isTaken: boolean,
+    choices: string[][],
+    amounts: number[],
+    ms?: number,
+  ];
+  test.each<Back>([
     ['that never left the phone goes when he says so', second, false, [['Şimdi Ekle', ...WITHOUT]], [1, 3]],
     ['that was taken in unheard isn’t called missing', second, true, [], [1, 3]],
     ['that the server refuses stays out', 'YOK', false, [['Şimdi Ekle', ...WITHOUT], WITHOUT], [1]],
-  ])('once the network is back, a code %s', async (_, no, isTaken, choices, all) => {
+    ['can be added on a slow line', second, false, [['Şimdi Ekle', ...WITHOUT]], [1, 3], 3500],
+    ['that was taken in is found on a slow line', second, true, [], [1, 3], 3500],
+  ])('once the network is back, a code %s', async (_, no, isTaken, choices, all, ms = 0) => {
     let isOff = false;
+    let isSlow = false;
     const { record, closed, said } = await begun(kind, (method, args) => {
+      const late = () => new Promise(resolve => setTimeout(() => resolve(there.send(method, args)), ms));
+      if (isSlow) return late() as unknown as Outcome;
       if (!isOff) return there.send(method, args);
       if (isTaken && method === kind.scans) there.send(method, args);
       return { state: 'unknown' };
@@ -420,7 +433,11 @@ describe.each(kinds)('$name', kind => {
     record.scans.type('3');
     await record.save();
     isOff = false;
-    await record.save();
+    isSlow = ms > 0;
+    const saved = record.save();
+    if (isSlow) await jest.advanceTimersByTimeAsync(20 * ms);
+    await saved;
+    isSlow = false;
     expect([asked, closed(), amounts(await stored(kind), kind)]).toEqual([choices, true, all]);
     expect(said.some(text => text.includes('ama eklenmiş'))).toBe(isTaken);
   });

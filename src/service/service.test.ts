@@ -258,7 +258,7 @@ test('in a dead spot the customer signs at once; what the office has added since
 });
 
 test.each<[string, boolean, RegExp, number]>([
-  ['for the last total, without the code that waits', true, /783,00.*\nToplamda yok: 2000042000042$/, 1],
+  ['for the last total, without the code that waits', true, /783,00.*\nToplamda yok: 2000042000042 × 1$/, 1],
   ['for none that could be read, and again once there is one', false, /Toplam: okunamadı$/, 2],
 ])('where the network is gone the customer signs %s', async (_, isRead, total, times) => {
   const { service, shop, sign, world } = await handedBack({}, { 'Uyarı!': 'Onlarsız Kaydet' });
@@ -324,7 +324,7 @@ test('a save names the goods that it would leave out, and leaves them out only w
   service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await service.save();
   expect(navigation.pop).not.toHaveBeenCalled();
-  expect(ask.mock.calls[0]![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011)');
+  expect(ask.mock.calls[0]![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011 × 1)');
   answers['Uyarı!'] = 'Onlarsız Kaydet';
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
@@ -361,7 +361,7 @@ test('goods that are read while a form is being saved are named: they aren’t i
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
   expect(shop.calls).not.toContain('barkod');
-  expect(ask.mock.calls.at(-1)![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011)');
+  expect(ask.mock.calls.at(-1)![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011 × 1)');
 });
 
 test.each(['offline', 'refused'] as const)(

@@ -3,14 +3,10 @@ import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-n
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
-import { codeOf, type Scan, type ScanQueue } from './queue';
-
-const textOf = (scan: Scan) =>
-  (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
+import { codeOf, type Scan, type ScanQueue, textOf } from './queue';
 
 function whyOf({ asks, reason, leftOut, unsent }: Scan): string | undefined {
   if (asks) return 'Bu miktar doğru mu?';

@@ -3,6 +3,7 @@ import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { moment } from '@/core/moment';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
@@ -101,6 +102,10 @@ const isOnline = (): boolean => !connection.get().connectionLostFlag;
 const LOGGED = 500;
 
 export const codeOf = ({ entry }: Scan): string => String(entry.no ?? `${entry.start} – ${entry.end}`);
+
+/** With how much of it was meant. */
+export const textOf = (scan: Scan): string =>
+  (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
 /** A barcode or a lot can stand for many. Of what is looked at first, the quantity is entered there. */
 const isMany = ({ kind, entry }: Scan): boolean =>

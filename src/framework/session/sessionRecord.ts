@@ -19,7 +19,7 @@ import {
   type WsReply,
 } from '@/core/webservice';
 import { BARCODE, entryOf } from '../barcode/modes';
-import { type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
+import { type Scan, type ScanEntry, ScanQueue, textOf } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
 import { same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
@@ -687,55 +687,63 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
   private async allScanned(): Promise<boolean> {
+    const { io, scans, session } = this;
     await this.entered();
     // With the connection they would go by themselves, into a record of which the user has read another total.
-    this.scans.stop();
-    const isBack = this.scans.scans.get().length > 0 && (await this.findScanned());
-    const missing = this.scans.scans.get();
+    scans.stop();
+    const waiting = scans.scans.get();
+    if (!waiting.length) return true;
+    const reading = connectionIsBack().then(session.refresh);
+    await inTime(reading, READ_MS);
+    const names = new Map(
+      await Promise.all(waiting.map(async scan => [scan.id, await this.goodsOf(scan)] as const)),
+    );
+    const nameOf = (scan: Scan) => names.get(scan.id) ?? textOf(scan);
+    // Codes without an answer can be in all the same.
+    const found = waiting.filter(({ entry }) => session.wasDone(entry));
+    if (found.length) {
+      await this.completeFound(found);
+      io.say(`${translate._('Yanıt gelmedi, ama eklenmiş:')} ${found.map(nameOf).join(', ')}`, 'Success');
+    }
+    const missing = scans.scans.get();
     if (!missing.length) return true;
+    // On a slow line the record is read by the time that they are named. After a new login it is being built up again, and codes
+    // wait for that.
+    const isBack = ((await inTime(reading, 0)) && (await reading)) || !!this.restoring;
     const late = isBack ? missing.filter(({ unsent }) => unsent) : [];
-    const text = [await this.namesOf(missing), translate._('Bunlar olmadan kaydedilsin mi?')];
-    if (late.length && this.ifAdded) text.push(translate._(this.ifAdded));
+    const text = [
+      this.without(missing.map(nameOf)),
+      translate._('Bunlar olmadan kaydedilsin mi?'),
+      ...(late.length && this.ifAdded ? [translate._(this.ifAdded)] : []),
+    ];
     const choices = [...(late.length ? [ADD] : []), 'Geri Dön', WITHOUT];
-    const answer = await this.io.ask('Uyarı!', text.join('\n'), choices, 'Warning');
-    if (answer === WITHOUT) this.scans.leaveOut(missing);
+    const answer = await io.ask('Uyarı!', text.join('\n'), choices, 'Warning');
+    if (answer === WITHOUT) scans.leaveOut(missing);
     if (answer !== ADD) return answer === WITHOUT;
-    for (const { id } of late) this.scans.retry(id);
-    this.scans.start();
+    for (const { id } of late) scans.retry(id);
+    scans.start();
     return this.allScanned();
   }
 
-  /** Codes without an answer can be in all the same. Whether more can be added now. */
-  private async findScanned(): Promise<boolean> {
-    const { scans, session } = this;
-    const reading = connectionIsBack().then(session.refresh);
-    const isRead = (await inTime(reading, READ_MS)) && (await reading);
-    // With a new login the record is being built up again, and codes wait for that.
-    const isBack = isRead || !!this.restoring;
-    const found = scans.scans.get().filter(({ entry }) => session.wasDone(entry));
-    if (!found.length) return isBack;
-    // Sent again they aren't added twice, but bring what was typed for them.
+  /** Sent again they aren't added twice, but bring what was typed for them. */
+  private async completeFound(found: readonly Scan[]): Promise<void> {
+    const { scans } = this;
     for (const { id, unsent } of found) if (unsent) scans.retry(id);
     scans.start();
     await scans.settled();
     scans.stop();
     for (const { id } of found) scans.drop(id);
-    const names = await Promise.all(found.map(this.goodsOf));
-    this.io.say(`${translate._('Yanıt gelmedi, ama eklenmiş:')} ${names.join(', ')}`, 'Success');
-    return isBack;
   }
 
-  private async namesOf(missing: readonly Scan[]): Promise<string> {
-    return [translate._(this.withoutCodes), ...(await Promise.all(missing.map(this.goodsOf)))].join('\n');
-  }
+  private without = (goods: string[]): string => [translate._(this.withoutCodes), ...goods].join('\n');
 
   /** The user knows the goods by their name, not by the code that he has scanned. */
-  private goodsOf = async ({ entry }: Scan): Promise<string> => {
-    const code = String(entry.no ?? entry.start);
-    const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
+  private goodsOf = async (scan: Scan): Promise<string> => {
+    const { no, start } = scan.entry;
+    const args = { barkodtipi: 'BARKOD', barkodlist: [String(no ?? start)] };
     const found = await this.io.call<Row[]>(methods.barkodOku, args, { silent: true, ms: 5000 });
     const name = resultOf(found)?.[0]?.stokkart?.aciklama;
-    return name ? `${name} (${code})` : code;
+    return name ? `${name} (${textOf(scan)})` : textOf(scan);
   };
 
   readonly isApproved = async (): Promise<boolean> => {
@@ -875,7 +883,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (unheard) await this.tellFound(unheard, this.sent.get()!);
       // Read while it was on its way: nobody has decided to leave these out.
       const late = this.scans.scans.get().filter(scan => !scan.leftOut);
-      if (late.length) await this.io.ask('Uyarı!', await this.namesOf(late), ['Tamam'], 'Warning');
+      if (late.length) {
+        const goods = await Promise.all(late.map(this.goodsOf));
+        await this.io.ask('Uyarı!', this.without(goods), ['Tamam'], 'Warning');
+      }
       await this.draft?.forget();
       await this.finished(form, reply, key);
     } catch (error) {

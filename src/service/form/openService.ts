@@ -11,7 +11,7 @@ import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import { enterCodes } from '@/framework/barcode/enterCodes';
 import { BARCODE } from '@/framework/barcode/modes';
-import { codeOf, type NotTaken } from '@/framework/barcode/queue';
+import { type NotTaken, textOf } from '@/framework/barcode/queue';
 import { whyNot } from '@/framework/delivery/deliver';
 import { bodyOf } from '@/framework/form/body';
 import { askWhoseCounts } from '@/framework/form/doubts';
@@ -541,7 +541,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       fisno: form.v.fisno,
       cariunvan: form.v[ACCOUNT]?.unvan,
       nettutar: this.totals(form, session.hasTotals).net,
-      late: late.map(codeOf),
+      late: late.map(textOf),
       [PROCESS]: keyOf(form.v[PROCESS]),
     };
   }
