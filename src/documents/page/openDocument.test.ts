@@ -667,17 +667,22 @@ test('what is ordered in a customer’s second shop goes there', async () => {
   }
 });
 
-test('an offer that was refused and has run out is open again once it is revised', async () => {
+test('an offer that was refused and has run out is open again, and at its new day’s rate, once it is revised', async () => {
   jest.replaceProperty(data, 'parameters', { '32767.scf.teklif.onay.ontanimli': 'TEKLIF' });
   const parameters = { sifType: 'TEK', sifTur: '1' };
   const offer = { data: there.find('scf_teklif', 'turu', '1'), mod: 'Modify', parameters };
   const old = await open(offer);
   await old.document.session.change('onay', 'RET');
   await old.document.session.change('sontarih', '2026-01-10');
+  await old.document.session.change('_key_sis_doviz', '1837');
+  await old.document.session.change('dovizkuru', '20.5');
   await old.document.save();
   const { document } = await open({ ...offer, isDataCopy: true });
   expect(document.session.document).toMatchObject({ onay: 'TEKLIF', sontarih: '' });
   expect(document.isTouched).toBe(false);
+  const { dovizkuru, tarih } = document.session.document!;
+  await document.session.change('tarih', tarih);
+  expect([dovizkuru, Number(dovizkuru) > 21]).toEqual([document.session.document!.dovizkuru, true]);
   await document.leave();
 });
 
