@@ -179,7 +179,11 @@ export const redate = (
     // Where the app has dated a copy today, what was agreed to be due later stays so.
     const isTyped = !!f.typed('tarih');
     const moves = (line: Values) => !!due && (isTyped || (!!line[due] && line[due] < value));
-    const question = translate._('Satırlardaki tutarların vade tarihleri değiştirilsin mi?');
+    const question = translate._(
+      isTyped
+        ? 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?'
+        : 'Vadesi geçmiş satırların vade tarihleri değiştirilsin mi?',
+    );
     const dues = `${question}\n${translate._('Yeni vade')}: ${showDay(value)}`;
     const isDue =
       lines.some(moves) && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
