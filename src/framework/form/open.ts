@@ -223,6 +223,7 @@ export class OpenForm {
         ? await offerKept<KeptForm>(io, this.kind, {
             period: Number(this.place.period),
             isHere: head => this.isHere(head),
+            isOnce: this.def.isOnce,
             // Whoever is at the next customer doesn't wait for the answer that the one before is still owed.
             find: async (sent, head) =>
               this.isHere(head) || !underWay.has(head.purpose!)

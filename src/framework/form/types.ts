@@ -345,6 +345,8 @@ export interface FormDef extends Sheet {
   left?(kept: Values): Maybe<string>;
   /** 'free' closes without a question. 'asks': also where nothing was typed, as what it records has happened. */
   leave?: 'free' | 'asks';
+  /** What it does can be done once only: an earlier try without an answer isn't forgotten with what was typed. */
+  isOnce?: true;
   /** Before the save; false asks nothing. */
   question?: Question | ((form: Form, io: Io) => Maybe<Question> | Promise<Maybe<Question>>);
   /**

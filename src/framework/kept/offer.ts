@@ -41,6 +41,8 @@ interface Offered<H> {
    * begun.
    */
   isHere?: (head: H) => boolean;
+  /** What may be stored is brought back unasked: who wanted none of it would forget that, and do the same twice. */
+  isOnce?: boolean;
   /** Looks on the server for a record that was sent without an answer. */
   find?: (sent: any, head: H) => Promise<Traces | undefined>;
   /** Hears of the records when the network has stored one twice. */
@@ -59,7 +61,7 @@ interface Offered<H> {
 export async function offerKept<H extends About>(
   io: Pick<Io, 'ask'>,
   kind: string,
-  { period = Number(data.donem_kodu), isHere = () => true, declined, find, twins, tell }: Offered<H>,
+  { period = Number(data.donem_kodu), isHere = () => true, isOnce, declined, find, twins, tell }: Offered<H>,
 ): Promise<LeftCopy<H> | 'left' | undefined> {
   let chosen: LeftCopy<H> | 'left' | undefined;
   for (const kept of await Draft.find<H>(kind)) {
@@ -90,7 +92,8 @@ export async function offerKept<H extends About>(
         draft.keep(() => ({ head, list }));
       }
       draft.release();
-    } else {
+    } else if (isOnce && head.sent) chosen = kept;
+    else {
       // Today's goes without saying.
       const about = head.about.replace(`${showDay(today())} `, '');
       const text = [head.sent ? UNSURE : QUESTION, about, state === 'whole' ? '' : CUT, LOST]

@@ -62,6 +62,7 @@ export const Scf7101CikisFisi = defineForm({
   title: 'Belge Oluştur',
   // An invoice that got no answer is asked about before the same goods go onto a dispatch note, too.
   key: (_, { fisKey }) => fisKey,
+  isOnce: true,
   list: 'Scf2220',
   template: ({ opener: { tur } }) => [
     page('Genel', [

@@ -130,7 +130,8 @@ test.each([
   expect(io.questions).toEqual([expect.stringContaining('iki kez')]);
   await open.leave();
   const other = await document({}, {}, made, 'Fatura');
-  expect([other.io.questions.at(-1), other.body]).toEqual([expect.stringContaining('iki kez'), undefined]);
+  // Nobody is asked first whether he wants to go on with what he had typed: who doesn't would make them again.
+  expect([other.io.questions, other.body]).toEqual([[expect.stringContaining('iki kez')], undefined]);
 });
 
 test('what is fetched after the document was made doesn’t leave without one', async () => {
