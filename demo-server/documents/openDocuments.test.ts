@@ -1003,6 +1003,34 @@ test('a stored document opens, changes and can be copied', () => {
   expect(copy.save().result._key).not.toBe(row._key);
 });
 
+test('a copy has the rates of its own day, also for a line in a third currency', () => {
+  const [dollar, euro] = ['USD', 'EUR'].map(name =>
+    call('sis_doviz_kuru_listele').result.find((row: Row) => row.adi === name),
+  );
+  const { set, scan, line, save, now } = open();
+  set('_key_scf_carikart', account('120.003')._key);
+  set('_key_sis_doviz', dollar._key);
+  const today = Number(now().dovizkuru);
+  set('dovizkuru', '30');
+  scan({ no: stock('KRT-004').barkodu, miktar: '1' }, { no: stock('KRT-001').barkodu, miktar: '2' });
+  for (const [at, [currency, price]] of [
+    [dollar, '27'],
+    [euro, '20'],
+  ].entries()) {
+    line(at, '_key_sis_doviz', currency._key);
+    line(at, 'birimfiyati', price);
+  }
+  const todays = Number(now().m_kalemler[1].dovizkuru);
+  line(1, 'dovizkuru', '33');
+  const copy = open('FAT', '3', { key: save().result._key, copy_mode: true }).doc;
+  expect([copy, ...copy.m_kalemler].map(({ dovizkuru }) => Number(dovizkuru))).toEqual([
+    today,
+    today,
+    todays,
+  ]);
+  expect(Number(copy.toplam)).toBeCloseTo(27 + (40 * todays) / today, 1);
+});
+
 test.each(Object.values(documentKinds))('every field of the screen "$title" is in the document', kind => {
   const pages: Row[] = call('sis_dinamik_ekran_getir', { screen_name: `scf2201.${kind.template}` }).result;
   const { doc, on } = open(kind.type, kind.kinds[0]?.turu ?? '');

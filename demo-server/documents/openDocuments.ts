@@ -112,6 +112,19 @@ function copied(kind: Kind, turu: string, row: Row, ctx: Ctx): Row {
   return { ...fresh, ...doc };
 }
 
+/** A copy isn't sold at the rates of its source's day. */
+function takeDaysRates(session: Session, ctx: Ctx) {
+  const { doc } = session;
+  change(session, 'tarih', doc.tarih, ctx);
+  for (const line of doc.m_kalemler) {
+    const rate = rateFor(session, line._key_sis_doviz, ctx);
+    if (line.dovizkuru === rate) continue;
+    line.dovizkuru = rate;
+    recompute(session, line, 'dovizkuru', ctx);
+  }
+  total(session);
+}
+
 /** With a stored document's key it opens that one, with an open session's it reads it again, else it starts a new one. */
 export function openSession(args: Row, ctx: Ctx): Reply {
   const sessions = sessionsOf(ctx);
@@ -134,6 +147,7 @@ export function openSession(args: Row, ctx: Ctx): Reply {
     kept: new Map(),
     gone: [],
   };
+  if (copy) takeDaysRates(session, ctx);
   sessions.set(session.key, session);
   if (sessions.size > mostSessions) sessions.delete(sessions.keys().next().value!);
   return { result: showDocument(session, ctx) };

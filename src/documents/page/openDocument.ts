@@ -285,9 +285,6 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       await steady(road, () => session.change('onay', usual, {}, undefined, true));
     if (sontarih && sontarih < tarih)
       await steady(road, () => session.change('sontarih', '', {}, undefined, true));
-    // With its day it gets that day's rate, also where the company's copy has kept that of its source.
-    if (isForeign(session.document!))
-      await steady(road, () => session.change('tarih', String(tarih).slice(0, 10), {}, undefined, true));
   }
 
   /** What a new document starts with, beside the server's own defaults. */
