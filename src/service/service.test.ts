@@ -324,7 +324,7 @@ test('a save names the goods that it would leave out, and leaves them out only w
   service.scans.add('multi_barcode', { no: '2000042000011', miktar: '1' });
   await service.save();
   expect(navigation.pop).not.toHaveBeenCalled();
-  expect(ask.mock.calls[0]![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011 × 1)');
+  expect(ask.mock.calls[0]![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011)');
   answers['Uyarı!'] = 'Onlarsız Kaydet';
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
@@ -361,7 +361,7 @@ test('goods that are read while a form is being saved are named: they aren’t i
   await service.save();
   expect(navigation.pop).toHaveBeenCalled();
   expect(shop.calls).not.toContain('barkod');
-  expect(ask.mock.calls.at(-1)![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011 × 1)');
+  expect(ask.mock.calls.at(-1)![1]).toContain('Defter Çizgili 60 Yaprak (2000042000011)');
 });
 
 test.each(['offline', 'refused'] as const)(

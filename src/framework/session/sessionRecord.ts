@@ -19,7 +19,7 @@ import {
   type WsReply,
 } from '@/core/webservice';
 import { BARCODE, entryOf } from '../barcode/modes';
-import { type Scan, type ScanEntry, ScanQueue, textOf } from '../barcode/queue';
+import { codeOf, type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
 import { same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
@@ -698,7 +698,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     const names = new Map(
       await Promise.all(waiting.map(async scan => [scan.id, await this.goodsOf(scan)] as const)),
     );
-    const nameOf = (scan: Scan) => names.get(scan.id) ?? textOf(scan);
+    const nameOf = (scan: Scan) => names.get(scan.id) ?? codeOf(scan);
     // Codes without an answer can be in all the same.
     const found = waiting.filter(({ entry }) => session.wasDone(entry));
     if (found.length) {
@@ -738,12 +738,12 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private without = (goods: string[]): string => [translate._(this.withoutCodes), ...goods].join('\n');
 
   /** The user knows the goods by their name, not by the code that he has scanned. */
-  private goodsOf = async (scan: Scan): Promise<string> => {
-    const { no, start } = scan.entry;
-    const args = { barkodtipi: 'BARKOD', barkodlist: [String(no ?? start)] };
+  private goodsOf = async ({ entry }: Scan): Promise<string> => {
+    const code = String(entry.no ?? entry.start);
+    const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
     const found = await this.io.call<Row[]>(methods.barkodOku, args, { silent: true, ms: 5000 });
     const name = resultOf(found)?.[0]?.stokkart?.aciklama;
-    return name ? `${name} (${textOf(scan)})` : textOf(scan);
+    return name ? `${name} (${code})` : code;
   };
 
   readonly isApproved = async (): Promise<boolean> => {
