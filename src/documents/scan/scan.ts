@@ -324,10 +324,11 @@ export async function scanCodes(
   const { outcome, before, missing: lost = [] } = scanned;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
   const touched = session.touchedSince(before);
-  const errors = [...textsOf(reply.errors), ...lost.map(({ reason }) => reason)];
+  const refused = textsOf(reply.errors);
+  const errors = [...refused, ...lost.map(({ reason }) => reason)];
   // Of a whole batch the user must know which codes are missing; those of a line can't be sent without it.
   const isPart = rows.length > 1 && touched.length > 0 && options.line === undefined;
-  const left = isPart ? errors.map(reason => leftOf(rows, reason)).filter(one => !!one) : [];
+  const left = isPart ? [...refused.map(reason => leftOf(rows, reason)).filter(one => !!one), ...lost] : [];
   const unnamed = errors.filter(reason => left.every(one => one.reason !== reason));
   if (left.length) void missSound();
   if (unnamed.length && rows.length > 1) await io.ask('Hata!', unnamed.join('\n'), ['Tamam'], 'Error');
