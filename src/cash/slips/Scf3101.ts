@@ -18,6 +18,7 @@ import {
   sharesCurrency,
 } from '@/framework/form/rates';
 import type { Form, Looks, Rule, Tie, Values } from '@/framework/form/types';
+import { unless } from '@/framework/form/unless';
 import {
   comesIn,
   DATE_RIGHT,
@@ -130,9 +131,6 @@ async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<boole
   const text = `${translate._('Odanın hesabı bu arada değişmiş:')} ${showNumber($balance, 2)} → ${showNumber(now, 2)}`;
   return (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
 }
-
-/** Money for a stay is of the hotel's day, like all that is charged to it. */
-const hotelDay = beginsOnDay('tarih');
 
 const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]?.length > 0;
 
@@ -272,7 +270,8 @@ export const Scf3101 = defineForm({
       },
     },
     stay,
-    { ...hotelDay, run: (f, io, change) => (isStay(f) ? hotelDay.run(f, io, change) : undefined) },
+    // Money for a stay is of the hotel's day, like all that is charged to it.
+    unless(beginsOnDay('tarih'), f => !isStay(f)),
   ],
   checks: [ON_DAY, 'must', comesIn('borc', slipKinds.ODM!.right)],
   stands: stillOwed,

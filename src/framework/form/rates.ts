@@ -4,6 +4,7 @@ import type { Io } from '@/framework/io';
 import { follow, remembered, rememberedIn } from './origins';
 import { isSame } from './template';
 import type { Form, Maybe, Patch, Rule, Tie, Values } from './types';
+import { unless } from './unless';
 
 /**
  * Amounts in two currencies. Whichever was given last stays, and the other follows from it as soon as there is a rate;
@@ -210,11 +211,6 @@ export const rateOf = (
           cause === 'load',
           field === currency || undefined,
         ),
-});
-
-const unless = (rule: Rule, stop: (f: Form, by: Rule['by']) => boolean): Rule => ({
-  ...rule,
-  run: (f, io, change) => (stop(f, change.by) ? undefined : rule.run(f, io, change)),
 });
 
 /** The same for a voucher that has one currency itself: another day brings another rate, and so does a copy. */

@@ -2,6 +2,7 @@ import { hasKey } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay } from '@/framework/form/hotelDay';
+import { unless } from '@/framework/form/unless';
 import { isPlanned } from '@/framework/form/vouchers';
 import { defineList } from '@/framework/list/define';
 import { five, form, report } from '@/framework/list/entries';
@@ -71,8 +72,6 @@ export const Ote1700 = defineList({
   reports: [report('ote1700a', 'Not Listesi', () => ({}), 'ote.ote1700.00')],
 });
 
-const ofDay = beginsOnDay('tarih');
-
 export const Ote1701 = defineForm({
   code: 'Ote1701',
   title: 'Misafir Notu',
@@ -85,7 +84,7 @@ export const Ote1701 = defineForm({
     }),
   }),
   rules: [
-    { ...ofDay, run: (f, ...more) => (isPlanned(f) ? undefined : ofDay.run(f, ...more)) },
+    unless(beginsOnDay('tarih'), isPlanned),
     {
       on: '_key_ote_rezervasyonkarti',
       run: (_form, _io, { row }) =>

@@ -10,6 +10,7 @@ import { beginsOnDay, workingDay } from '@/framework/form/hotelDay';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, isSame, pagesWith, valueName } from '@/framework/form/template';
 import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
+import { unless } from '@/framework/form/unless';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
@@ -143,12 +144,10 @@ const DEFAULTS =
 const guestsFollow = (f: Form): boolean =>
   !!f.v.tarihGuncelle && f.lines(GUESTS).some(guest => hasKey(guest._key));
 
-const arrives = beginsOnDay('gelistarihi', 'ayrilistarihi');
-
 /** A new reservation starts as the hotel usually has them; a copy in the state that was asked for, for the same stay. */
 const beginning: Rule[] = [
   beginsOnDay('reztarihi'),
-  { ...arrives, run: (f, ...more) => (f.copy ? undefined : arrives.run(f, ...more)) },
+  unless(beginsOnDay('gelistarihi', 'ayrilistarihi'), f => f.copy),
   {
     on: 'open',
     fills: DEFAULTS,
