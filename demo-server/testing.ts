@@ -54,10 +54,7 @@ export function walkDays(
   const { DAY, DAYS = days } = process.env;
   const all = Array.from({ length: Number(DAYS) }, (_, at) => Number(DAY ?? 1) + at);
   beforeEach(() => {
-    jest.useFakeTimers({
-      doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'],
-      now: new Date('2026-12-15T08:00:00'),
-    });
+    jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
   });
   afterEach(() => jest.useRealTimers());
   test.each([...(DAY ? [] : known), ...all])(`on day %i ${says}`, walk);

@@ -2,6 +2,15 @@ import { versionSettings } from '../config/version';
 
 Object.assign(process.env, versionSettings);
 
+/** The clock of jest.config.mjs. */
+const machine = Date.now.bind(Date);
+const ahead = (globalThis as unknown as { testsBegin: number }).testsBegin - machine();
+const now = () => machine() + ahead;
+Date.now = now;
+globalThis.Date = new Proxy(Date, {
+  construct: (date, args, made) => Reflect.construct(date, args.length ? args : [now()], made),
+});
+
 jest.mock('@react-native-async-storage/async-storage', () =>
   require('@react-native-async-storage/async-storage/jest/async-storage-mock'),
 );

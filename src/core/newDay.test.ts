@@ -1,5 +1,5 @@
 import { data } from './data';
-import { followClock, today } from './days';
+import { dayOf, followClock, secondOf, today } from './days';
 import { followDay, shownDay } from './newDay';
 import { bookingDay, goesOnIn, haveEndedSince, nameOfBooks, presentBooks } from './period';
 import { webservice } from './webservice';
@@ -66,7 +66,8 @@ test('a new day is told once, and only if it has begun on the server too', async
   jest.useFakeTimers({ now: new Date('2026-12-30T23:59:00') });
   let ahead = 0;
   const call = jest.spyOn(webservice, 'call').mockImplementation(async () => {
-    const result = `${new Date(Date.now() + ahead).toISOString().slice(0, 19).replace('T', ' ')}`;
+    const there = new Date(Date.now() + ahead);
+    const result = `${dayOf(there)} ${secondOf(there)}`;
     return ahead === Infinity ? { state: 'unknown' } : { state: 'done', reply: { code: 200, result } };
   });
   await followDay(true);

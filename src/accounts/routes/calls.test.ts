@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { clock, secondOf, today } from '@/core/days';
 import { webservice } from '@/core/webservice';
 import { outside } from '@/framework/io';
 import { addVisit, readDay } from './calls';
@@ -36,7 +37,7 @@ test.each([
     const stored: any[] = [];
     let isDark = false;
     jest.spyOn(webservice, 'call').mockImplementation(async (method, args: any) => {
-      const time = new Date().toISOString().slice(0, 19).replace('T', ' ');
+      const time = `${today()} ${secondOf(clock())}`;
       if (method === 'dag_rota_ziyaret_ekle' && !isDark) {
         isDark = stored.length === 0 && time < '2027-01-01';
         if (arrives || !isDark)

@@ -186,13 +186,13 @@ async function bothChange(theirs: Values, mine: Values): Promise<[total: number,
 }
 
 test.each<[string, Values, Values, number, string[]]>([
-  ['a child comes along', { ucretlicocuksayisi: '2' }, { geceleme: '6' }, 738, []],
-  ['they get a discount', { altindirim1: '10' }, { geceleme: '6' }, 415.8, []],
+  ['a child comes along', { ucretlicocuksayisi: '2' }, { geceleme: '6' }, 744, []],
+  ['they get a discount', { altindirim1: '10' }, { geceleme: '6' }, 421.2, []],
   [
     'they get another discount',
     { altindirim1: '10' },
     { altindirim1: '5' },
-    292.6,
+    296.4,
     ['Alt İndirim 1 %', 'Sizde: 5,00', 'Sunucuda: 10,00'],
   ],
 ])(

@@ -1,0 +1,22 @@
+// Whoever runs the tests, wherever and in whichever year: they begin at one moment in their users' zone, and the clock goes on
+// from there. The demo company is founded on its first day, so what a test books on a day it names lies in the books.
+process.env.TZ = 'Europe/Istanbul';
+const now = Date.parse('2026-12-15T08:00:00+03:00');
+
+export default {
+  preset: 'jest-expo',
+  testTimeout: 30000,
+  testMatch: [
+    '<rootDir>/src/**/*.test.ts?(x)',
+    '<rootDir>/config/**/*.test.ts',
+    '<rootDir>/demo-server/**/*.test.ts',
+  ],
+  setupFiles: ['<rootDir>/scripts/jest-setup.ts'],
+  setupFilesAfterEnv: ['<rootDir>/scripts/jest-timers.ts'],
+  globals: { testsBegin: now },
+  // What a false clock shows unless the test says otherwise.
+  fakeTimers: { now },
+  transformIgnorePatterns: [
+    '/node_modules/(?!(\\.pnpm/)?((jest-)?react-native|@react-native|expo|@expo|@react-navigation|native-base|react-navigation|standard-navigation|@noble|@legendapp|lossless-json|big.js))',
+  ],
+};
