@@ -25,6 +25,7 @@ jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/netwo
 clockOfTests();
 const there = company();
 there.enter();
+data.donem_kodu = 2;
 let serial = 0;
 beforeEach(async () => {
   for (const name of await storage.keys()) await storage.remove(name);
@@ -212,6 +213,18 @@ describe.each(kinds)('$name', kind => {
     expect([closed(), count()]).toEqual([true, 1]);
     expect(amounts(await stored(kind), kind)).toEqual([1]);
     expect(await storage.keys()).toEqual([]);
+  });
+
+  test('one for last year’s books is stored once, also when its answer is lost', async () => {
+    const params = { __tumdonemler: true };
+    const count = () => there.result(`${kind.table}_listele`, { params, limit: 1000 }).length;
+    const before = count();
+    const { today, send } = moody(kind);
+    const opened = await begun(kind, send);
+    await type(opened, 'tarih', '2025-12-30');
+    today.kind = 'cut';
+    await opened.record.save();
+    expect([opened.closed(), count() - before]).toEqual([true, 1]);
   });
 
   test.each<[day: Fault['kind'] | 'offline', saved: boolean]>([

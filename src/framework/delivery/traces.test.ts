@@ -83,6 +83,16 @@ test('a row that can’t be read is only taken for it where it says nothing else
   expect((await find([row()], refused))?.like).toHaveLength(1);
 });
 
+test('what belongs to other books than the open ones is found, and missed only where they were looked through, too', async () => {
+  const own = row({ tarih: '2025-12-30' });
+  const inBooks =
+    (...all: Row[]) =>
+    ({ params }: Row) =>
+      done(params.__tumdonemler ? all : []);
+  expect((await find(inBooks(own)))?.own).toEqual([expect.objectContaining({ _key: own._key })]);
+  expect(await find(inBooks(row({ _cdate: '2026-01-01 10:00:00' })))).toEqual({ own: [] });
+});
+
 test('a busy minute is read to its end, page by page', async () => {
   const others = Array.from({ length: 120 }, () => row({ _user: 6 }));
   const own = row();

@@ -23,6 +23,8 @@ export interface Table {
 
 const OPTIONS: CallOptions = { silent: true, ms: 20_000 };
 const PAGE = 50;
+/** Where a sent record can stand: December's invoice, entered in January, is in no list of the books that are open. */
+const params = { __tumdonemler: true };
 /** The server answers, but not the question whether it has the record: only the user can tell. */
 export const NOBODY: Traces = { own: [], like: [] };
 /** Whether the server has looked at all: without an answer or a login it hasn't. */
@@ -84,11 +86,7 @@ export const foundByTime = (call: Call, list: string, found: Traces): Traces =>
           const name = nameIn(list);
           if (!timed.has(name)) {
             const filters = [{ field: '_cdate', operator: '>=', value: '2000-01-01 00:00:00' }];
-            const any = await call<Row[]>(
-              list,
-              { filters, sorts: [], params: {}, limit: 1, offset: 0 },
-              OPTIONS,
-            );
+            const any = await call<Row[]>(list, { filters, sorts: [], params, limit: 1, offset: 0 }, OPTIONS);
             const [row] = rowsOf(any) ?? [];
             if (!row) return noneOf(any);
             timed.set(name, TIME.test(row._cdate));
@@ -113,7 +111,7 @@ export async function rowsWithin(
           { field: '_cdate', operator: '<=', value: until },
         ],
         sorts: [{ field: '_cdate', sorttype: 'DESC' }],
-        params: {},
+        params,
         limit: PAGE,
         offset,
       },
