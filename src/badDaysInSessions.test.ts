@@ -394,6 +394,20 @@ describe.each(kinds)('$name', kind => {
     expect(amounts(record.session.document!, kind)).toEqual([2, 1]);
   });
 
+  test('the question about a code that the server has refused doesn’t wait for the record to be read again', async () => {
+    const read: string[] = [];
+    const { record, asked } = await begun(kind, (method, args) => {
+      read.push(method);
+      return there.send(method, args);
+    });
+    scan(record, kind, UNKNOWN);
+    await record.scans.settled();
+    const already = asked.length;
+    read.length = 0;
+    await record.save();
+    expect([asked.length > already, read.includes(kind.reads)]).toEqual([true, false]);
+  });
+
   test('a code that the user does without stays out, also when it could go while he agrees to the rest', async () => {
     const { record, closed } = await begun(kind, there.send, { 'Uyarı!': 'Onlarsız Kaydet' });
     there.fault({ kind: 'refused', method: kind.scans });

@@ -25,6 +25,8 @@ interface Entered {
 
 /** Codes without an answer, by the first of them. */
 const unheard = new WeakMap<Row, Entered>();
+/** Whether a code can be in although nobody has said so. */
+export const isUnheard = (entry: Row): boolean => unheard.has(entry);
 
 /**
  * Sends codes into a record. Where they went out before without an answer, the record is looked at first: they can be in.
@@ -37,8 +39,8 @@ export async function enterCodes(
   line?: LineId,
 ): Promise<Entered | undefined> {
   const entered = await send(road, kind, rows, line);
-  const isUnheard = entered?.outcome.state === 'unknown' && kind === BARCODE.kind && rows.length > 1;
-  return isUnheard ? { ...entered, missing: await missingOf(road, rows, entered.before) } : entered;
+  const isLost = entered?.outcome.state === 'unknown' && kind === BARCODE.kind && rows.length > 1;
+  return isLost ? { ...entered, missing: await missingOf(road, rows, entered.before) } : entered;
 }
 
 async function send(

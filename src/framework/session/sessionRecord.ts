@@ -18,6 +18,7 @@ import {
   resultOf,
   type WsReply,
 } from '@/core/webservice';
+import { isUnheard } from '../barcode/enterCodes';
 import { BARCODE, entryOf } from '../barcode/modes';
 import { codeOf, type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
@@ -693,13 +694,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     scans.stop();
     const waiting = scans.scans.get();
     if (!waiting.length) return true;
-    const reading = connectionIsBack().then(session.refresh);
+    // Codes without an answer can be in all the same. What the server has refused is no reason to wait.
+    const mayBeIn = waiting.some(({ entry, unsent }) => unsent || isUnheard(entry));
+    const reading = mayBeIn ? connectionIsBack().then(session.refresh) : Promise.resolve(false);
     await inTime(reading, READ_MS);
     const names = new Map(
       await Promise.all(waiting.map(async scan => [scan.id, await this.goodsOf(scan)] as const)),
     );
     const nameOf = (scan: Scan) => names.get(scan.id) ?? codeOf(scan);
-    // Codes without an answer can be in all the same.
     const found = waiting.filter(({ entry }) => session.wasDone(entry));
     if (found.length) {
       await this.completeFound(found);
