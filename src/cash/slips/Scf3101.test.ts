@@ -315,8 +315,8 @@ test('a stored slip gets another amount, and nobody tells what that is for a dol
 
 const owed = 'owed';
 test.each<[string, Steps, string | undefined]>([
-  ['a proposed amount follows the currency', [[owed, '1000'], usd, rate], '24.24'],
-  ['also when it comes last', [usd, rate, [owed, '1000']], '24.24'],
+  ['a proposed amount follows the currency', [[owed, '1000'], usd, rate], '24.25'],
+  ['also when it comes last', [usd, rate, [owed, '1000']], '24.25'],
   ['a typed one doesn’t', [[owed, '1000'], amount('20'), usd, rate], '20'],
   ['nor one typed while all is on its way', [usd, amount('20'), rate, [owed, '1000']], '20'],
   ['nothing is proposed for a balance that can’t be read', [usd, rate, [owed, undefined]], undefined],
@@ -355,20 +355,23 @@ test('a guest pays in dollars after midnight: the hotel’s day comes late, and 
 });
 
 test.each([
-  ['OTAH', '1000', '24.24'],
+  ['OTAH', '1000', '24.25'],
   ['OODM', '1000', undefined],
   ['OTAH', '-1000', undefined],
   ['OODM', '-1000', '24.24'],
-])('%s for a balance of %s: only what settles it is proposed', async (kind, balance, expected) => {
-  const replies = {
-    ...around.replies,
-    ote_rezervasyonkarti_getir: { m_misafirler: [] },
-    ote_rezervasyonkarti_bakiye_ozet: [{ alt_yerelbakiye: balance }],
-  };
-  const { does, form } = await slow(kind, { server: undefined, replies }, { data: { _key: 12 } });
-  await does(usd, rate);
-  expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
-});
+])(
+  '%s for a balance of %s: only what settles it is proposed, to the last kuruş',
+  async (kind, balance, expected) => {
+    const replies = {
+      ...around.replies,
+      ote_rezervasyonkarti_getir: { m_misafirler: [] },
+      ote_rezervasyonkarti_bakiye_ozet: [{ alt_yerelbakiye: balance }],
+    };
+    const { does, form } = await slow(kind, { server: undefined, replies }, { data: { _key: 12 } });
+    await does(usd, rate);
+    expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
+  },
+);
 
 test.each<[string, Steps, string]>([
   ['by what was paid', [['alacak', '100']], '83.33 16.67 100'],

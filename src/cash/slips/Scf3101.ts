@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, cut, showNumber } from '@/core/numbers';
+import { amount, Big, showNumber } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -84,10 +84,13 @@ const owed: Tie = {
   when: isStay,
   follow(f, [last]) {
     if (last) return { borc: f.v[last], alacak: f.v[last] };
-    const due = amount(f.v.$balance).times(codeOf(f) === 'OODM' ? -1 : 1);
+    const isBack = codeOf(f) === 'OODM';
+    const due = amount(f.v.$balance).times(isBack ? -1 : 1);
     if (!due.gt(0)) return undefined;
     const rate = amount(f.v.dovizkuru);
-    const rest = rate.gt(0) ? cut(due.div(rate), decimals(f)) : null;
+    // Whoever owes a few kuruş can't check out; whoever has paid them too much can.
+    const round = isBack ? Big.roundDown : Big.roundUp;
+    const rest = rate.gt(0) ? due.div(rate).round(decimals(f), round).toFixed(decimals(f)) : null;
     return { borc: rest, alacak: rest };
   },
 };
