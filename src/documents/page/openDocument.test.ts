@@ -1,6 +1,7 @@
 import type { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { type Depo, data } from '@/core/data';
+import { followClock } from '@/core/days';
 import { documentKinds } from '@/core/documentKinds';
 import { infoPanel } from '@/core/info';
 import { keyOf, type Row } from '@/core/keys';
@@ -708,6 +709,31 @@ test.each<[string, Partial<DocumentProps>]>([
   data.donem_bitis_tarihi = donem_bitis_tarihi;
   expect([document.session.document!.tarih, document.isTouched]).toEqual(['2025-12-31', false]);
   await document.leave();
+});
+
+test.each<[how: string, typed: [string, string] | undefined, hour: string]>([
+  ['that stayed open', undefined, '08:10'],
+  ['that was brought back', ['fisno', 'F-28'], '08:10'],
+  ['whose hour was typed', ['saat', '17:30'], '17:30'],
+])('an invoice of last evening %s is of this morning’s day', async (_, typed, hour) => {
+  const itIs = (time: string) => {
+    there.at(time);
+    followClock(time);
+  };
+  const invoice = async () =>
+    (await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } })).document;
+  itIs('2026-12-28 17:50:00');
+  const evening = await invoice();
+  if (typed) await evening.session.change(...typed);
+  if (typed) await (evening as any).draft.settled();
+  itIs('2026-12-29 08:10:00');
+  const document = typed ? await invoice() : evening;
+  await document.newDay();
+  const { tarih, saat } = document.session.document!;
+  expect([tarih, saat.slice(0, 5)]).toEqual(['2026-12-29', hour]);
+  await document.leave();
+  followClock(undefined);
+  there.at('');
 });
 
 test('an invoice that is left ready for days is of the present one, also if it was built up anew on another', async () => {

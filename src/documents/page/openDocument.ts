@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
-import { showMoment } from '@/core/days';
+import { clock, showMoment, timeOf } from '@/core/days';
 import { documentKinds, type SifType } from '@/core/documentKinds';
 import { whileSending, whileWaiting } from '@/core/info';
 import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
@@ -253,16 +253,20 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   /**
    * The server dates a new document today, also in books that are over. One that was brought back, or stayed open overnight, is
-   * of the present day as well, and an opening slip of its books' first one. A day that somebody has typed stays.
+   * of the present day and hour as well, and an opening slip of its books' first one. What somebody has typed stays.
    */
   private async date(): Promise<void> {
     const { of, session, road } = this;
-    const isTyped = session.whole.steps.some(step => step.fields.veri_key === 'tarih' && !step.quiet);
-    if (!isUnsaved(of) || isTyped) return;
+    const { tarih, saat } = session.document!;
+    const isTyped = (name: string) =>
+      session.whole.steps.some(step => step.fields.veri_key === name && !step.quiet);
+    if (!isUnsaved(of) || isTyped('tarih')) return;
     const company = road.io.session();
-    const moment = isOpening(of) ? openingMoment(company) : { tarih: company.my.day };
+    const { day } = company.my;
+    const isMoved = !String(tarih).startsWith(day);
+    const now = { tarih: day, ...(isMoved && !!saat && !isTyped('saat') && { saat: timeOf(clock()) }) };
     const agreed = ratesIn(road);
-    for (const [name, value] of Object.entries(moment))
+    for (const [name, value] of Object.entries(isOpening(of) ? openingMoment(company) : now))
       if (!String(session.document![name]).startsWith(value))
         await steady(road, () => session.change(name, value, {}, undefined, true));
     await keepTypedRates(road, agreed);
