@@ -70,8 +70,12 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
   await page.getByRole('button', { name: 'Birim 1', exact: true }).click();
   await page.getByRole('tab', { name: 'Barkodlar' }).click();
   await page.getByRole('button', { name: 'YENİ EKLE' }).last().click();
+  const code = page.getByRole('textbox', { name: 'Barkod', exact: true });
+  await expect(code).toBeVisible();
+  await app.scan('8690000000017');
+  await expect(code).toHaveValue('8690000000017');
   await page.getByRole('button', { name: 'Barkod üret' }).click();
-  await expect(page.getByRole('textbox', { name: 'Barkod', exact: true })).toHaveValue(/^\d{13}$/);
+  await expect(code).toHaveValue(/^2\d{12}$/);
   await kaydet(app).click();
   await expect(page.getByRole('button', { name: 'Barkod 1', exact: true })).toBeVisible();
   await kaydet(app).click();

@@ -16,7 +16,9 @@ test('an operator records what was made; the order is completed with exactly tha
   await page.getByText('İş Emirleri').last().click();
   await enterCode(app, '109');
   await expect(page.getByText(/operatör kodu pasif/)).toBeVisible();
-  await enterCode(app, '101');
+  // The next one holds his badge before the scanner, and no keyboard lies over the keys.
+  await expect(page.getByLabel('OPERATÖR KODU')).toHaveAttribute('inputmode', 'none');
+  await app.scan('101');
   await expect(page.getByRole('heading', { name: 'Çağla Gülbükmez · İş Emirleri' })).toBeVisible();
   await app.press('Operatörü Değiştir');
   await enterCode(app, '102');

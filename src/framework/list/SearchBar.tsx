@@ -15,7 +15,7 @@ import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
 import { takeEarlyKeys } from '@/ui/scanner/earlyKeys';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { takeStrayKeys } from '@/ui/scanner/useScannerFocus';
+import { takeStrayKeys, useQuietFocus } from '@/ui/scanner/useScannerFocus';
 import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
 import type { UserFilter } from './memory';
 import type { ListModel, ListState } from './model';
@@ -57,8 +57,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   const [draft, setDraft] = useState<string>();
   /** The same, for what comes after the present drawing. */
   const typed = useRef<string>(undefined);
-  /** Focused for a hand scanner's next code: the keyboard stays down. */
-  const [quiet, setQuiet] = useState(false);
+  const { quiet, awaitCode, onPressIn } = useQuietFocus(box, false);
   /** Codes are awaited: from the beginning where they can be looked up. */
   const scanned = useRef(Boolean(model.body.scan));
   const ticked = state.selected.length;
@@ -100,16 +99,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   }
   /** Whoever scans goes on scanning, also after a tap on a row, or a look at what a code has opened. */
   function awaitScan() {
-    if (!scanned.current) return;
-    setQuiet(true);
-    setTimeout(() => box.current?.focus());
-  }
-  /** The keyboard follows the field's next focus. */
-  function type() {
-    if (!quiet) return;
-    box.current?.blur();
-    setQuiet(false);
-    setTimeout(() => box.current?.focus(), 100);
+    if (scanned.current) awaitCode();
   }
   return (
     <View>
@@ -127,7 +117,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
               if (!quiet) write(state.search);
               selectEntered(event);
             }}
-            onPressIn={type}
+            onPressIn={onPressIn}
             // A row that is tapped meanwhile opens before the search takes it away.
             onBlur={() => afterPress(finish, true)}
             onSubmitEditing={() => {

@@ -1,10 +1,13 @@
-import { useState } from 'react';
+import { useContext, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { ScreenId } from '@/core/navigation';
 import { translate } from '@/core/translate';
+import { LeadingCodes } from '@/framework/barcode/NextCodes';
 import { defineLineForm } from '@/framework/form/define';
 import type { Form, LiveForm, Rule, Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { takeEarlyKeys } from '@/ui/scanner/earlyKeys';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 
 /** What the server makes a barcode for: kind, caption, and the caption in full. */
@@ -42,12 +45,18 @@ function isTwice({ v, index, up: unit }: Form): boolean {
   return codes.some(({ barkod }) => barkod === v.barkod);
 }
 
-/** Reads the code of what lies before the user, or has the server make one. */
+/** Reads the code of what lies before the user, by scanner or camera, or has the server make one. */
 function BarcodeSource({ form }: { form: LiveForm }) {
   const [reading, setReading] = useState(false);
+  const screen = useContext(ScreenId);
   if (form.mode === 'View') return null;
+  function takeScanned() {
+    const code = takeEarlyKeys(screen).split('\n').at(-2);
+    if (code) form.choose('barkod', code);
+  }
   return (
     <View style={styles.bar}>
+      <LeadingCodes onCode={takeScanned} />
       <View style={styles.buttons}>
         <NuvButton
           icon="barcode"

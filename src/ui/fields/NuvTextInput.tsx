@@ -56,6 +56,7 @@ interface Common {
   showSoftInputOnFocus?: boolean;
   autoFocus?: boolean;
   onFocus?: () => void;
+  onPressIn?: () => void;
   detail?: string;
 }
 
@@ -319,6 +320,7 @@ function TypeBody(p: BodyProps) {
           // The browser knows the older name only.
           blurOnSubmit={false}
           returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
+          {...{ [Platform.OS === 'web' ? 'onPointerDown' : 'onPressIn']: p.onPressIn }}
           onKeyPress={event => {
             pressed.current = event.timeStamp;
           }}

@@ -1,4 +1,4 @@
-import { useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -6,7 +6,8 @@ import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
 import { KeyPad } from '../buttons/KeyPad';
 import { NuvButton } from '../buttons/NuvButton';
-import { NuvTextInput } from '../fields/NuvTextInput';
+import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
+import { useQuietFocus, useScannerFocus } from '../scanner/useScannerFocus';
 
 interface Props {
   title: string;
@@ -21,16 +22,23 @@ interface Typed {
 
 /** Who works with this device now: one code for people who share it. */
 export function CodeGate({ title, onEnter }: Props) {
-  const [{ code, stage }, setTyped] = useState<Typed>({ code: '', stage: 'typed' });
+  const [{ code, stage }, draw] = useState<Typed>({ code: '', stage: 'typed' });
+  /** The same at once: a scanner types faster than a screen is drawn. */
+  const now = useRef<Typed>({ code, stage });
   const { height } = useWindowDimensions();
-  const type = (text: string) => setTyped({ code: text, stage: 'typed' });
+  function set(next: Typed) {
+    now.current = next;
+    draw(next);
+  }
+  const type = (text: string) => set({ code: text, stage: 'typed' });
   /** Whether the code before was let in: the next one waits for that. */
   const before = useRef(Promise.resolve(false));
 
   async function enter() {
+    const { code, stage } = now.current;
     if (!code || stage === 'checked') return;
     const sent: Typed = { code, stage: 'checked' };
-    setTyped(sent);
+    set(sent);
     let left: string | undefined = code;
     const entering = before.current.then(async isIn => {
       if (isIn) return true;
@@ -40,8 +48,25 @@ export function CodeGate({ title, onEnter }: Props) {
     before.current = entering.catch(() => false);
     await before.current;
     // Who has typed on meanwhile is at the next code.
-    setTyped(now => (now === sent ? { code: left ?? code, stage: 'refused' } : now));
+    if (now.current === sent) set({ code: left ?? code, stage: 'refused' });
   }
+
+  const field = useRef<TextHandle>(null);
+  const { quiet, awaitCode, onPressIn } = useQuietFocus(field, true);
+  useScannerFocus(field, keys => {
+    const codes = keys.split('\n');
+    const begun = codes.pop()!;
+    for (const whole of codes) {
+      type(whole);
+      void enter();
+    }
+    if (begun) type(begun);
+  });
+  const onSent = useEffectEvent(awaitCode);
+  // The next badge takes the place of the one that was entered.
+  useEffect(() => {
+    if (stage === 'checked') onSent();
+  }, [stage]);
 
   return (
     <ScrollView contentContainerStyle={styles.page} keyboardShouldPersistTaps="handled">
@@ -55,11 +80,14 @@ export function CodeGate({ title, onEnter }: Props) {
           {translate._(title)}
         </Text>
         <NuvTextInput
+          ref={field}
           label={title}
           kind="password"
           value={code}
           onChange={text => type(text ?? '')}
           onSubmit={() => void enter()}
+          showSoftInputOnFocus={!quiet}
+          onPressIn={onPressIn}
         />
         {/* After a code that was entered the next key begins a new one: nobody can read what stands there. */}
         <KeyPad text={stage === 'typed' ? code : ''} onType={type} />

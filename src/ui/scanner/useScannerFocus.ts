@@ -1,4 +1,4 @@
-import { type RefObject, useContext, useEffectEvent, useLayoutEffect } from 'react';
+import { type RefObject, useContext, useEffectEvent, useLayoutEffect, useState } from 'react';
 import { Platform } from 'react-native';
 import { navigation, ScreenId, useFrontScreen } from '@/core/navigation';
 import { WRITES } from '../fields/editing';
@@ -55,4 +55,24 @@ export function useScannerFocus(field: RefObject<TextHandle | null>, onEarly: (k
       stop?.();
     };
   }, [isFront, field, id]);
+}
+
+/** A field that is for people, too: while a code is awaited, the keyboard on the screen stays down until somebody presses into it. */
+export function useQuietFocus(field: RefObject<TextHandle | null>, isQuiet: boolean) {
+  const [quiet, setQuiet] = useState(isQuiet);
+  return {
+    quiet,
+    awaitCode(): void {
+      setQuiet(true);
+      setTimeout(() => field.current?.focus());
+    },
+    /** On a device the keyboard follows the field's next focus; in a browser this press opens it. */
+    onPressIn(): void {
+      if (!quiet) return;
+      setQuiet(false);
+      if (Platform.OS === 'web') return;
+      field.current?.blur();
+      setTimeout(() => field.current?.focus(), 100);
+    },
+  };
 }
