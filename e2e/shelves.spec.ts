@@ -102,6 +102,21 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
   await expect.poll(() => new Set(printed()).size).toBe(2);
 });
 
+test('goods that come in stand on top, also where the list was moved on a small screen', async ({ app }) => {
+  const { page } = app;
+  await page.setViewportSize({ width: 360, height: 640 });
+  await app.login();
+  await app.open('Scf7100');
+  await add(app, 'Raf Çıkış Fişi');
+  await expect(page.getByTestId('belge-input')).toBeFocused();
+  await page.keyboard.type('IR000013\nIR000001\nIR000002\n');
+  await expect(page.getByText('IR000002')).toBeVisible();
+  await page.getByTestId('baslat').click();
+  await page.getByRole('button', { name: /^B-02-02/ }).scrollIntoViewIfNeeded();
+  await app.scan(barcode(21));
+  await expect(page.getByRole('button', { name: 'Çay 5 kg: Kaldır' })).toBeInViewport({ ratio: 1 });
+});
+
 test('goods read while a slip is starting are booked on it; closed by a colleague, it makes no second invoice', async ({
   app,
 }) => {

@@ -1,3 +1,4 @@
+import { type ComponentRef, useEffect, useRef } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
@@ -82,12 +83,21 @@ function Hand({ work, movement }: { work: ShelfWork; movement?: Movement }) {
   const problem = useCell(work.problem);
   const adding = movement?.sent === 'now';
   const isUnsure = movement?.sent === 'unheard';
+  const inHand = movement && `${movement.code} ${keyText(movement.line._key_kalem)}`;
   // The goods before them may just have been booked: a second tap was meant for those.
-  const isFirstMoment = useFirstMoment(movement && `${movement.code} ${keyText(movement.line._key_kalem)}`);
+  const isFirstMoment = useFirstMoment(inHand);
+  // What comes in stands on top, and so does why the next codes wait.
+  const page = useRef<ComponentRef<typeof ScrollView>>(null);
+  useEffect(() => page.current?.scrollTo({ y: 0, animated: false }), [inHand, problem]);
   const picking = work.slip.turu === shelfSlips.exit ? work.picking : undefined;
   return (
     <>
-      <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
+      <ScrollView
+        ref={page}
+        keyboardShouldPersistTaps="handled"
+        style={styles.fill}
+        contentContainerStyle={styles.body}
+      >
         <Offline
           offline={work.calls.offline}
           text="Okutmaya devam edin, kodlar bağlantı gelince işlenecek."
