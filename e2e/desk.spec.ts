@@ -66,6 +66,26 @@ test('Return pressed too early doesn’t keep a question open, and Escape leads 
   await expect(page.getByTestId('list-page').getByText('Masadan')).toBeVisible();
 });
 
+test('Return pressed once too often after a save opens nothing of the form that is on its way', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Gts1000');
+  await rowsOf(app).first().click();
+  await page.getByRole('textbox', { name: 'Konu' }).fill('Masadan');
+  await page.getByRole('combobox', { name: 'Süreç' }).focus();
+  server.set({ fault: { kind: 'slow', method: 'gts_gorev_guncelle', ms: 1500 } });
+  await page.keyboard.press('Control+s');
+  await expect(page.getByRole('dialog')).toBeFocused();
+  for (let n = 0; n < 8 && (await page.getByRole('dialog').isVisible()); n++)
+    await page.keyboard.press('Enter', { delay: 150 });
+  await expect(page.getByText('Kaydediliyor ...')).toBeVisible();
+  await page.keyboard.press('Enter');
+  await expect(page.getByTestId('list-page').getByText('Masadan')).toBeVisible();
+  await expect(page.getByRole('dialog')).toBeHidden();
+});
+
 test('the keyboard leads from the search to a new document of any kind', async ({ app }) => {
   const { page } = app;
   const focused = page.locator(':focus');

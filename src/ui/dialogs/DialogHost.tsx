@@ -11,7 +11,7 @@ import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'rea
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { navigation, useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { scannerFields, WRITES } from '../fields/editing';
+import { scannerFields } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
 import { CODE_MS, isText, keepCode, keepEarlyKeys } from '../scanner/earlyKeys';
 import { StrayKeys } from '../scanner/pace';
@@ -123,7 +123,7 @@ function placeNow(): Place | undefined {
   return { element, behind: isWriting ? value.length - start : undefined };
 }
 
-/** Over a form that is on its way to the server: what was typed into it now would be lost. */
+/** Over a form that is on its way to the server: what was typed into it now would be lost, and Return would open a list in it. */
 const SAVING = '[data-testid=form-saving]';
 
 /** Where the focus was before a dialog that is just closing: the next one may open in the same moment. */
@@ -171,7 +171,7 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
       setTimeout(() => {
         left = undefined;
         if (!from || (document.activeElement && document.activeElement !== document.body)) return;
-        if (from.element.matches(WRITES) && document.querySelector(SAVING)) return;
+        if (document.querySelector(SAVING)) return;
         const { element, behind } = from;
         element.focus({ preventScroll: true });
         if (behind === undefined) return;
