@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import type { Examples } from '@/core/registry';
 
@@ -16,6 +17,7 @@ export const examples: Examples = {
         fisKey: 1,
         belgeKeys: [],
         made: [],
+        fetched: new Cell({}),
       },
     },
   },
