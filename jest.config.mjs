@@ -13,6 +13,8 @@ export default {
   ],
   setupFiles: ['<rootDir>/scripts/jest-setup.ts'],
   setupFilesAfterEnv: ['<rootDir>/scripts/jest-timers.ts'],
+  // After days at random a process has a gigabyte to give back, which takes it a second.
+  workerGracefulExitTimeout: 10_000,
   globals: { testsBegin: now },
   // What a false clock shows unless the test says otherwise.
   fakeTimers: { now },
