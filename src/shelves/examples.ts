@@ -1,4 +1,3 @@
-import { Cell } from '@/core/cell';
 import { shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import type { Examples } from '@/core/registry';
 
@@ -17,7 +16,7 @@ export const examples: Examples = {
         fisKey: 1,
         belgeKeys: [],
         made: [],
-        fetched: new Cell({}),
+        fetched: { amounts: {} },
       },
     },
   },

@@ -145,7 +145,7 @@ export const Scf7101CikisFisi = defineForm({
       // Without amounts the server would take the whole order.
       if (worked && !Object.keys(sipKalDetay).length)
         return { state: 'refused', reply: { code: 202 }, reasons: [translate._('scf03201')] };
-      opener.fetched.set(orderAmounts(fetched));
+      opener.fetched.amounts = orderAmounts(fetched);
       const kart = {
         islem: opener.islem,
         tarih: v.tarih,

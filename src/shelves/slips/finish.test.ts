@@ -1,4 +1,3 @@
-import { Cell } from '@/core/cell';
 import { infoPanel } from '@/core/info';
 import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
@@ -101,7 +100,7 @@ test.each<[string, Outcome, number, string]>([
 
 /** The form of a new document for 3 and 2 that were fetched of an order's line, where so much is on documents already. */
 async function document(onDocuments: Amounts, answer: unknown = {}, made: unknown = [], tur = 'İrsaliye') {
-  const fetched = new Cell<Amounts>({});
+  const fetched = { amounts: {} as Amounts };
   const about = { tur, belgeTuru: shelfSources.SIP, fisKey: 1n, belgeKeys: [5n], made: [] };
   const parameters = { ...about, onDocuments, fetched };
   const rows = ['3', '2'].map(anamiktar => ({ _key_scf_siparis_kalemi: 7n, anamiktar }));
@@ -110,7 +109,7 @@ async function document(onDocuments: Amounts, answer: unknown = {}, made: unknow
     [methods.siparisDonustur]: answer,
   };
   const saved = await saveInTest(Scf7101CikisFisi.def, { mod: 'New', parameters }, { replies });
-  return { ...saved, told: [saved.body?.sipKalDetay, fetched.get()] };
+  return { ...saved, told: [saved.body?.sipKalDetay, fetched.amounts] };
 }
 
 test('what a colleague fetches while the new document is written goes onto it, and nothing goes onto two', async () => {
@@ -160,7 +159,7 @@ test('what is fetched after the document was made doesn’t leave without one', 
     return done(step === 'sipariskalemisevk' ? [amounts] : []);
   });
   const form = jest.spyOn(navigation, 'open').mockImplementation(async (_, { parameters }: any) => {
-    parameters.fetched.set({ 7: fetched });
+    parameters.fetched.amounts = { 7: fetched };
     return {};
   });
   const asked: string[] = [];

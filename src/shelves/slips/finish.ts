@@ -1,4 +1,3 @@
-import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { thisPeriod } from '@/core/data';
 import { infoPanel } from '@/core/info';
@@ -94,7 +93,7 @@ async function convert(open: OpenSlip, into: Into, fetched: Amounts): Promise<bo
 async function create(open: OpenSlip, into: Into, before: readonly Row[]): Promise<boolean> {
   const slip = open.slip.get();
   const tur = NAMES[into];
-  const fetched = new Cell<Amounts>({});
+  const fetched = { amounts: {} as Amounts };
   const saved = await navigation.open('Scf7101CikisFisi', {
     mod: 'New',
     title: `${tur} Oluştur`,
@@ -110,7 +109,7 @@ async function create(open: OpenSlip, into: Into, before: readonly Row[]): Promi
       fetched,
     },
   });
-  if (saved) open.onDocuments = fetched.get();
+  if (saved) open.onDocuments = fetched.amounts;
   return !!saved;
 }
 
