@@ -74,6 +74,13 @@ test('a stock card with a barcode from the server: its answer is lost, and the l
   await expect(code).toBeVisible();
   await app.scan('8690000000017');
   await expect(code).toHaveValue('8690000000017');
+  // Return leads on from there, to a field that takes any text.
+  await code.click();
+  for (const next of ['8690000000024', 'KUPA-1']) {
+    await app.scan(next);
+    await expect(code).toHaveValue(next);
+  }
+  await expect(page.getByRole('textbox', { name: 'Ondalık' })).toHaveValue('0');
   await page.getByRole('button', { name: 'Barkod üret' }).click();
   await expect(code).toHaveValue(/^2\d{12}$/);
   await kaydet(app).click();

@@ -45,6 +45,10 @@ function isTwice({ v, index, up: unit }: Form): boolean {
   return codes.some(({ barkod }) => barkod === v.barkod);
 }
 
+/** A barcode with the quantity in it has the company's decimals. */
+const decimalsOf = (f: Form): string =>
+  f.v.turu === 'M' ? String(f.par('scf.stok.barkod.ondalik') ?? '0') : '0';
+
 /** Reads the code of what lies before the user, by scanner or camera, or has the server make one. */
 function BarcodeSource({ form }: { form: LiveForm }) {
   const [reading, setReading] = useState(false);
@@ -96,13 +100,12 @@ export const Scf2101Barkodlar = defineLineForm({
   checks: ['must', f => (isTwice(f) ? { text: 'Bu barkod kartta zaten var.', field: 'barkod' } : undefined)],
   rules: [
     make,
+    { on: 'turu', by: 'form', run: f => ({ set: { ondalik: decimalsOf(f) } }) },
     {
-      // A barcode with the quantity in it has the company's decimals.
-      on: 'turu',
-      by: 'form',
-      run: (f, _, { value }) => ({
-        set: { ondalik: value === 'M' ? String(f.par('scf.stok.barkod.ondalik') ?? '0') : '0' },
-      }),
+      // At a desk a scanner's return key leads on to here: the next code was meant for the barcode as well.
+      on: 'ondalik',
+      run: (f, _, { value }) =>
+        Number(value) < 10 ? undefined : { set: { barkod: value, ondalik: decimalsOf(f) } },
     },
   ],
 });
