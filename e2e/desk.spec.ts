@@ -86,6 +86,21 @@ test('Return pressed once too often after a save opens nothing of the form that 
   await expect(page.getByRole('dialog')).toBeHidden();
 });
 
+test('who is refused after pressing "Kaydet" with the keyboard is on it again', async ({ app }) => {
+  const { page, server } = app;
+  await app.login();
+  await app.open('Scf2190');
+  await rowsOf(app).first().click();
+  await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Masadan');
+  server.set({ fault: { kind: 'refused', method: 'scf_marka_guncelle' } });
+  const save = page.getByRole('button', { name: 'Kaydet' });
+  await save.press('Enter');
+  await expect(page.getByRole('dialog')).toBeFocused();
+  await app.press('Tamam');
+  await expect(page.getByRole('alert')).toBeVisible();
+  await expect(save).toBeFocused();
+});
+
 test('the keyboard leads from the search to a new document of any kind', async ({ app }) => {
   const { page } = app;
   const focused = page.locator(':focus');

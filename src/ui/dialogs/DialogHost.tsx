@@ -11,7 +11,7 @@ import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'rea
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { navigation, useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { scannerFields } from '../fields/editing';
+import { scannerFields, WRITES } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
 import { CODE_MS, isText, keepCode, keepEarlyKeys } from '../scanner/earlyKeys';
 import { StrayKeys } from '../scanner/pace';
@@ -125,6 +125,8 @@ function placeNow(): Place | undefined {
 
 /** Over a form that is on its way to the server: what was typed into it now would be lost, and Return would open a list in it. */
 const SAVING = '[data-testid=form-saving]';
+/** Who was on a button goes on there once that is over. */
+const SAVING_MS = 100;
 
 /** Where the focus was before a dialog that is just closing: the next one may open in the same moment. */
 let left: Place | undefined;
@@ -167,11 +169,12 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
     return () => {
       element.removeEventListener('keydown', passOn);
       left = from;
-      // The app behind is still inert while this runs.
-      setTimeout(() => {
+      const goBack = () => {
+        const isSaving = document.querySelector(SAVING) !== null;
+        // Entering a text would open a phone's keyboard over the reason why it was refused.
+        if (isSaving && !from?.element.matches(WRITES)) return void setTimeout(goBack, SAVING_MS);
         left = undefined;
-        if (!from || (document.activeElement && document.activeElement !== document.body)) return;
-        if (document.querySelector(SAVING)) return;
+        if (!from || isSaving || (document.activeElement && document.activeElement !== document.body)) return;
         const { element, behind } = from;
         element.focus({ preventScroll: true });
         if (behind === undefined) return;
@@ -182,7 +185,9 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
           const at = Math.max(0, box.value.length - behind);
           box.setSelectionRange(at, at);
         });
-      });
+      };
+      // The app behind is still inert while this runs.
+      setTimeout(goBack);
     };
   }, [view, returnConfirms, place]);
 }
