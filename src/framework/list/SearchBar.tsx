@@ -10,7 +10,7 @@ import { translate } from '@/core/translate';
 import { lettersOf } from '@/framework/list/types';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
-import { afterPress } from '@/ui/fields/pressing';
+import { afterPress, pressInto } from '@/ui/fields/pressing';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
 import { takeEarlyKeys } from '@/ui/scanner/earlyKeys';
@@ -117,7 +117,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
               if (!quiet) write(state.search);
               selectEntered(event);
             }}
-            onPressIn={onPressIn}
+            {...pressInto(onPressIn)}
             // A row that is tapped meanwhile opens before the search takes it away.
             onBlur={() => afterPress(finish, true)}
             onSubmitEditing={() => {

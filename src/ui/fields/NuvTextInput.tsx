@@ -32,7 +32,7 @@ import { editing, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
 import { editText, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
-import { afterPress } from './pressing';
+import { afterPress, pressInto } from './pressing';
 import { selectAll, selectEntered, selecting } from './selecting';
 
 /** digits: a number that is a name, such as a tax number. */
@@ -320,7 +320,7 @@ function TypeBody(p: BodyProps) {
           // The browser knows the older name only.
           blurOnSubmit={false}
           returnKeyType={multiline ? undefined : next ? 'next' : 'done'}
-          {...{ [Platform.OS === 'web' ? 'onPointerDown' : 'onPressIn']: p.onPressIn }}
+          {...pressInto(p.onPressIn)}
           onKeyPress={event => {
             pressed.current = event.timeStamp;
           }}

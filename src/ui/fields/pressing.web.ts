@@ -17,3 +17,6 @@ export function afterPress(leave: () => void, isLast = false): void {
   for (const event of ['mouseup', 'touchend', 'touchcancel'])
     document.addEventListener(event, end, { capture: true, signal: released.signal });
 }
+
+/** Texts in a browser have no `onPressIn`. */
+export const pressInto = (press?: () => void): object => ({ onPointerDown: press });
