@@ -398,14 +398,21 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   // ---- save and signature -------------------------------------------------------------------------
 
+  /** The total on its way: it is asked for once, also where it is wanted again before it has come. */
+  private summing?: Promise<void>;
+
   protected override facts = async (): Promise<string[]> => {
     const { session } = this;
     // Nobody stands at the counter for a total that doesn't come.
-    if (!session.isSummed)
-      await inTime(
-        session.settled().then(() => session.sum()),
-        SUM_MS,
-      );
+    if (!session.isSummed) {
+      this.summing ??= session
+        .settled()
+        .then(() => session.sum())
+        .finally(() => {
+          this.summing = undefined;
+        });
+      await inTime(this.summing, SUM_MS);
+    }
     const form = this.form!;
     const row = this.rowOf(form);
     const facts = [row.cariunvan, totalLine(row)].filter(Boolean);
