@@ -437,6 +437,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   /** `approved`: what the user has been asked about already. Only if others have changed that is he asked again. */
   protected async prepare(form: FormModel, approved?: string): Promise<Row | undefined> {
+    // What an earlier try still waits for may have died with its connection.
+    this.summing = undefined;
     const facts = (await this.facts()).join();
     if (facts !== approved && !(await this.isApproved())) return undefined;
     if (!(await this.isFilled())) return undefined;
