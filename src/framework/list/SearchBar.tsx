@@ -13,7 +13,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { afterPress, pressInto } from '@/ui/fields/pressing';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
-import { takeEarlyKeys } from '@/ui/scanner/earlyKeys';
+import { takeEarlyCode } from '@/ui/scanner/earlyKeys';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { takeStrayKeys, useQuietFocus } from '@/ui/scanner/useScannerFocus';
 import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
@@ -71,7 +71,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   useEffect(() => {
     if (!takesCodes) return undefined;
     // Scanned while the list was still opening.
-    const code = takeEarlyKeys(screen).split('\n').at(-2);
+    const code = takeEarlyCode(screen);
     if (code) early(code);
     return takeStrayKeys(box, screen);
   }, [takesCodes, screen]);

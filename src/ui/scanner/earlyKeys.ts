@@ -45,6 +45,9 @@ export function leadCode(screen: string | undefined, code: string): boolean {
 }
 
 const wholeCodes = (keys: string) => keys.split('\n').slice(0, -1);
+/** The last whole code that was scanned for this screen, where only one counts. Once. */
+export const takeEarlyCode = (screen: string | undefined): string | undefined =>
+  wholeCodes(takeEarlyKeys(screen)).at(-1);
 
 /** No screen has a place for them: whoever looks at the shelf hears it. */
 function refuseUnread() {
