@@ -67,6 +67,7 @@
  * `ctx` holds the caller (`user`, `login`), the company's tables (`db`), the clock and the evaluator (`list`).
  * What lives as long as a login (open editing sessions) is kept in `ctx.login.notes`.
  */
+import { companyOf } from './companies.ts';
 import type { Row } from './evaluate.ts';
 import { keyOf } from './json.ts';
 
@@ -174,17 +175,17 @@ export const decimal = (value: number | string) => Number(value || 0).toFixed(10
 export const newestFirst = (a: Row, b: Row) =>
   a.tarih === b.tarih ? (a._key < b._key ? 1 : -1) : a.tarih < b.tarih ? 1 : -1;
 
-/** Keys lie beyond 2^53 and follow one another, so a key that was a double anywhere hits another record at once. */
-export const TL_KEY = 9223365439785136625n;
-
 export type Db = ReturnType<typeof createDb>;
-/** Both companies take their keys from one series and find each other's records: they share definitions. */
-export const createKeys = () => ({ last: TL_KEY + 375n, index: new Map<bigint, Row>() });
+/** Keys lie beyond 2^53 and follow one another, so a key that was a double anywhere hits another record at once. */
+export const createKeys = (company: number) => ({
+  last: companyOf({ company }).keys,
+  index: new Map<bigint, Row>(),
+});
 
 export function createDb(
   company: number,
   now: () => Date,
-  keys = createKeys(),
+  keys = createKeys(company),
   tables = new Map<string, Row[]>(),
 ) {
   const { index } = keys;
@@ -202,6 +203,7 @@ export function createDb(
 
   return {
     company,
+    ...companyOf({ company }).money,
     tables,
     now,
     nextKey,

@@ -7,7 +7,9 @@
  * A line page is called "m_adresler:scf_carikart_adresleri Adresler"; a page within a line
  * "m_birimler/m_barkodlar:scf_stokkart_birim_barkod Barkodlar".
  */
-import { type Ctx, type Db, type Form, type Row, TL_KEY } from './core.ts';
+
+import { companyOf } from './companies.ts';
+import type { Ctx, Db, Form, Row } from './core.ts';
 import { evaluate } from './evaluate.ts';
 import { writeJson } from './json.ts';
 import { lists } from './lists.ts';
@@ -47,7 +49,7 @@ function reference(db: Db, fieldname: string, name: string, named?: string): Row
       ...(!fieldname.startsWith('param.') && { widgetinit: writeJson(choices) }),
       ...(table === 'sis_sube' && { specialwidgetinittype: common ? 'genel+subeler' : 'subeler' }),
       ...(table === 'sis_doviz' && {
-        default: /raporlama/.test(name) ? db.table('sis_doviz')[1]!._key : TL_KEY,
+        default: /raporlama/.test(name) ? db.dollar : db.lira,
       }),
     };
   }
@@ -115,6 +117,17 @@ function fieldOf(db: Db, table: string, token: string): Row {
   return field;
 }
 
+/** What a company changes in its form descriptions, and what it leaves to the client. */
+function asDescribed(db: Db, field: Row): Row {
+  const { isBrief, demands, locks } = companyOf(db);
+  const { fieldname, widgettype, widgetinit } = field;
+  if (demands.includes(fieldname)) field.mandatory = true;
+  if (locks.includes(fieldname)) field.readonly = true;
+  if (!isBrief || widgettype !== 'combo' || !widgetinit || /_key_sis_doviz/.test(fieldname)) return field;
+  const isPlace = /_key_sis_(sube|depo)/.test(fieldname);
+  return { ...field, widgetinit: '[]', ...(!isPlace && { liste: widgetinit }) };
+}
+
 /** What a page's heading says: "m_adresler:scf_carikart_adresleri Adresler". */
 export function headingOf(heading: string) {
   const [, parent, tagname, table, title] = /^(?:(m_\w+)\/)?(?:(m_\w+):(\w+) )?(.+)$/.exec(heading)!;
@@ -137,7 +150,7 @@ export function template(ctx: Ctx, form: Form): Row[] {
       alanlar: fields
         .trim()
         .split(/\s+/)
-        .map(token => fieldOf(db, lineTable ?? table, token)),
+        .map(token => asDescribed(db, fieldOf(db, lineTable ?? table, token))),
       subpages: [],
     };
     const home = parent && groups.find(group => group.tagname === parent);

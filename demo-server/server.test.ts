@@ -2,7 +2,7 @@
 import { readJson, writeJson } from './json.ts';
 import { nodeFetch as fetch } from './nodeFetch.ts';
 import { startServer } from './server.ts';
-import { parameters } from './system/parameters.ts';
+import { parametersOf } from './system/parameters.ts';
 
 type Server = Awaited<ReturnType<typeof startServer>>;
 let server: Server;
@@ -147,7 +147,7 @@ test('logins get lost and are taken over', async () => {
 test('what one test switches on is off for the next one', () => {
   server.set({ parameters: { 'sis.yeni': 'E' } });
   server.set({ clear: true });
-  expect(parameters).not.toHaveProperty(['sis.yeni']);
+  expect(parametersOf({ company: 1 })).not.toHaveProperty(['sis.yeni']);
 });
 
 test('a browser may call from another address', async () => {

@@ -39,15 +39,15 @@ export const savingDays: [day: Fault['kind'] | 'offline', stored: 0 | 1][] = [
 ];
 
 /**
- * Tests that walk days at random, each on a clock of its own: so many by default. DAYS=500 walks more of them, DAY=7 begins with
- * that one. `known` have shown a fault before.
+ * Tests that walk days at random, each on a clock of its own and in one of the two companies: so many by default. DAYS=500 walks
+ * more of them, DAY=7 begins with that one. `known` have shown a fault before.
  *
  * Jest never lets go of an app that was launched, as that has set something on the global object: a day costs some 20 MB.
  * Hundreds of them want NODE_OPTIONS=--max-old-space-size=8000.
  */
 export function walkDays(
   says: string,
-  walk: (day: number) => Promise<void>,
+  walk: (day: number, company: number) => Promise<void>,
   days: number,
   known: number[] = [],
 ) {
@@ -57,7 +57,8 @@ export function walkDays(
     jest.useFakeTimers({ doNotFake: ['nextTick', 'setImmediate', 'queueMicrotask'] });
   });
   afterEach(() => jest.useRealTimers());
-  test.each([...(DAY ? [] : known), ...all])(`on day %i ${says}`, walk);
+  const drawn = [...(DAY ? [] : known), ...all].map(day => [day, 1 + (day % 2)] as const);
+  test.each(drawn)(`on day %i, in company %i, ${says}`, walk);
 }
 
 /**
@@ -178,13 +179,14 @@ export class Phone {
     return never;
   }
 
-  /** Launches the app anew, with this user logged in, until it is killed. What the test needs of it is required after that. */
-  launch(kullaniciKey: unknown) {
+  /** Launches the app anew, with a user logged in, until it is killed. What the test needs of it is required after that. */
+  launch(chosen: Args) {
     const run = ++this.run;
     jest.resetModules();
     const { data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, { kullaniciKey, session_id: 'in' });
+    Object.assign(data, chosen, { session_id: 'in' });
+    const { session } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io').outside;
     const { die, around } = this;
     const { chance, below } = die;
     const isOn = () => run === this.run;
@@ -218,7 +220,7 @@ export class Phone {
       await wait(Math.min(late / 2, ms));
       return alive(late > ms ? { state: 'unknown' } : outcome);
     };
-    return { data, isOn, alive, call, ...hands(alive) };
+    return { data, session, isOn, alive, call, ...hands(alive) };
   }
 
   /** Lets the time go on until something is done; false: the app was killed over it. */
@@ -232,7 +234,7 @@ export class Phone {
     for (let turn = 0; !isDone && run === this.run; turn++) {
       await new Promise(setImmediate);
       if (!isDone) await jest.advanceTimersToNextTimerAsync();
-      if (turn > 20_000) throw new Error('hangs');
+      if (turn > 20_000) throw new Error([...this.log, 'hangs'].join('\n'));
     }
     if (isDone) await done;
     return run === this.run;
@@ -248,14 +250,14 @@ const refused = (code: number, text: string): Outcome => ({
   reasons: [text],
 });
 
-export function company(user = 'demo') {
+export function company(user = 'demo', code = 1) {
   const world = createWorld();
   const login = (name: string) => world.answer('login', { username: name, password: name }).msg;
   let session_id = login(user);
   let serial = 0;
 
   const answer = (method: string, args: Args, by = session_id): Outcome => {
-    const sent = parseJson(writeJson({ session_id: by, firma_kodu: 1, donem_kodu: 2, ...args })) as Args;
+    const sent = parseJson(writeJson({ session_id: by, firma_kodu: code, donem_kodu: 2, ...args })) as Args;
     // As it comes off the wire, where a key of 0 is a plain 0.
     const reply: any = parseJson(world.written(world.answer(method, sent)));
     const reasons = [reply.errors ?? reply.msg].flat().map(String);
@@ -330,6 +332,23 @@ export function company(user = 'demo') {
     another(name = 'satis') {
       const by = login(name);
       return (method: string, args: Args) => answer(method, args, by);
+    },
+    /** What the app knows of its user and the company once he has chosen it. */
+    async session(): Promise<Args> {
+      const { emptyCompany, data } = jest.requireActual<typeof import('@/core/data')>('@/core/data');
+      const { loadCompanies, openSession } =
+        jest.requireActual<typeof import('@/core/session')>('@/core/session');
+      const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
+      const call = jest
+        .spyOn(webservice, 'call')
+        .mockImplementation(async (method, args) => send(method, args) as Outcome<any>);
+      const all = (await loadCompanies())!;
+      const own = all[code - 1]!;
+      await openSession(own, own.donemler.at(-1)!, all, () => false);
+      call.mockRestore();
+      const kullaniciDict = find('sis_kullanici', 'kullaniciadi', user);
+      const chosen = Object.keys(emptyCompany()).map(name => [name, (data as Args)[name]]);
+      return { ...Object.fromEntries(chosen), kullaniciDict, kullaniciKey: kullaniciDict._key };
     },
     /** The app knows who works with it. */
     enter(): void {

@@ -1,6 +1,7 @@
 /** The running ERP: two companies, the logins, the clock and the log. Knows nothing of HTTP. */
 import { methods as names } from '../src/core/methods.ts';
 import { areasInOrder } from './areas.ts';
+import { isWithheld } from './companies.ts';
 import {
   type Ctx,
   createDb,
@@ -20,7 +21,7 @@ import { manyStocks } from './stock/index.ts';
 import { type Call, createFaults, matches, type Settings } from './switches.ts';
 import { manyUsers, openBooks } from './system/company.ts';
 import { dictionary } from './system/dictionary.ts';
-import { parameters } from './system/parameters.ts';
+import { parameters, resetParameters, setParameters } from './system/parameters.ts';
 import { addRights, mayCall } from './system/rights.ts';
 import { createCore } from './verbs.ts';
 
@@ -39,15 +40,20 @@ function prepare() {
     Object.assign(reports, area.reports);
     if (area.rights) addRights(area.rights);
   }
-  return { core: createCore(areas), usualParameters: { ...parameters } };
+  return createCore(areas);
 }
 let prepared: ReturnType<typeof prepare> | undefined;
-/** The company as it was founded, for the next time. */
-let firstDay: { day: string; keys: ReturnType<typeof createKeys>; first: Db['tables'] } | undefined;
+/** Companies as they were founded, for the next time. */
+const firstDays = new Map<
+  number,
+  { day: string; keys: ReturnType<typeof createKeys>; tables: Db['tables'] }
+>();
+/** Lists go by these, whatever was there first. */
+const ORDER = { sis_sube: 'subekodu', sis_depo: 'depokodu', scf_kasakart: 'kasakartkodu' };
 
 export function createWorld() {
   prepared ??= prepare();
-  const { core, usualParameters } = prepared;
+  const core = prepared;
   const sessions = createSessions();
   const faults = createFaults();
   /** How far its time is ahead of this machine's. */
@@ -57,37 +63,40 @@ export function createWorld() {
   let unknown = new Set<string>();
   const now = () => new Date(Date.now() + ahead);
 
-  let companies: Db[] = [];
-  function found() {
+  /** People are the same in both companies. */
+  function found(company: number, people?: Row[]): Db {
     const day = dayText(now());
-    const kept = firstDay?.day === day ? structuredClone(firstDay) : undefined;
-    const keys = kept?.keys ?? createKeys();
-    const first = createDb(1, now, keys, kept?.first);
-    if (!kept) {
-      core.seed(first);
-      // Nothing that was there before anybody came may look as if it had just been entered.
-      for (const row of [...first.tables.values()].flat())
-        if (String(row._cdate).startsWith(day)) row._cdate = `${first.day(-1)} 18:00:00`;
-    }
-    // The second company shares users and definitions and has nothing else but two accounts.
-    const second = createDb(2, now, keys);
-    for (const [name, rows] of first.tables)
-      second.tables.set(
-        name,
-        name.startsWith('sis_') ? rows : name === 'scf_carikart' ? rows.slice(0, 2) : [],
-      );
-    // Tests found the company all the time.
-    if (!kept) firstDay = structuredClone({ day, keys, first: first.tables });
-    companies = [first, second];
+    const known = firstDays.get(company);
+    const kept = known?.day === day ? structuredClone(known) : undefined;
+    const begun = kept ?? { day, keys: createKeys(company), tables: new Map() };
+    const db = createDb(company, now, begun.keys, begun.tables);
+    if (people) db.tables.set('sis_kullanici', people.map(db.remember));
+    if (kept) return db;
+    core.seed(db);
+    for (const [table, code] of Object.entries(ORDER))
+      db.table(table).sort((a, b) => a[code].localeCompare(b[code], 'tr', { numeric: true }));
+    // Nothing that was there before anybody came may look as if it had just been entered.
+    for (const row of [...db.tables.values()].flat())
+      if (String(row._cdate).startsWith(day)) row._cdate = `${db.day(-1)} 18:00:00`;
+    firstDays.set(company, structuredClone(begun));
+    return db;
   }
-  found();
+  let first = found(1);
+  let second: Db | undefined;
+  /** The second is founded when somebody looks at it: most tests never do. */
+  const both = (): [Db, Db] => {
+    second ??= found(2, first.table('sis_kullanici'));
+    return [first, second];
+  };
 
   function contextOf(login: Login, args: Row): Ctx {
     login.company = Number(args.firma_kodu) || login.company;
-    const db = companies.find(one => one.company === login.company) ?? companies[0]!;
+    const db = login.company === 2 ? both()[1] : first;
     const ctx: Ctx = {
       db,
-      companies,
+      get companies() {
+        return both();
+      },
       forms: core.forms,
       menus: core.menus,
       login,
@@ -104,7 +113,7 @@ export function createWorld() {
   }
 
   function run(method: string, args: Row, login?: Login): Reply {
-    if (method === 'login') return sessions.login(companies[0]!, args);
+    if (method === 'login') return sessions.login(first, args);
     if (!login) return { code: 401, msg: 'INVALID_SESSION' };
     if (method === names.logout) {
       sessions.drop(login.id);
@@ -112,7 +121,9 @@ export function createWorld() {
     }
     if (method === names.parolaDegistir) return sessions.changePassword(login.user, args.kart ?? args);
     if (!mayCall(login.user.rol, method)) return { code: 401, msg: 'INSUFFICIENT_PRIVILEGES' };
-    return core.run(method, args, contextOf(login, args));
+    const ctx = contextOf(login, args);
+    if (isWithheld(ctx.db, login.user.rol, method)) return { code: 401, msg: 'INSUFFICIENT_PRIVILEGES' };
+    return core.run(method, args, ctx);
   }
 
   return {
@@ -153,19 +164,19 @@ export function createWorld() {
         unknown = new Set();
         ahead = 0;
         odd = [];
-        for (const name of Object.keys(parameters)) delete parameters[name];
-        Object.assign(parameters, usualParameters);
+        resetParameters();
       }
-      if (settings.parameters) Object.assign(parameters, settings.parameters);
+      if (settings.parameters) setParameters(settings.parameters);
       if (settings.clock !== undefined)
         ahead = settings.clock ? Date.parse(settings.clock.replace(' ', 'T')) - Date.now() : 0;
       if (settings.reset) {
-        found();
-        sessions.renew(companies[0]!);
+        first = found(1);
+        second = undefined;
+        sessions.renew(first);
       }
-      if (settings.books) openBooks(companies[0]!, settings.books);
-      if (settings.stock) manyStocks(companies[0]!, settings.stock);
-      if (settings.users) manyUsers(companies[0]!, settings.users);
+      if (settings.books) openBooks(first, settings.books);
+      if (settings.stock) manyStocks(first, settings.stock);
+      if (settings.users) manyUsers(first, settings.users);
       if (settings.odd) odd = [settings.odd].flat();
       if (settings.fault) faults.add(settings.fault);
       if (settings.logins) sessions.dropAll(settings.logins === 'taken');

@@ -63,11 +63,11 @@ interface Paper {
 
 const wait = (ms: number) => new Promise<void>(resolve => setTimeout(resolve, ms));
 
-async function walk(seed: number): Promise<void> {
+async function walk(seed: number, where: number): Promise<void> {
   const die = dice(seed);
   const { chance, of: one } = die;
-  const there = company();
-  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const there = company('demo', where);
+  const chosen = await there.session();
   const wrong: string[] = [];
   const blame = (text: string) => {
     phone.tell(`  !!! ${text}`);
@@ -102,10 +102,11 @@ async function walk(seed: number): Promise<void> {
   let isDark = false;
 
   function launch() {
-    const { call, alive, fill } = phone.launch(me);
+    const { call, session, alive, fill } = phone.launch(chosen);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
     const io: Io = {
       ...testIo(),
+      session,
       async call(method, args, options) {
         const outcome = await call(method, args, options?.ms);
         return isDark ? alive({ state: 'unknown' }) : outcome;

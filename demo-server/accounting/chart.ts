@@ -1,5 +1,5 @@
 /** The chart of accounts: main accounts, and those under them that are booked on. */
-import { type Db, type Row, TL_KEY } from '../core.ts';
+import type { Db, Row } from '../core.ts';
 
 /** Code, name, kind: 1 cash, 2 bank, 4 customer, 5 supplier, 6 purchases, 7 VAT, 9 sales, 0 other. */
 const MAIN = `
@@ -47,7 +47,7 @@ export function seedChart(db: Db): void {
       kdvdurumu: 'H',
       _key_muh_kdvhesapkarti: 0n,
       birim: '',
-      _key_sis_doviz: TL_KEY,
+      _key_sis_doviz: db.lira,
       _key_sis_seviyekodu: 0n,
       _key_sis_sube: 0n,
       durum: 'A',

@@ -1,6 +1,6 @@
 /** Vouchers: those that the demo company has, the rules for new ones, and what they come to. */
 import { balanceColumns, bookingsOf, inPeriod, owed, withRunningBalance } from '../balances.ts';
-import { type Ctx, type Db, decimal, fail, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { type Ctx, type Db, decimal, fail, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 import { accountByCode } from './chart.ts';
@@ -39,8 +39,8 @@ export function seedVouchers(db: Db): void {
       _key_sis_sube: main._key,
       _key_sis_seviyekodu: 0n,
       _key_sis_ust_islem_turu: 0n,
-      _key_sis_doviz_raporlama: 1835n,
-      raporlamadovizkuru: rateOf(db, 1835n, tarih),
+      _key_sis_doviz_raporlama: db.dollar,
+      raporlamadovizkuru: rateOf(db, db.dollar, tarih),
       _edefter: '',
       m_kalemler: lines.map(([code, debit, credit, line]) => ({
         _key_muh_hesapkarti: accountByCode(db, code)._key,
@@ -48,7 +48,7 @@ export function seedVouchers(db: Db): void {
         aciklama,
         borc: decimal(debit),
         alacak: decimal(credit),
-        _key_sis_doviz: TL_KEY,
+        _key_sis_doviz: db.lira,
         dovizkuru: decimal(1),
         yerelborc: decimal(debit),
         yerelalacak: decimal(credit),
@@ -85,7 +85,7 @@ export function seedVouchers(db: Db): void {
   const invoices = db.table('scf_fatura').filter(row => ['2', '3'].includes(String(row.turu)));
   for (const invoice of invoices) {
     const account = accountOf(invoice._key_scf_carikart);
-    if (!account || n > 14 || invoice._key_sis_doviz !== TL_KEY) continue;
+    if (!account || n > 14 || invoice._key_sis_doviz !== db.lira) continue;
     const net = Number(Number(invoice.net).toFixed(2));
     const vat = Number(Number(invoice.toplamkdv).toFixed(2));
     const document = {
@@ -230,7 +230,7 @@ const running = (rows: Row[], args: Row, { db }: Ctx): Row[] =>
     args,
     db,
     () => undefined,
-    balance => ({ kbakiye_yerel: decimal(balance.toFixed(2)), _key_sis_doviz: TL_KEY }),
+    balance => ({ kbakiye_yerel: decimal(balance.toFixed(2)), _key_sis_doviz: db.lira }),
   );
 
 const bookings = (db: Db): Row[] =>

@@ -1,4 +1,4 @@
-import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { type Db, decimal, type Row } from '../core.ts';
 import { at, firm, identity, person, taxNumber } from '../names.ts';
 import { rows } from '../system/definitions.ts';
 
@@ -87,7 +87,7 @@ export function seedAccounts(db: Db) {
       _key_scf_cari_grupsirket: i % 10 === 4 ? at(db.table('scf_cari_grupsirket'), i)._key : 0,
       _key_scf_odeme_plani: 0,
       _key_sis_seviyekodu: 0,
-      _key_sis_doviz: TL_KEY,
+      _key_sis_doviz: db.lira,
       potansiyel: 'H',
       efatura: company && i % 2 ? 't' : 'f',
       eposta: `cari${i}@cari.example`,
@@ -170,7 +170,7 @@ export function seedAccounts(db: Db) {
         {
           m_borcalacakesleme_baglantilari: [],
           _key_scf_carikart: account(who)._key,
-          _key_sis_doviz: TL_KEY,
+          _key_sis_doviz: db.lira,
           dovizkuru: decimal(1),
           borc: decimal(debit ? amount : 0),
           alacak: decimal(debit ? 0 : amount),

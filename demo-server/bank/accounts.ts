@@ -1,6 +1,6 @@
 /** The company's accounts at its banks. */
 import { balanceColumns } from '../balances.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
 import { rateOf } from '../system/company.ts';
 
 const accounts: [
@@ -8,19 +8,19 @@ const accounts: [
   name: string,
   bank: number,
   branch: string,
-  currency: bigint,
+  currency: 'lira' | 'dollar' | 'euro',
   state: string,
 ][] = [
-  ['B01', 'Merkez TL Hesabı', 0, 'Çarşı Şubesi', TL_KEY, 'A'],
-  ['B02', 'Sahil TL Hesabı', 1, 'Sahil Şubesi', TL_KEY, 'A'],
-  ['B03', 'Dolar Hesabı', 0, 'Çarşı Şubesi', 1835n, 'A'],
-  ['B04', 'Euro Hesabı', 2, 'Şişli Şubesi', 1837n, 'A'],
-  ['B05', 'Eski Kredi Hesabı', 1, 'Sahil Şubesi', TL_KEY, 'P'],
+  ['B01', 'Merkez TL Hesabı', 0, 'Çarşı Şubesi', 'lira', 'A'],
+  ['B02', 'Sahil TL Hesabı', 1, 'Sahil Şubesi', 'lira', 'A'],
+  ['B03', 'Dolar Hesabı', 0, 'Çarşı Şubesi', 'dollar', 'A'],
+  ['B04', 'Euro Hesabı', 2, 'Şişli Şubesi', 'euro', 'A'],
+  ['B05', 'Eski Kredi Hesabı', 1, 'Sahil Şubesi', 'lira', 'P'],
 ];
 
 export function seedAccounts(db: Db) {
   const banks = db.table('sis_banka');
-  for (const [i, [hesapkodu, hesapadi, bank, hesapsubesi, _key_sis_doviz, durum]] of accounts.entries())
+  for (const [i, [hesapkodu, hesapadi, bank, hesapsubesi, currency, durum]] of accounts.entries())
     db.add('bcs_bankahesabi', {
       hesapkodu,
       hesapadi,
@@ -28,7 +28,7 @@ export function seedAccounts(db: Db) {
       iban: `TR00 0000 0000 0000 0000 0000 ${String(10 + i)}`,
       bankaadi: banks[bank]!.aciklama,
       hesapsubesi,
-      _key_sis_doviz,
+      _key_sis_doviz: db[currency],
       _key_sis_sube: db.table('sis_sube')[i % 2]!._key,
       _key_sis_seviyekodu: 0,
       aciklama: '',
@@ -50,7 +50,9 @@ function listed(_: Row, ctx: Ctx): Row[] {
       alacak: decimal((sum('alacak') * rate).toFixed(2)),
       ...balanceColumns((sum('borc') - sum('alacak')) * rate),
     });
-    const reported = columns(Number(rateOf(ctx.db, account._key_sis_doviz)) / Number(rateOf(ctx.db, 1835n)));
+    const reported = columns(
+      Number(rateOf(ctx.db, account._key_sis_doviz)) / Number(rateOf(ctx.db, ctx.db.dollar)),
+    );
     return {
       ...account,
       ...columns(1),

@@ -15,7 +15,6 @@ const kinds: Record<string, string> = {
   KF: 'Kur Farkı Fişi (Banka)',
 };
 const AMOUNTS = ['borc', 'alacak', 'borc_cari', 'alacak_cari', 'kurfarkiborc', 'kurfarkialacak', 'dovizkuru'];
-const DOLLAR = 1835n;
 
 /** Which account, what comes in (below 0: goes out), who is behind it. */
 type Booking = [account: number, amount: number, other?: Row];
@@ -36,8 +35,8 @@ export function seedSlips(db: Db) {
       _key_sis_seviyekodu: 0n,
       _key_sis_ust_islem_turu: 0n,
       _key_prj_proje: 0n,
-      _key_sis_doviz_raporlama: DOLLAR,
-      raporlamadovizkuru: rateOf(db, DOLLAR, day),
+      _key_sis_doviz_raporlama: db.dollar,
+      raporlamadovizkuru: rateOf(db, db.dollar, day),
       _key_bcs_cs_bordro: 0n,
       muhasebelesme: '-',
       kilitli: 'f',
@@ -67,8 +66,8 @@ export function seedSlips(db: Db) {
           _key_prj_proje: 0n,
           aciklama: i ? '' : aciklama,
           belgeno: `${7100 + 10 * n + i}`,
-          _key_sis_doviz_raporlama: DOLLAR,
-          raporlamadovizkuru: rateOf(db, DOLLAR, day),
+          _key_sis_doviz_raporlama: db.dollar,
+          raporlamadovizkuru: rateOf(db, db.dollar, day),
         };
       }),
       ...more,

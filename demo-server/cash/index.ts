@@ -1,19 +1,20 @@
 /** Cash boxes and payment plans: what a document needs before it can be paid. */
 import { movementsOf, withBalances } from '../balances.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { companyOf } from '../companies.ts';
+import { type Area, type Ctx, type Db, decimal, type Row } from '../core.ts';
 import { papers } from './papers.ts';
 import { slips } from './slips.ts';
 
 function seedMoney(db: Db) {
   const [main, coast] = db.table('sis_sube');
-  // The hotel's check-out names the first box and four plans by their keys.
-  for (const [_key, kasakartkodu, adi, sube, currency] of [
-    [4142n, 'K01', 'Merkez Kasa', main, TL_KEY],
-    [0n, 'K02', 'Sahil Kasa', coast, TL_KEY],
-    [0n, 'K03', 'Dolar Kasası', main, 1835n],
+  const { known, plans } = companyOf(db);
+  for (const [kasakartkodu, adi, sube, currency] of [
+    ['K01', 'Merkez Kasa', main, db.lira],
+    ['K02', 'Sahil Kasa', coast, db.lira],
+    ['K03', 'Dolar Kasası', main, db.dollar],
   ] as const)
     db.add('scf_kasakart', {
-      _key,
+      _key: known[kasakartkodu] ?? 0n,
       kasakartkodu,
       kodu: kasakartkodu,
       adi,
@@ -25,25 +26,25 @@ function seedMoney(db: Db) {
   const mealCard = db.add('scf_yemekceki_tanimi', { kodu: 'MN', aciklama: 'Multinet', durum: 'A' });
   // The salesman's phone is a payment device.
   db.add('pos_tanimi', { kodu: 'P01', aciklama: 'El terminali', posturu: 2008, durum: 'A' });
-  for (const [_key, kodu, aciklama, odemetipi, vadegun] of [
-    [3840n, '03', 'NAKIT', 'N', 0],
-    [3829n, '01', 'KREDİ KARTI', 'K', 30],
-    [3835n, '02', 'MULTİNET', 'Y', 45],
-    [3843n, '04', 'AÇIK HESAP', 'A', 60],
-    [0n, '05', '30 GÜN TOPTAN', 'A', 30],
+  for (const [kodu, aciklama, odemetipi, vadegun] of [
+    ['03', 'NAKIT', 'N', 0],
+    ['01', 'KREDİ KARTI', 'K', 30],
+    ['02', 'MULTİNET', 'Y', 45],
+    ['04', 'AÇIK HESAP', 'A', 60],
+    ['05', '30 GÜN TOPTAN', 'A', 30],
   ] as const)
     db.add('scf_odeme_plani', {
-      _key,
+      _key: known[kodu] ?? 0n,
       kodu,
       aciklama,
       vadegun,
-      _key_sis_doviz: TL_KEY,
+      _key_sis_doviz: db.lira,
       ilksatirodemetipi: odemetipi,
       // Wholesale customers buy at the second price.
       fiyatno: kodu === '05' ? 2 : 1,
       // Offered where a sale is paid.
-      elt: 't',
-      elt_txt: 'Evet',
+      elt: plans.test(aciklama) ? 't' : 'f',
+      elt_txt: plans.test(aciklama) ? 'Evet' : 'Hayır',
       fiyatgrupaciklamalari: '',
       // The restaurant has cash and an open account of its own.
       restorandagoster: odemetipi === 'K' || odemetipi === 'Y' ? 't' : 'f',

@@ -1,16 +1,6 @@
 /** Money that moves through a cash box: slips of thirteen kinds, and invoices that were paid at once. */
 import { onAccount } from '../accounts/side.ts';
-import {
-  type Area,
-  type Ctx,
-  type Db,
-  decimal,
-  newestFirst,
-  type Row,
-  refuse,
-  TL_KEY,
-  timeText,
-} from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, newestFirst, type Row, refuse, timeText } from '../core.ts';
 import { kinds as documents } from '../documents/kinds.ts';
 import { removeDocument } from '../documents/lists.ts';
 import { keyOf } from '../json.ts';
@@ -53,8 +43,8 @@ function seed(db: Db) {
       _key_scf_satiselemani: 0n,
       _key_sis_seviyekodu: 0n,
       _key_sis_ust_islem_turu: 0n,
-      _key_sis_doviz_raporlama: 1835n,
-      raporlamadovizkuru: rateOf(db, 1835n, db.day(day)),
+      _key_sis_doviz_raporlama: db.dollar,
+      raporlamadovizkuru: rateOf(db, db.dollar, db.day(day)),
       borc: sides[0],
       alacak: sides[1],
       _key_sis_doviz_cari: box._key_sis_doviz,
@@ -95,7 +85,7 @@ function seed(db: Db) {
   const dollars = db.table('scf_kasakart').at(-1)!;
   for (const [i, amount] of [500, 1200].entries()) {
     const day = db.day(-20 * i - 12);
-    const rate = rateOf(db, 1835n, day);
+    const rate = rateOf(db, db.dollar, day);
     db.add('scf_doviz_islem', {
       fisno: `DV${String(i + 1).padStart(6, '0')}`,
       belgeno: `DB${String(i + 1).padStart(4, '0')}`,
@@ -105,13 +95,13 @@ function seed(db: Db) {
       aciklama: 'Döviz İşlemi',
       _key_scf_kasa: dollars._key,
       _key_scf_carikart: db.table('scf_carikart')[4]?._key ?? 0n,
-      _key_sis_doviz: 1835n,
+      _key_sis_doviz: db.dollar,
       tutari: decimal(amount),
       dovizkuru: rate,
-      _key_sis_doviz2: TL_KEY,
+      _key_sis_doviz2: db.lira,
       tutari2: decimal((amount * Number(rate)).toFixed(2)),
       dovizkuru2: decimal(1),
-      _key_sis_doviz_raporlama: 1835n,
+      _key_sis_doviz_raporlama: db.dollar,
       raporlamadovizkuru: rate,
       _key_giden: db.nextKey(),
     });

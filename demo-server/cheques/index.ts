@@ -1,5 +1,5 @@
 /** Cheques and bonds: promised by customers or by the company, and passed on from hand to hand in payrolls. */
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 import { papers as reports } from './papers.ts';
@@ -76,8 +76,8 @@ function seed(db: Db) {
         _key_scf_satiselemani: 0n,
         _key_sis_ust_islem_turu: 0n,
         _key_sis_seviyekodu: 0n,
-        _key_sis_doviz_raporlama: 1835n,
-        raporlamadovizkuru: rateOf(db, 1835n, db.day(day)),
+        _key_sis_doviz_raporlama: db.dollar,
+        raporlamadovizkuru: rateOf(db, db.dollar, db.day(day)),
         m_ceksenet: lines,
         ...more,
       }),
@@ -94,8 +94,8 @@ function seed(db: Db) {
     muhabirsube: '',
     hesapno: '',
     iban: '',
-    _key_sis_doviz: TL_KEY,
-    _key_sis_doviz_cari: TL_KEY,
+    _key_sis_doviz: db.lira,
+    _key_sis_doviz_cari: db.lira,
     dovizkuru_iliski: decimal(1),
     _key_bcs_bankahesabi: 0n,
     _key_muh_masrafmerkezi: 0n,
@@ -165,7 +165,7 @@ const bookings = (side: 'account' | 'bank', reference: string, from: string) => 
         _key: row._key,
         [reference]: row[from],
         _key_sis_sube: row._key_sis_sube,
-        _key_sis_doviz: TL_KEY,
+        _key_sis_doviz: db.lira,
         _key_sis_ust_islem_turu: row._key_sis_ust_islem_turu,
         tip: 'CEK-SENET',
         bilgi: 'Ç',

@@ -1,10 +1,7 @@
 /** Stock and service cards, currencies and references as a document needs them. */
 import { type Db, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { parameters } from '../system/parameters.ts';
 import type { Kind } from './kinds.ts';
-
-export const parameter = (name: string): string => String(parameters[name] ?? '');
 
 /** Whether the card is a service: only those have a service code. */
 export const isService = (card: Row): boolean => !!card.hizmetkartkodu;

@@ -1,5 +1,5 @@
 /** The lines of an open document: new ones, changes, and their serials, lots and variants. */
-import { type Ctx, type Db, type Reply, type Row, refuse, TL_KEY } from '../core.ts';
+import { type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { isService, namedUnit, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
@@ -31,7 +31,7 @@ function takePrice(session: Session, line: Row, ctx: Ctx) {
   const wanted = priceSlot(ctx.db, session);
   const slot = big(unit?.[`fiyat${wanted}`]).gt(0) ? wanted : 1;
   const campaign = slot === 1 && unit === unitOf(card) ? campaignFor(session, card, ctx) : undefined;
-  const currency = keyOf(campaign?._key_sis_doviz ?? unit?.[`_key_sis_doviz${slot}`]) || TL_KEY;
+  const currency = keyOf(campaign?._key_sis_doviz ?? unit?.[`_key_sis_doviz${slot}`]) || ctx.db.lira;
   line.birimfiyati = written(big(campaign?.birimfiyatindirimli ?? unit?.[`fiyat${slot}`]));
   line.kdvdurumu = campaign?.kdv ?? (unit?.[`kdvdurumu${slot}`] || 'H');
   line._key_scf_fiyatkart = campaign?._key ?? 0n;

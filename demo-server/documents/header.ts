@@ -2,7 +2,7 @@
 import type { Ctx, Reply, Row } from '../core.ts';
 import { refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { parameter } from './cards.ts';
+import { parameter } from '../system/parameters.ts';
 import { applyPlan, planHasPrices } from './documentLines.ts';
 import { isPurchase } from './kinds.ts';
 import { change, findSession, type Session, showDocument, total, warehouseOf } from './openDocuments.ts';
@@ -35,7 +35,7 @@ function afterwards({ doc, kind, stored, turu }: Session, name: string, params: 
     if (doc.m_kalemler.length && planHasPrices(ctx.db, plan)) notes.push({ indirim_odeme_plani: plan });
     return notes;
   }
-  const usual = Number(parameter('scf.sif.stopaj.oran'));
+  const usual = Number(parameter(ctx.db, 'scf.sif.stopaj.oran'));
   const withheld = kind.type === 'SIP' || (kind.type === 'FAT' && isPurchase(kind, turu));
   if (name === 'stopajyuzde' && !stored && !('stopaj_uygula' in params) && usual && withheld)
     return [{ stopaj_uygula: `Ön tanımlı stopaj oranı %${usual}. Uygulansın mı?` }];
@@ -75,7 +75,7 @@ export function changeHeader(args: Row, ctx: Ctx): Reply {
   change(
     session,
     name,
-    name === 'stopajyuzde' && said(params.stopaj_uygula) ? parameter('scf.sif.stopaj.oran') : deger,
+    name === 'stopajyuzde' && said(params.stopaj_uygula) ? parameter(ctx.db, 'scf.sif.stopaj.oran') : deger,
     ctx,
   );
 

@@ -3,7 +3,7 @@
  * can leave the company in contradiction with its documents.
  */
 import Big from 'big.js';
-import { type Db, type Row, TL_KEY } from '../core.ts';
+import type { Db, Row } from '../core.ts';
 import { unitName, unitOf } from './cards.ts';
 import { big, written } from './compute.ts';
 import { type Kind, kinds, movement, sub } from './kinds.ts';
@@ -120,20 +120,20 @@ export function accountBookings(db: Db): Row[] {
         tip: { FAT: 'FATURA', IRS: 'IRSALIYE', SIP: 'SIPARIS' }[kind.type as 'FAT'],
         ...(waits && { bekleyen: kind.type }),
       });
-      for (const { amount, paid } of cashOf(doc))
+      for (const { amount, paid } of cashOf(doc, db))
         book(amount, !owes, { tip: 'KASAISLEM', _key: paid._key ?? doc._key });
     }
   return entries;
 }
 
 /** An invoice may be paid as it is written; without a split all of it goes into the invoice's own box. */
-function cashOf(doc: Row): { amount: Big; paid: Row }[] {
+function cashOf(doc: Row, db: Db): { amount: Big; paid: Row }[] {
   if (!doc._key_scf_kasa && !doc.m_odemeler?.length) return [];
   const rows: Row[] = doc.m_odemeler?.length
     ? doc.m_odemeler.filter((paid: Row) => !paid.open)
     : [{ tutar: doc.net, kur: doc.dovizkuru, _key_sis_doviz: doc._key_sis_doviz }];
   // Each payment of a foreign invoice says how many lira of it are settled: together all of them, to the kuruş.
-  const isForeign = doc._key_sis_doviz !== TL_KEY;
+  const isForeign = doc._key_sis_doviz !== db.lira;
   const settled = ({ toplamtutar, tutar, kur }: Row) =>
     isForeign && toplamtutar ? big(toplamtutar) : inLira(tutar, kur);
   return rows.map(paid => ({ paid, amount: settled(paid) }));
@@ -144,7 +144,7 @@ export const cashBookings = (db: Db): Row[] =>
     .table('scf_fatura')
     .filter(alive)
     .flatMap(doc =>
-      cashOf(doc).map(({ amount, paid }) => {
+      cashOf(doc, db).map(({ amount, paid }) => {
         const comes = sub(kinds.FAT, doc.turu)?.group === 'borc';
         return {
           ...common(doc, kinds.FAT),

@@ -1,16 +1,9 @@
 /** Open documents: each belongs to the login that opened it and is forgotten with it. */
-import { type Ctx, fail, type Reply, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { type Ctx, type Db, fail, type Reply, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { branchesOf, rateOf } from '../system/company.ts';
-import {
-  cardReference,
-  lineReference,
-  parameter,
-  reference,
-  shortReference,
-  unitList,
-  unitOf,
-} from './cards.ts';
+import { branchesOf, placeFor, rateOf } from '../system/company.ts';
+import { parameter } from '../system/parameters.ts';
+import { cardReference, lineReference, reference, shortReference, unitList, unitOf } from './cards.ts';
 import { big, computeLine, computeTotals, unitFactor, written } from './compute.ts';
 import { isPurchase, type Kind, kinds, sub } from './kinds.ts';
 import { headerColumns } from './template.ts';
@@ -18,6 +11,7 @@ import { headerColumns } from './template.ts';
 export interface Session {
   /** Names the session, never the stored document. */
   key: bigint;
+  db: Db;
   kind: Kind;
   turu: string;
   stored?: Row;
@@ -53,16 +47,15 @@ function newDocument(kind: Kind, turu: string, ctx: Ctx): Row {
   const doc: Row = {};
   for (const { name, widget } of headerColumns(kind))
     doc[name] = name.startsWith('_key') ? 0n : widget === 'num' ? zero : '';
-  const [branch] = branchesOf(db, ctx.user);
-  const reporting = db.table('sis_doviz')[1]!;
+  const { branch, warehouse } = placeFor(db, ctx.user);
   const sales = kind.type === 'FAT' && !isPurchase(kind, turu);
   Object.assign(doc, {
     turu,
     tarih: ctx.today(),
     saat: timeText(ctx.now()),
-    [kind.branch]: branch!._key,
-    [kind.warehouse]: branch!.depolar[0]._key,
-    _key_sis_doviz: TL_KEY,
+    [kind.branch]: branch,
+    [kind.warehouse]: warehouse,
+    _key_sis_doviz: db.lira,
     dovizkuru: one,
     _key_sis_ust_islem_turu: db.table('sis_ust_islem_turu')[0]?._key ?? 0n,
     kilitli: 'f',
@@ -74,11 +67,11 @@ function newDocument(kind: Kind, turu: string, ctx: Ctx): Row {
     _key_pos_pos_tanimi: 0n,
   });
   if ('_key_sis_doviz_raporlama' in doc) {
-    doc._key_sis_doviz_raporlama = reporting._key;
-    doc.raporlamadovizkuru = rateOf(db, reporting._key);
+    doc._key_sis_doviz_raporlama = db.dollar;
+    doc.raporlamadovizkuru = rateOf(db, db.dollar);
   }
   const state = kind.type === 'TLP' ? 'TEKLIF' : 'KABUL';
-  if ('onay' in doc) doc.onay = parameter(`scf.${kind.template}.onay.ontanimli`) || state;
+  if ('onay' in doc) doc.onay = parameter(db, `scf.${kind.template}.onay.ontanimli`) || state;
   if ('karsifirma' in doc) doc.karsifirma = 'C';
   if ('efaturasenaryosu' in doc)
     Object.assign(doc, { efaturasenaryosu: sales ? '2' : '-1', efaturatipkodu: 'SATIS', efatalias: [] });
@@ -140,6 +133,7 @@ export function openSession(args: Row, ctx: Ctx): Reply {
   const copy = row && (args.copy_mode === true || args.copy_mode === 'true' || args.copy_mode === 1);
   const session: Session = {
     key: ctx.db.nextKey(),
+    db: ctx.db,
     kind,
     turu,
     stored: copy ? undefined : row,
@@ -200,7 +194,8 @@ export function showDocument(session: Session, ctx: Ctx): Row {
 }
 
 /** After any change of lines or footer items. */
-export const total = ({ doc }: Session) => computeTotals(doc, Number(parameter('sis.ondalik.para') || 2));
+export const total = ({ doc, db }: Session) =>
+  computeTotals(doc, Number(parameter(db, 'sis.ondalik.para') || 2));
 
 export const recompute = (session: Session, line: Row, changed: string, ctx: Ctx) =>
   computeLine(

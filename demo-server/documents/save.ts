@@ -4,7 +4,7 @@ import { type Ctx, type Reply, type Row, refuse, timeText } from '../core.ts';
 import { nextNumber } from '../forms.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
-import { parameter } from './cards.ts';
+import { parameter } from '../system/parameters.ts';
 import { big, written } from './compute.ts';
 import { isPurchase, type Kind, kinds, movement, sub } from './kinds.ts';
 import { carriedOn, openAmount, returnedOf, soldLines } from './ledger.ts';
@@ -27,7 +27,7 @@ function detailErrors({ doc, kind, turu }: Session, { db }: Ctx): string[] {
 
 /** Goods that the warehouse doesn't hold can't leave it. What this document took before it was opened counts as there. */
 function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx): string[] {
-  if (movement(kind, turu) >= 0 || parameter('scf.stok.eksiyedusme') === 'E') return [];
+  if (movement(kind, turu) >= 0 || parameter(db, 'scf.stok.eksiyedusme') === 'E') return [];
   const leaving = new Map<string, Row[]>();
   for (const line of doc.m_kalemler) {
     if (line.kalemturu === 'HZMT' || line._key_scf_irsaliye_kalemi) continue;
@@ -53,7 +53,7 @@ function stockErrors({ doc, kind, turu, stored }: Session, { db, ledger }: Ctx):
 /** More than was ordered. Two texts: what is wrong, and with what. */
 function orderErrors({ doc, kind, turu, stored }: Session, { db }: Ctx): string[] {
   const side = isPurchase(kind, turu) ? 'alim' : 'satis';
-  if (parameter(`scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
+  if (parameter(db, `scf.siparis.bekleyenmiktar${side}kontrol`) !== '3') return [];
   const carried = carriedOn(db);
   for (const line of doc.m_kalemler) {
     const order = db.find(line._key_scf_siparis_kalemi);

@@ -1,7 +1,8 @@
 /** Codes that come into a document: barcodes, serials, lots, ranges, tracking codes; and the materials that go with a stock. */
 import { type Ctx, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { findCode, parameter, unitOf, variantOf } from './cards.ts';
+import { parameter } from '../system/parameters.ts';
+import { findCode, unitOf, variantOf } from './cards.ts';
 import { big, written } from './compute.ts';
 import { lineAt, newLine, sumDetails } from './documentLines.ts';
 import { isPurchase, movement } from './kinds.ts';
@@ -29,7 +30,7 @@ function addAmount(
   ctx: Ctx,
 ): bigint | undefined {
   const { doc, kind } = session;
-  const apart = parameter('scf.sif.farklibarkodokutuncastokayir') === 'E';
+  const apart = parameter(ctx.db, 'scf.sif.farklibarkodokutuncastokayir') === 'E';
   const linked = (row: Row) =>
     row._key_scf_promosyon ||
     Object.entries(row).some(([name, value]) => value && /^_key_scf_\w+_kalemi(_iade)?$/.test(name));

@@ -1,6 +1,7 @@
 /** The company's papers: written with the same session that a client uses, so they can't contradict it. */
 
 import type { SifType } from '../../src/core/documentKinds.ts';
+import { companyOf } from '../companies.ts';
 import type { Ctx, Db, Row } from '../core.ts';
 import { at } from '../names.ts';
 import { big, written } from './compute.ts';
@@ -77,7 +78,11 @@ export function seedDocuments(db: Db) {
   }
 
   const stocks = db.table('scf_stokkart');
-  const plain = stocks.filter(card => card.takip === '-' && card.durum === 'A' && !card.m_varyantlar.length);
+  const { lacks } = companyOf(db);
+  const plain = stocks.filter(
+    card =>
+      card.takip === '-' && card.durum === 'A' && !card.m_varyantlar.length && !lacks.test(card.stokkartkodu),
+  );
   const stock = (code: string) => stocks.find(card => card.stokkartkodu === code)!;
   const accounts = db
     .table('scf_carikart')

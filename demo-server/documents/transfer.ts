@@ -1,8 +1,9 @@
 /** Takes what is still open of other documents into this one. */
 import type Big from 'big.js';
-import { type Ctx, type Db, type Reply, type Row, refuse, TL_KEY } from '../core.ts';
+import { type Ctx, type Db, type Reply, type Row, refuse } from '../core.ts';
 import { keyOf } from '../json.ts';
-import { parameter, unitOf } from './cards.ts';
+import { parameter } from '../system/parameters.ts';
+import { unitOf } from './cards.ts';
 import { big, computeTotals, unitFactor, written } from './compute.ts';
 import { newLine } from './documentLines.ts';
 import { type Kind, kinds, sub } from './kinds.ts';
@@ -36,7 +37,7 @@ function findSource(db: Db, key: bigint): Source | undefined {
 
 /** An order by what its user types: the company says whether that is the slip or the document number. */
 function findOrder(db: Db, number: string): Source | undefined {
-  const by = parameter('scf.sif.barkod');
+  const by = parameter(db, 'scf.sif.barkod');
   const names = by === 'B' ? ['belgeno'] : by === 'S' ? ['fisno'] : ['fisno', 'belgeno'];
   const doc = db.table('scf_siparis').find(row => names.some(name => row[name] && row[name] === number));
   return doc && { kind: kinds.SIP, doc, lines: doc.m_kalemler };
@@ -187,11 +188,11 @@ function take(session: Session, source: Source, byNumber: boolean, ctx: Ctx): st
 
 const isShare = ({ turu }: Row) => String(turu).endsWith('Y');
 /** The same discount or expense as the money that it came to. */
-const inMoney = (item: Row): Row => ({
+const inMoney = (item: Row, db: Db): Row => ({
   ...item,
   turu: item.kalemturu === 'MSRF' ? 'TEK' : 'TD',
   oran: item.tutar,
-  _key_sis_doviz: TL_KEY,
+  _key_sis_doviz: db.lira,
   dovizkuru: written(big(1)),
 });
 
@@ -210,7 +211,7 @@ function carryFooters(
     .some(row => row.m_altlar.some((item: Row) => item._key_belge === from._key && !isShare(item)));
   // "350 for all of it" is a discount on all of it, and no price for a part.
   const items: Row[] = from.m_altlar.map((item: Row) => ({
-    ...(/^[TN]E$/.test(item.turu) ? inMoney(item) : item),
+    ...(/^[TN]E$/.test(item.turu) ? inMoney(item, db) : item),
     _key: 0n,
     _key_belge: from._key,
   }));
@@ -220,7 +221,9 @@ function carryFooters(
   const all = carry(isGiven ? shares : items);
   const carried: Row[] = (big(all.toplam).lt(0) ? carry(shares) : all).m_altlar;
   const isMixed = doc.m_kalemler.length > lines.length;
-  doc.m_altlar = [...doc.m_altlar, ...carried].map(item => (isMixed && isShare(item) ? inMoney(item) : item));
+  doc.m_altlar = [...doc.m_altlar, ...carried].map(item =>
+    isMixed && isShare(item) ? inMoney(item, db) : item,
+  );
 }
 
 export function transfer(args: Row, ctx: Ctx): Reply {

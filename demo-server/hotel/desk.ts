@@ -1,5 +1,5 @@
 /** The front desk: what a reservation may become, what a stay costs, what a guest owes, and the way out. */
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { giveCard, stayIn, stays } from './house.ts';
 import { nightPrices, nightsOf, text, whole } from './prices.ts';
@@ -48,10 +48,10 @@ const openPostings = (db: Db, stay: Row, odemeturu: string): Row[] =>
 /** The same by currency. */
 function folio(db: Db, stay: Row, odemeturu: string) {
   const rows = openPostings(db, stay, odemeturu);
-  const currencies = [...new Set(rows.map(row => keyOf(row._key_sis_doviz) || TL_KEY))];
+  const currencies = [...new Set(rows.map(row => keyOf(row._key_sis_doviz) || db.lira))];
   const sum = (all: Row[], value: (row: Row) => number) => all.reduce((total, row) => total + value(row), 0);
-  return (currencies.length ? currencies : [TL_KEY]).map(currency => {
-    const own = rows.filter(row => (keyOf(row._key_sis_doviz) || TL_KEY) === currency);
+  return (currencies.length ? currencies : [db.lira]).map(currency => {
+    const own = rows.filter(row => (keyOf(row._key_sis_doviz) || db.lira) === currency);
     const side = (name: string) => sum(own, row => whole(row[name]));
     return {
       _key_sis_doviz: currency,

@@ -1,5 +1,5 @@
 /** The hotel as it stands this morning: rooms, agencies, guests and their stays. */
-import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { type Db, decimal, type Row } from '../core.ts';
 import { at, identity, person } from '../names.ts';
 import { rateOf } from '../system/company.ts';
 import { rows } from '../system/definitions.ts';
@@ -188,7 +188,7 @@ function seedStays(db: Db) {
         });
       });
       const contract = i % 3 ? undefined : contracts[(i % 2) * 2];
-      const currency = contract?._key_sis_doviz ?? TL_KEY;
+      const currency = contract?._key_sis_doviz ?? db.lira;
       const dovizkuru = rateOf(db, currency, db.day(came));
       const stay = db.add('ote_rezervasyonkarti', {
         ...undiscounted,
@@ -288,9 +288,9 @@ function seedWork(db: Db) {
         _key_ote_rezervasyonkarti: stay._key,
         _key_ote_rezervasyonkarti_misafir: 0,
         _key_ote_departman: department._key,
-        _key_sis_doviz: TL_KEY,
+        _key_sis_doviz: db.lira,
         dovizkuru: decimal(1),
-        _key_sis_doviz_raporlama: TL_KEY,
+        _key_sis_doviz_raporlama: db.lira,
         raporlamadovizkuru: decimal(1),
         kdvorani: department.kdvorani,
         kdvtutari: decimal((spent - (spent * 100) / (100 + Number(department.kdvorani))).toFixed(2)),
@@ -304,7 +304,7 @@ function seedWork(db: Db) {
       });
     }
   for (const [i, stay] of living.slice(0, 7).entries()) {
-    const amounts = { _key_sis_doviz: TL_KEY, dovizkuru: decimal(1) };
+    const amounts = { _key_sis_doviz: db.lira, dovizkuru: decimal(1) };
     db.add('ote_depozito_fisi', {
       ...amounts,
       fisno: `DEP${String(i + 1).padStart(5, '0')}`,

@@ -1,5 +1,5 @@
 /** What a night costs, and for how many of them. */
-import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { type Db, decimal, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { rateOf } from '../system/company.ts';
 
@@ -16,7 +16,7 @@ const roomPrices: Record<string, number> = { STD: 3200, DLX: 4150, AILE: 5200, S
 /** A price for each night: the contract's for the type of room, or the one that the desk has typed. */
 export function nightPrices(db: Db, kart: Row): string[] {
   const rate = Number(
-    rateOf(db, keyOf(kart._key_sis_doviz) || TL_KEY, text(kart, 'gelistarihi') || undefined),
+    rateOf(db, keyOf(kart._key_sis_doviz) || db.lira, text(kart, 'gelistarihi') || undefined),
   );
   const type = text(db.find(kart._key_ote_oda_tipi), 'tipkodu');
   const listed = Math.round((roomPrices[type] ?? 3200) / rate);

@@ -1,6 +1,6 @@
 /** What each employee is paid for in a month, and what the company has laid down for that. */
 import { methods as names } from '../../src/core/methods.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
 import { template } from '../forms.ts';
 import { MINIMUM_WAGE } from '../personnel/definitions.ts';
 import { ofPerson } from '../personnel/people.ts';
@@ -92,7 +92,7 @@ function seedTimesheets(db: Db): void {
         toplamfazlamesaisaat: decimal(hours),
         _key_per_eksikgun: 0,
         argefaaliyetgunsayisi: decimal(0),
-        _key_sis_doviz: TL_KEY,
+        _key_sis_doviz: db.lira,
         dovizkuru: decimal(1),
         sigortamatrahi: person.maas,
         muhasebelesme: back > 1 ? 'M' : '-',

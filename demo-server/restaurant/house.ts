@@ -1,4 +1,5 @@
 /** The restaurant as it opens tonight: halls, tables, waiters and the menu. */
+import { companyOf } from '../companies.ts';
 import { type Db, decimal, type Row } from '../core.ts';
 import { at, person } from '../names.ts';
 import { addStock } from '../stock/seed.ts';
@@ -113,4 +114,16 @@ export function seedRestaurant(db: Db) {
     tahsilattaindirim: 'E',
   });
   seedMenu(db);
+  // Price and currency are those of the price list, which doesn't always name one.
+  const { happyHour } = companyOf(db);
+  for (const dish of db.table('scf_stokkart').filter(card => happyHour.test(card.aciklama)))
+    db.add('rst_kampanya', {
+      _key_scf_stokkart: dish._key,
+      _key_rst_kampanya: db.nextKey(),
+      aciklama: 'Mutlu saatler',
+      fiyattipi: '1',
+      sabitfiyat: decimal(0),
+      dovizkey: 0,
+      indirimorani: decimal(10),
+    });
 }

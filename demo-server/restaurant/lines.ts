@@ -1,5 +1,5 @@
 /** Orders and their lines, as they are stored. */
-import { type Ctx, type Db, decimal, type Row, refuse, TL_KEY, timeText } from '../core.ts';
+import { type Ctx, type Db, decimal, type Row, refuse, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 
 export const money = (value: number) => decimal((Math.round(value * 100 + 1e-6) / 100).toFixed(2));
@@ -30,7 +30,7 @@ export const line = (db: Db, values: Row): Row =>
     indirimorani: decimal(0),
     porsiyon: decimal(1),
     dovizkuru: decimal(1),
-    _key_sis_doviz: TL_KEY,
+    _key_sis_doviz: db.lira,
     _key_scf_stokkart: 0n,
     _key_rst_siparisnotu: [],
     __cikarilacakurunler: [],
@@ -73,7 +73,7 @@ export function received({ db, user }: Ctx, kart: Row): Row[] {
     return dishLine(db, card, {
       ...sent,
       _user: user._key,
-      _key_sis_doviz: keyOf(sent._key_sis_doviz) || TL_KEY,
+      _key_sis_doviz: keyOf(sent._key_sis_doviz) || db.lira,
       _key_rst_garson: keyOf(sent._key_rst_garson),
       ...Object.fromEntries(NUMBERS.map(name => [name, decimal(sent[name])])),
     });

@@ -1,6 +1,6 @@
 /** Boilers and air conditioners of the company's customers, and what became of them. */
 import type Big from 'big.js';
-import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { type Db, decimal, type Row } from '../core.ts';
 import { unitOf } from '../documents/cards.ts';
 import { big, computeLine, unitFactor, written } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
@@ -36,7 +36,7 @@ const processes: Record<string, [name: string, marks: string, note?: string][]> 
 
 export function newServiceLine(db: Db, card: Row, unit: unknown, amount: string, depot: unknown): Row {
   const own = unitOf(card, unit)!;
-  const currency = keyOf(own._key_sis_doviz1) || TL_KEY;
+  const currency = keyOf(own._key_sis_doviz1) || db.lira;
   const line: Row = {
     _key: 0n,
     kalemturu: card.hizmetkartkodu ? 'HZMT' : 'MLZM',

@@ -1,4 +1,5 @@
-import { type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { companyOf } from '../companies.ts';
+import { type Db, decimal, type Row } from '../core.ts';
 import { at, barcode } from '../names.ts';
 import { rows } from '../system/definitions.ts';
 
@@ -46,6 +47,7 @@ const goods: [string, number, string][] = [
 ];
 
 function unit(db: Db, name: string, prices: number[], currency: bigint, values: Row): Row {
+  const { withVat } = companyOf(db);
   const price = (n: number) => prices[n] ?? prices[0];
   return {
     _key_sis_stok_birim_listesi: db.table('sis_stok_birim_listesi').find(row => row.birimadi === name)!._key,
@@ -56,7 +58,7 @@ function unit(db: Db, name: string, prices: number[], currency: bigint, values: 
     ...Object.fromEntries(
       Array.from({ length: 10 }, (_, n) => [
         [`fiyat${n + 1}`, decimal((n === 9 ? price(0)! * 0.7 : price(n)! * (n === 1 ? 0.9 : 1)).toFixed(2))],
-        [`kdvdurumu${n + 1}`, n === 0 ? 'D' : 'H'],
+        [`kdvdurumu${n + 1}`, n === 0 && withVat ? 'D' : 'H'],
         [`_key_sis_doviz${n + 1}`, currency],
       ]).flat(),
     ),
@@ -64,10 +66,19 @@ function unit(db: Db, name: string, prices: number[], currency: bigint, values: 
   };
 }
 
-export function addStock(db: Db, i: number, values: Row, price: number, vat: number, currency = TL_KEY): Row {
+export function addStock(
+  db: Db,
+  i: number,
+  values: Row,
+  price: number,
+  vat: number,
+  currency = db.lira,
+): Row {
   const code = (n: number, range?: number) => [
     { barkod: barcode(n, range), turu: 'S', ondalik: '0.00', teraziyegonder: 'H' },
   ];
+  const { unpriced } = companyOf(db);
+  const prices = (value: number) => [unpriced.test(values.stokkartkodu) ? 0 : value];
   return db.add('scf_stokkart', {
     stokkartturu: 'TCR',
     takip: '-',
@@ -90,9 +101,14 @@ export function addStock(db: Db, i: number, values: Row, price: number, vat: num
     durum: 'A',
     _user: db.table('sis_kullanici')[0]!._key,
     m_birimler: [
-      unit(db, 'Adet', [price], currency, { anabirim: '1', m_barkodlar: code(i) }),
+      unit(db, 'Adet', prices(price), currency, { anabirim: '1', m_barkodlar: code(i) }),
       ...(i % 4 === 0
-        ? [unit(db, 'Koli', [price * 11.5], currency, { miktar: decimal(12), m_barkodlar: code(i, 21) })]
+        ? [
+            unit(db, 'Koli', prices(price * 11.5), currency, {
+              miktar: decimal(12),
+              m_barkodlar: code(i, 21),
+            }),
+          ]
         : []),
     ],
     m_varyantlar: [],
@@ -128,7 +144,11 @@ export function seedStock(db: Db) {
     'KUSUR Kusurlu ürün|YANLIS Yanlış ürün|FAZLA Fazla gönderim',
     by,
   );
-  rows(db, 'scf_karebarkod', 'kodu aciklama', 'GS1 Ürün ve lot|ITS İlaç takip', by);
+  for (const [kodu, aciklama] of [
+    ['GS1', 'Ürün ve lot'],
+    ['ITS', 'İlaç takip'],
+  ] as const)
+    db.add('scf_karebarkod', { _key: companyOf(db).known[kodu] ?? 0n, kodu, aciklama, durum: 'A', ...by });
 
   const codes = db.table('sis_ozelkod').filter(row => row.turkodu === 'M2');
   let i = 0;
@@ -257,7 +277,7 @@ export function seedStock(db: Db) {
       ov_uygulama: '-',
       ov_uygulama_satis: '-',
       durum: n === 7 ? 'P' : 'A',
-      m_birimler: [unit(db, n === 3 ? 'Saat' : 'Adet', [price], TL_KEY, { anabirim: '1', m_barkodlar: [] })],
+      m_birimler: [unit(db, n === 3 ? 'Saat' : 'Adet', [price], db.lira, { anabirim: '1', m_barkodlar: [] })],
       ...by,
     });
 
@@ -266,31 +286,32 @@ export function seedStock(db: Db) {
   add('YMML-KUTU', 'Baskılı Kutu', 12, { stokkartturu: 'YMML' });
   add('KK-OKUL', 'Okul Başlangıç Kolisi', 480, { stokkartturu: 'KK' });
 
-  const offer = db.table('scf_stokkart')[3]!;
-  db.add('scf_fiyatkart', {
-    turu: 'MS',
-    _key_scf_kampanya: db.add('scf_kampanya', {
-      kodu: 'K1',
-      aciklama: 'Okula dönüş',
-      bastarih: db.day(-10),
-      bittarih: db.day(40),
-      durum: 'A',
-    })._key,
-    _key_sis_sube: db.table('sis_sube')[0]!._key,
-    _key_scf_carikart: 0,
-    _key_scf_kart: offer._key,
-    oncelik: 1,
+  const campaign = db.add('scf_kampanya', {
+    kodu: 'K1',
+    aciklama: 'Okula dönüş',
     bastarih: db.day(-10),
     bittarih: db.day(40),
-    fiyatturu: '1',
-    fiyatartieksi: '-',
-    fiyatyuzde: decimal(0),
-    birimfiyat: offer.m_birimler[0].fiyat1,
-    birimfiyatindirimli: decimal(Number(offer.m_birimler[0].fiyat1) * 0.8),
-    kdv: 'D',
-    _key_sis_doviz: TL_KEY,
     durum: 'A',
   });
+  for (const offer of db.table('scf_stokkart').filter(card => companyOf(db).offers.test(card.stokkartkodu)))
+    db.add('scf_fiyatkart', {
+      turu: 'MS',
+      _key_scf_kampanya: campaign._key,
+      _key_sis_sube: db.table('sis_sube')[0]!._key,
+      _key_scf_carikart: 0,
+      _key_scf_kart: offer._key,
+      oncelik: 1,
+      bastarih: db.day(-10),
+      bittarih: db.day(40),
+      fiyatturu: '1',
+      fiyatartieksi: '-',
+      fiyatyuzde: decimal(0),
+      birimfiyat: offer.m_birimler[0].fiyat1,
+      birimfiyatindirimli: decimal(Number(offer.m_birimler[0].fiyat1) * 0.8),
+      kdv: offer.m_birimler[0].kdvdurumu1,
+      _key_sis_doviz: db.lira,
+      durum: 'A',
+    });
   db.add('scf_promosyon', {
     kodu: 'P1',
     aciklama: '12 defter alana 1 kalem',

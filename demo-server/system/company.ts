@@ -1,5 +1,6 @@
 /** The invented company: users, branches, warehouses, periods, currencies. */
-import { type Ctx, type Db, decimal, type Row, TL_KEY } from '../core.ts';
+import { companyOf, type Money, placeOf } from '../companies.ts';
+import { type Ctx, type Db, dayText, decimal, type Row } from '../core.ts';
 import { roles } from './rights.ts';
 
 const users = [
@@ -18,19 +19,11 @@ const users = [
   ['sef', 'Yiğit Çınarsezen', 'sef'],
 ];
 
-const branches: [string, string[]][] = [
-  ['Merkez', ['Merkez Depo', 'Mağaza', 'İade Deposu']],
-  ['Sahil', ['Sahil Depo', 'Otel Ambarı']],
-  ['Atölye', ['Üretim Deposu']],
-  ['Havalimanı', ['Havalimanı Reyonu']],
-];
-
-/** The hotel's check-out names three of them by key. */
-const currencies: [string, string, number, bigint][] = [
-  ['TL', 'Türk Lirası', 1, TL_KEY],
-  ['USD', 'Amerikan Doları', 41.2, 1835n],
-  ['EUR', 'Euro', 48.1, 1837n],
-  ['GBP', 'İngiliz Sterlini', 55.4, 1839n],
+const currencies: [Money, adi: string, uzunadi: string, kur: number][] = [
+  ['lira', '', 'Türk Lirası', 1],
+  ['dollar', 'USD', 'Amerikan Doları', 41.2],
+  ['euro', 'EUR', 'Euro', 48.1],
+  ['pound', 'GBP', 'İngiliz Sterlini', 55.4],
 ];
 
 export function manyUsers(db: Db, count: number) {
@@ -45,15 +38,18 @@ export function manyUsers(db: Db, count: number) {
 }
 
 export function seedCompany(db: Db) {
-  for (const [adi, uzunadi, kur, _key] of currencies)
+  const { branches, lira } = companyOf(db);
+  for (const [money, adi, uzunadi, kur] of currencies)
     db.add('sis_doviz', {
-      _key,
-      adi,
+      _key: db[money],
+      adi: adi || lira,
       uzunadi,
       kur: decimal(kur),
       durum: 'A',
     });
-  for (const [i, [kullaniciadi, gercekadi, rol, ikiadimli = 'f', durum = 'A']] of users.entries())
+  // People are the same in all companies.
+  const unknown = db.table('sis_kullanici').length ? [] : users;
+  for (const [i, [kullaniciadi, gercekadi, rol, ikiadimli = 'f', durum = 'A']] of unknown.entries())
     db.add('sis_kullanici', {
       kullaniciadi,
       gercekadi,
@@ -64,16 +60,17 @@ export function seedCompany(db: Db) {
       eposta: `${kullaniciadi}@yelduran.example`,
       ceptel: `0500 000 00 ${String(i + 1).padStart(2, '0')}`,
     });
-  for (const [i, [subeadi, depolar]] of branches.entries()) {
-    const sube = db.add('sis_sube', { subekodu: `0${i + 1}`, subeadi, durum: 'A' });
+  let places = 0;
+  for (const [subekodu, subeadi, depolar] of branches) {
+    const sube = db.add('sis_sube', { subekodu, subeadi, durum: 'A' });
     for (const [j, depoadi] of depolar.entries())
       db.add('sis_depo', {
-        depokodu: `${i + 1}${j + 1}`,
+        depokodu: `${Number(subekodu)}${j + 1}`,
         depoadi,
         _key_sis_sube: sube._key,
         // Goods come back here and may only be looked at; two warehouses keep shelf places.
         islem: depoadi === 'İade Deposu' ? 'f' : 't',
-        rafyeritakibi: ['Merkez Depo', 'Sahil Depo'].includes(depoadi) ? 't' : 'f',
+        rafyeritakibi: [0, 3].includes(places++) ? 't' : 'f',
         durum: 'A',
       });
   }
@@ -82,7 +79,7 @@ export function seedCompany(db: Db) {
     ['TOP', 'Toptan'],
     ['IHR', 'İhracat'],
   ])
-    db.add('sis_ust_islem_turu', { kodu, adi: aciklama, aciklama, _key_sis_doviz: TL_KEY, durum: 'A' });
+    db.add('sis_ust_islem_turu', { kodu, adi: aciklama, aciklama, _key_sis_doviz: db.lira, durum: 'A' });
   for (const [kodu, aciklama] of [
     ['YON', 'Yönetim'],
     ['SAT', 'Satış'],
@@ -90,17 +87,28 @@ export function seedCompany(db: Db) {
   ])
     db.add('sis_departman', { kodu, aciklama, durum: 'A' });
 
-  // Before April last year's period is still the default one, else every list is bare in January.
-  const [year, month] = db.day().split('-').map(Number);
-  const current = month! < 4 ? year! - 1 : year;
-  for (const [i, first] of [current! - 1, current].entries())
+  // In their first three months last year's books are still the default ones, else every list is bare then.
+  const begin = yearOf(db, db.day(-90));
+  const [year, ...rest] = begin.split('-');
+  for (const [i, [from, to]] of [
+    [[Number(year) - 1, ...rest].join('-'), begin],
+    [begin, yearOf(db, db.day(), 1)],
+  ].entries())
     db.add('sis_donem', {
       donemkodu: i + 1,
-      baslangictarihi: `${first}-01-01`,
-      bitistarihi: `${first === current ? year : first}-12-31`,
-      ontanimli: first === current ? 't' : 'f',
+      baslangictarihi: from,
+      bitistarihi: dayBefore(to!),
+      ontanimli: i ? 't' : 'f',
     });
 }
+
+/** The first day of the company's year that holds a day, or of a later one. */
+function yearOf(db: Db, day: string, later = 0): string {
+  const month = String(companyOf(db).year).padStart(2, '0');
+  const year = Number(day.slice(0, 4)) + later - Number(day.slice(5, 7) < month);
+  return `${year}-${month}-01`;
+}
+const dayBefore = (day: string) => dayText(new Date(Date.parse(`${day}T12:00`) - 86400000));
 
 /** The books before end with their own year, also where those of an early day were the default for longer. */
 export function openBooks(db: Db, year: number) {
@@ -120,7 +128,7 @@ export function openBooks(db: Db, year: number) {
 /** The day's rate in lira: it wanders a little from day to day, the same for everybody who asks. */
 export function rateOf(db: Db, currency: unknown, day = db.day()): string {
   const row = db.find(currency);
-  if (!row || row._key === TL_KEY) return decimal(1);
+  if (!row || row._key === db.lira) return decimal(1);
   const days = Date.parse(day.slice(0, 10)) / 86400000;
   return decimal((Number(row.kur) * (1 + Math.sin(days / 9) / 100)).toFixed(4));
 }
@@ -142,22 +150,44 @@ export function rateRow(db: Db, row: Row, day?: string): Row {
   };
 }
 
+const oldestFirst = (rows: Row[]) => [...rows].sort((a, b) => (a._key < b._key ? -1 : 1));
+
+/** The branches in which somebody works, with what he may do in their warehouses. */
 export function branchesOf(db: Db, user: Row): Row[] {
-  const rows = db.table('sis_sube').slice(0, roles[user.rol]?.branches);
-  return rows.map(({ _key, subeadi }) => ({
-    _key,
-    subeadi,
-    depolar: db
-      .table('sis_depo')
-      .filter(depo => depo._key_sis_sube === _key)
-      .map(depo => ({
-        _key: depo._key,
-        depoadi: depo.depoadi,
-        hareket_gorebilme: true,
-        islem_yapabilme: depo.islem === 't',
-        miktar_gorebilme: true,
-      })),
-  }));
+  const { only, blind } = placeOf(db, user);
+  const his = oldestFirst(db.table('sis_sube')).slice(0, roles[user.rol]?.branches);
+  return db
+    .table('sis_sube')
+    .filter(row => his.includes(row))
+    .map(({ _key, subeadi }) => ({
+      _key,
+      subeadi,
+      depolar: db
+        .table('sis_depo')
+        .filter(depo => depo._key_sis_sube === _key && (!only || depo.depokodu === only))
+        .map(depo => ({
+          _key: depo._key,
+          depoadi: depo.depoadi,
+          hareket_gorebilme: true,
+          islem_yapabilme: depo.islem === 't',
+          miktar_gorebilme: !blind,
+        })),
+    }))
+    .filter(({ depolar }) => depolar.length);
+}
+
+/** Somebody's own warehouse: the company's oldest, unless it has given him another one, or none. */
+function ownWarehouse(db: Db, user: Row): Row | undefined {
+  const { own, only } = placeOf(db, user);
+  return own === ''
+    ? undefined
+    : oldestFirst(db.table('sis_depo')).find(row => !(own ?? only) || row.depokodu === (own ?? only));
+}
+
+/** Where a record of his begins. */
+export function placeFor(db: Db, user: Row): { branch: bigint; warehouse: bigint } {
+  const warehouse = ownWarehouse(db, user) ?? db.find(branchesOf(db, user)[0]!.depolar[0]._key)!;
+  return { branch: warehouse._key_sis_sube, warehouse: warehouse._key };
 }
 
 /** The addresses from which electronic documents go out. */
@@ -167,28 +197,31 @@ const senders = {
 
 export function companyRow(db: Db, { user }: Ctx): Row {
   const first = (table: string) => db.table(table)[0]?._key ?? 0;
-  const own = db.company === 1;
+  const { name, lira, box } = companyOf(db);
   const subeler = branchesOf(db, user);
+  const own = ownWarehouse(db, user);
   const ust = db.table('sis_ust_islem_turu')[0]!;
   return {
     firmakodu: db.company,
-    firmaadi: own ? 'Yelduran Grup Ticaret ve Turizm A.Ş.' : 'Yelduran Deneme Ltd. Şti.',
+    firmaadi: name,
     ontanimlifirmakodu: 1,
     donemler: db
       .table('sis_donem')
-      .map(({ _cdate, ...donem }) => (own ? donem : { ...donem, ontanimli: 'f' })),
+      // In the second company one is chosen each time.
+      .map(({ _cdate, ...donem }) => (db.company === 1 ? donem : { ...donem, ontanimli: 'f' })),
     ontanimliyetkikodlari: [],
-    anadovizkey: TL_KEY,
-    anadovizadi: 'TL',
-    _key_sis_doviz_raporlama: db.table('sis_doviz')[1]!._key,
+    anadovizkey: db.lira,
+    anadovizadi: lira,
+    _key_sis_doviz_raporlama: db.dollar,
     subeler,
     aktifpasifsubeler: subeler.map(() => 1),
     // The country that new addresses start with.
     ulkeler: [db.table('sis_ulkeler')[0]!._key, db.table('sis_ulkeler')[0]!.ulkeadi],
-    ontanimli__key_sis_sube: subeler[0]!._key,
-    ontanimli__key_sis_depo: subeler[0]!.depolar[0]._key,
+    ontanimli__key_sis_sube: own?._key_sis_sube ?? 0,
+    ontanimli__key_sis_depo: own?._key ?? 0,
     ontanimli__key_scf_carikart: 0,
-    ontanimli__key_scf_kasakart: first('scf_kasakart'),
+    ontanimli__key_scf_kasakart:
+      (own && db.table('scf_kasakart').find(row => row.kasakartkodu === box)?._key) ?? 0,
     ontanimli__key_scf_satiselemani: first('scf_satiselemani'),
     // A department's lists start with its own records.
     ontanimli__key_sis_departman:

@@ -1,13 +1,14 @@
 /** Company, menu, rights, parameters, language: what a login needs before the first screen. */
 import { methods as names } from '../../src/core/methods.ts';
-import { type Area, isRow } from '../core.ts';
+import { companyOf, isWithheld } from '../companies.ts';
+import { type Area, type Ctx, isRow, type Row, timeText } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { companyRow, rateRow, seedCompany } from './company.ts';
 import { seedDefinitions } from './definitions.ts';
 import { dictionary } from './dictionary.ts';
 import { english } from './english.ts';
 import { menuOf } from './menu.ts';
-import { parameters } from './parameters.ts';
+import { parameters, parametersOf } from './parameters.ts';
 import { photos } from './photos.ts';
 import { rightsOf } from './rights.ts';
 import { screens } from './screens.ts';
@@ -16,6 +17,12 @@ const serverId = 'DENEME-4247';
 
 /** What all companies have in common stands under a company code of its own. */
 const COMMON = /^sis\.(ondalik\.|sistem\.takvim$)/;
+
+/** None on a day that has none yet. */
+function ratesOn({ db, now, today }: Ctx, day: string): Row[] {
+  const isKnown = companyOf(db).hasRates(day.slice(0, 10), day < today() ? '24' : timeText(now()));
+  return isKnown ? db.table('sis_doviz').map(row => rateRow(db, row, day)) : [];
+}
 
 export const area: Area = {
   after: [],
@@ -61,13 +68,22 @@ export const area: Area = {
       result: ctx.companies.map(db => companyRow(db, ctx)),
     }),
     sis_firma_yetki_listesi_getir: (_, { user, db }) => ({
-      result: rightsOf(user.rol).map(right => (right.includes('gen') ? right : `${db.company}.${right}`)),
+      result: rightsOf(user.rol)
+        .filter(right => !isWithheld(db, user.rol, right))
+        .map(right => (right.includes('gen') ? right : `${db.company}.${right}`)),
     }),
     sis_parametreler_getir: (_, { db }) => ({
-      result: Object.entries(parameters).map(([name, degeri]) => ({
-        kodu: `${COMMON.test(name) ? 32767 : db.company}.${name}`,
-        degeri,
-      })),
+      result: Object.entries(parametersOf(db)).flatMap(([name, degeri]) => {
+        if (!COMMON.test(name)) return [{ kodu: `${db.company}.${name}`, degeri }];
+        const common = { kodu: `32767.${name}`, degeri };
+        // A company may go its own way there, too.
+        return name in companyOf(db).parameters
+          ? [
+              { ...common, degeri: parameters[name] },
+              { kodu: `${db.company}.${name}`, degeri },
+            ]
+          : [common];
+      }),
     }),
     sis_mobile_menu_getir: (_, { user, menus }) => ({ result: menuOf(user.rol, menus) }),
     [names.ceviri]({ adet }, { login }) {
@@ -77,11 +93,10 @@ export const area: Area = {
       const msg = isThere ? '' : 'Seçilen dilin sözlüğü bu sunucuda yok, Türkçe kullanılıyor.';
       return { msg, result: known ? '' : words };
     },
-    [names.dovizKurlari]: (_, { db }) => ({ result: db.table('sis_doviz').map(row => rateRow(db, row)) }),
-    [names.dovizKuru]({ _key_sis_doviz, tarih }, { db, today }) {
+    [names.dovizKurlari]: (_, ctx) => ({ result: ratesOn(ctx, ctx.today()) }),
+    [names.dovizKuru]({ _key_sis_doviz, tarih }, ctx) {
       const wanted = keyOf(_key_sis_doviz);
-      const rows = db.table('sis_doviz').filter(row => !wanted || row._key === wanted);
-      return { result: rows.map(row => rateRow(db, row, tarih || today())) };
+      return { result: ratesOn(ctx, tarih || ctx.today()).filter(row => !wanted || row._key === wanted) };
     },
   },
   tables: ['sis_kullanici_tercihi'],

@@ -1,5 +1,7 @@
+import { companyOf } from '../companies.ts';
+
 /**
- * System parameters, for both companies and system-wide. An area adds its own with `Object.assign(parameters, …)`.
+ * System parameters. An area adds its own with `Object.assign(parameters, …)`; the second company has other values for many of them.
  * "E" and "H" are yes and no.
  */
 export const parameters: Record<string, string | number> = {
@@ -45,3 +47,18 @@ export const parameters: Record<string, string | number> = {
   'dag.rota.ziyaret.ziyaretlersiraliolsun': 'H',
   'dag.rota.ziyaret.carilerbitmedengunbitirilmesin': 'H',
 };
+
+/** What tests and people have set since, for both companies. */
+const given: typeof parameters = {};
+export const setParameters = (more: typeof parameters) => Object.assign(given, more);
+export const resetParameters = () => {
+  for (const name of Object.keys(given)) delete given[name];
+};
+
+export const parametersOf = (db: { company: number }): typeof parameters => ({
+  ...parameters,
+  ...companyOf(db).parameters,
+  ...given,
+});
+export const parameter = (db: { company: number }, name: string): string =>
+  String(given[name] ?? companyOf(db).parameters[name] ?? parameters[name] ?? '');

@@ -1,6 +1,6 @@
 /** Production slips: what a recipe takes, at which price. */
 import { methods as names, priceKinds } from '../../src/core/methods.ts';
-import { type Area, type Ctx, type Db, decimal, type Row, refuse, TL_KEY } from '../core.ts';
+import { type Area, type Ctx, type Db, decimal, type Row, refuse } from '../core.ts';
 import { cardReference, reference, unitList, unitName, unitOf } from '../documents/cards.ts';
 import { big, unitFactor, written } from '../documents/compute.ts';
 import { keyOf } from '../json.ts';
@@ -56,7 +56,7 @@ function compute({ kart }: Row, { db }: Ctx) {
       _key_scf_stokkart_birimleri: unitList(db, card, unit._key),
       _key_sis_sube: reference(db, kart._key_sis_sube),
       _key_sis_depo: reference(db, kart._key_sis_depo),
-      _key_sis_doviz: reference(db, TL_KEY),
+      _key_sis_doviz: reference(db, db.lira),
       miktar: written(taken),
       kullanilacak: written(taken.times(100 + lost).div(100)),
       fireorani: decimal(lost),

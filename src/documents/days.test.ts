@@ -88,11 +88,11 @@ const FOUND = 'belge kaydedilmiş';
 const APPROVE = 'Kaydetme işlemini onaylıyor musunuz';
 const GIVE_UP = 'Değişiklik Kaydedilmedi';
 
-async function walk(seed: number): Promise<void> {
+async function walk(seed: number, where: number): Promise<void> {
   const die = dice(seed);
   const { chance, below, of: one } = die;
-  const there = company();
-  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const there = company('demo', where);
+  const chosen = await there.session();
   const wrong: string[] = [];
   const blame = (text: string) => {
     phone.tell(`  !!! ${text}`);
@@ -123,7 +123,7 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, fill } = phone.launch(me);
+    const { call, session, alive, fill } = phone.launch(chosen);
     const { navigation } = jest.requireActual<typeof import('@/core/navigation')>('@/core/navigation');
     const { OpenDocument } = jest.requireActual<typeof import('./page/openDocument')>('./page/openDocument');
     const { OpenItem } = jest.requireActual<typeof import('@/framework/session/openItem')>(
@@ -137,6 +137,7 @@ async function walk(seed: number): Promise<void> {
 
     const io: Io = {
       ...testIo({ my: { day: '2026-12-15' } }),
+      session,
       async call(method, args, options = {}) {
         if (args?.islem_tipi === 'tsifm_save') sent.set(keyOf(args.tsifm_key), paper!);
         const outcome = await call(method, args, options.ms);

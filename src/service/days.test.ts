@@ -60,13 +60,13 @@ interface Stored {
 const text = (key: unknown) => String((key as Values)?._key ?? key);
 const FORM = 'shy_servisformu';
 const STEP = '_key_shy_servisformu_tipi_sureci';
-async function walk(seed: number): Promise<void> {
+async function walk(seed: number, where: number): Promise<void> {
   const { chance, below, of: one } = dice(seed);
   const log: string[] = [];
   const tell = (line: string) => void log.push(`${new Date().toISOString().slice(11, 19)} ${line}`);
   mockDevice.files.clear();
-  const there = company();
-  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const there = company('demo', where);
+  const chosen = await there.session();
   const processes: Values[] = there.result('shy_servisformu_tipi_sureci_getir');
   const signs = (key: unknown) =>
     processes.find(each => text(each) === text(key))?.mobilimzapenceresiac === 't';
@@ -181,7 +181,7 @@ async function walk(seed: number): Promise<void> {
     const signature = jest.requireActual<typeof import('./signature')>('./signature');
     const row = jest.requireActual<typeof import('./row')>('./row');
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: 'demo', password: 'demo' };
-    Object.assign(data, { kullaniciKey: me, session_id: 'in' });
+    Object.assign(data, chosen, { session_id: 'in' });
     const pop = jest.spyOn(navigation, 'pop').mockReturnValue();
     const isOn = () => run === mockDevice.run;
     const alive = async <T>(value: T): Promise<T> => (isOn() ? value : never);
@@ -240,7 +240,8 @@ async function walk(seed: number): Promise<void> {
       tell(`  signed ${png}: ${about.replaceAll('\n', ' / ')}`);
       return alive(png);
     };
-    const io: Io = { ...testIo(), call, ask, say: said => tell(`  ! ${said}`) };
+    const { session } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io').outside;
+    const io: Io = { ...testIo(), session, call, ask, say: said => tell(`  ! ${said}`) };
     return { isOn, io, sign, call, pop, form, list, signature, row, ...hands(alive) };
   }
   function kill(): Promise<never> {

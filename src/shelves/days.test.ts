@@ -23,6 +23,8 @@ let mockAsk: (question: { title: string; text: string; choices: readonly string[
 jest.mock('@/ui/dialogs/dialogs', () => ({
   ask: (question: any) => mockAsk(question),
   warn: (text: string) => mockAsk({ title: '', text, choices: ['Tamam'] }),
+  // He prints nothing.
+  show: async () => undefined,
 }));
 
 type Row = Record<string, any>;
@@ -80,11 +82,11 @@ interface Work {
   odd: string[];
 }
 
-async function walk(seed: number): Promise<void> {
+async function walk(seed: number, where: number): Promise<void> {
   const die = dice(seed);
   const { chance, below, of: one } = die;
-  const there = company();
-  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const there = company('demo', where);
+  const chosen = await there.session();
   const wrong: string[] = [];
 
   const sentAt = new WeakMap<Row, number>();
@@ -138,7 +140,7 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, isOn, data, type } = phone.launch(me);
+    const { call, alive, isOn, type } = phone.launch(chosen);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { outside } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io');
     const { zxcommon } = jest.requireActual<typeof import('@/core/zxcommon')>('@/core/zxcommon');
@@ -150,7 +152,6 @@ async function walk(seed: number): Promise<void> {
     const { finish } = jest.requireActual<typeof import('./slips/finish')>('./slips/finish');
     const say = (text: string | readonly string[]) => phone.tell(`  ! ${text}`);
     const slips = jest.requireActual<typeof import('./slips/openSlip')>('./slips/openSlip');
-    Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
     jest
       .spyOn(webservice, 'call')
       .mockImplementation(async (method, args = {}, options = {}): Promise<any> => {

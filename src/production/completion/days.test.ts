@@ -27,11 +27,11 @@ const textOf = (lines: readonly Values[]): string =>
     .sort()
     .join(', ');
 
-async function walk(seed: number): Promise<void> {
+async function walk(seed: number, where: number): Promise<void> {
   const die = dice(seed);
   const { chance, below, of: one } = die;
-  const there = company();
-  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const there = company('demo', where);
+  const chosen = await there.session();
   const rows: Values[] = there.result('ure_is_emri_listele', { limit: 50 });
   const { _key } = rows.find(row => row.isemrikodu === 'IE-003')!;
   const wrong: string[] = [];
@@ -84,16 +84,18 @@ async function walk(seed: number): Promise<void> {
   // ---- the app, until it is killed
   let isClosed = false;
   function launch() {
-    const { call, alive, type } = phone.launch(me);
+    const { call, session, alive, type } = phone.launch(chosen);
     const { OpenCompletion } = jest.requireActual<typeof import('./openCompletion')>('./openCompletion');
     const io: Io = {
       ...testIo(),
+      session,
       call: (method, args, options) => call(method, args, options?.ms),
       say: text => phone.tell(`  ! ${text}`),
       async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
         phone.tell(`  ? ${title}: ${question} [${choices}]`);
         if (/iki kez|kaydedilmedi/.test(question)) isTold = true;
-        return alive(choices[0]);
+        // What he reads and types counts, whatever the main quantity is.
+        return alive(choices.find(choice => choice === 'Hayır') ?? choices[0]);
       },
     };
     const close = () => {

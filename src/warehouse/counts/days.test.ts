@@ -33,11 +33,11 @@ interface Given {
   isAlike?: boolean;
 }
 
-async function walk(seed: number): Promise<void> {
+async function walk(seed: number, where: number): Promise<void> {
   const die = dice(seed);
   const { chance, below, of: one } = die;
-  const there = company();
-  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const there = company('demo', where);
+  const chosen = await there.session();
   const slip = there.find('scf_sayimfisi', 'fisno', 'SY000002');
   const wrong: string[] = [];
 
@@ -102,10 +102,9 @@ async function walk(seed: number): Promise<void> {
 
   // ---- the app, until it is killed
   function launch() {
-    const { call, alive, isOn, data, type } = phone.launch(me);
+    const { call, alive, isOn, type } = phone.launch(chosen);
     const { webservice } = jest.requireActual<typeof import('@/core/webservice')>('@/core/webservice');
     const { OpenCount } = jest.requireActual<typeof import('./openCount')>('./openCount');
-    Object.assign(data, { firma_kodu: 1, donem_kodu: 2 });
     jest.spyOn(webservice, 'pingWs').mockResolvedValue();
     jest
       .spyOn(webservice, 'call')
