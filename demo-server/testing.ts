@@ -252,7 +252,8 @@ const refused = (code: number, text: string): Outcome => ({
 
 export function company(user = 'demo', code = 1) {
   const world = createWorld();
-  const login = (name: string) => world.answer('login', { username: name, password: name }).msg;
+  const params = { twoFactorCode: '123456' };
+  const login = (name: string) => world.answer('login', { username: name, password: name, params }).msg;
   let session_id = login(user);
   let serial = 0;
 

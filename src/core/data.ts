@@ -188,6 +188,21 @@ export const warehousesOf = (branch: unknown): [key: Key, name: string][] | unde
     .find(one => sameKey(one._key, keyOf(branch)))
     ?.depolar.map(depot => [depot._key, depot.depoadi]);
 
+/** A user's own place, if it is one of these, else the first of them. */
+const ownOf = <P extends { _key: Key }>(places: P[], own: Key): P | undefined =>
+  places.find(one => sameKey(one._key, own)) ?? places[0];
+
+/** Where a new record begins: in the user's own branch if he may work there, else in the first in which he may. */
+export function ownBranch(): Key | undefined {
+  const isOpen = ({ _key, depolar }: Sube) =>
+    !depolar.length || data.subeListIslem.some(one => sameKey(one._key, _key));
+  return ownOf(data.subeler.filter(isOpen), data.ontanimli_sube_key)?._key;
+}
+
+/** The same for warehouses: of all in which he may work, or of some. */
+export const ownWarehouse = (offered: Depo[] = data.depoListIslem): Depo | undefined =>
+  ownOf(offered, data.ontanimli__key_sis_depo);
+
 /** The branch of a warehouse. Undefined where it isn't one of the user's. */
 export const branchOf = (warehouse: unknown): Key | undefined =>
   data.subeler.find(one => one.depolar.some(depot => sameKey(depot._key, keyOf(warehouse))))?._key;

@@ -1,5 +1,4 @@
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
@@ -102,8 +101,6 @@ function defaults(f: Form, { default: given }: Values): Values {
 function prepare(pages: Page[], f: Form) {
   for (const field of pages.flatMap(page => page.alanlar)) {
     if (!field.fieldname.startsWith('scf_carikart.')) continue;
-    if (field.specialwidgetinittype === 'genel+subeler')
-      field.widgetinit = [[0, 'Genel'], ...data.subeler.map(one => [one._key, one.subeadi])] as never;
     const first = f.mode === 'New' && defaults(f, field)[valueName(field.fieldname)];
     if (first) field.default = first;
   }

@@ -18,12 +18,12 @@ import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { Reading } from '@/ui/fields/Field';
 import { FieldChain } from '@/ui/fields/FieldChain';
-import { optionOf, readOptions } from '@/ui/fields/options';
+import { optionOf } from '@/ui/fields/options';
 import { Columns } from '@/ui/page/columns';
 import { controlOf } from './controls';
 import type { FormModel } from './model';
 import { hasQuickActions, openQuickActions } from './quickActions';
-import { isEmpty, isMissing, valueName } from './template';
+import { choicesOf, isEmpty, isMissing, valueName } from './template';
 import { useForm } from './useForm';
 
 /** What happens in a row stays there: a browser lays out and paints it alone. The focused frame's glow needs room. */
@@ -61,7 +61,7 @@ function isBlank(form: FormModel, name: string): boolean {
     case 'callbackwidget':
       return !field.views;
     case 'combo':
-      return !optionOf(readOptions(field.widgetinit), keyOf(value));
+      return !optionOf(choicesOf(field), keyOf(value));
     case 'coordinate':
       return !Number(value?.x) || !Number(value?.y);
     default:

@@ -15,7 +15,6 @@ import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvNumberInput, NuvTextInput, type TextKind } from '@/ui/fields/NuvTextInput';
-import { readOptions } from '@/ui/fields/options';
 import { searchesBefore, UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvImageField } from '@/ui/lookup/NuvImageField';
 import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
@@ -24,7 +23,7 @@ import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
 import { currencyBeside } from '../records/currencies';
 import type { FormModel } from './model';
-import { type FieldDefinition, seriesOf, unlistedName, valueName } from './template';
+import { choicesOf, type FieldDefinition, seriesOf, unlistedName, valueName } from './template';
 
 /** What every control is given. A lookup calls `onDone` with the whole row that the user has chosen. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {
@@ -131,7 +130,7 @@ const ComboControl = ({ field, ...p }: ControlProps) => (
     {...p}
     confirms
     value={keyOf(p.value)}
-    options={readOptions(field.widgetinit)}
+    options={choicesOf(field)}
     unlisted={unlistedName(p.value)}
   />
 );

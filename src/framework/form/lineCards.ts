@@ -25,7 +25,7 @@ export function cardColumns(page: Page, words: Tab['words'] = {}): Columns {
     types[cardName(field)] = field.widgettype;
     if (field.widgettype !== 'combo') continue;
     const own = words[valueName(field.fieldname)];
-    const choices = choicesOf(field).map(([key, text]) => [key, own?.[key] ?? text]);
+    const choices = choicesOf(field).map(([key, text]) => [key, own?.[String(key)] ?? text]);
     types[`${cardName(field)}Combo`] = choices as unknown as string;
   }
   return { types, titles: Object.fromEntries(page.alanlar.map(one => [cardName(one), one.title ?? ''])) };

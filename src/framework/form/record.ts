@@ -11,7 +11,7 @@ import type { FormModel } from './model';
 import { follow, type Origins, remembered, rememberedIn, timeIn } from './origins';
 import { said } from './said';
 import { isLinePage, ShownForm, valueNames } from './shown';
-import { choicesOf, type FieldDefinition, isComputed, type Page, valueName } from './template';
+import { type FieldDefinition, firstChoice, isComputed, type Page, valueName } from './template';
 import type { Form, LiveForm, Sheet, Tie, Values } from './types';
 
 export interface Start {
@@ -200,7 +200,7 @@ export abstract class RecordForm extends ShownForm implements Form {
       if (given !== undefined) return field.widgettype === 'mlookup' ? [given].flat() : given;
     }
     if (field.default !== undefined && field.default !== null && field.default !== '') return field.default;
-    return field.widgettype === 'combo' ? choicesOf(field)[0]?.[0] : undefined;
+    return field.widgettype === 'combo' ? firstChoice(field) : undefined;
   }
 
   /** Applies the form's `look` to the present values. */

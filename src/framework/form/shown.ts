@@ -248,7 +248,10 @@ function dressed(field: FieldDefinition, look: Look | undefined): FieldDefinitio
     ...(clear !== undefined && { optional_delete: !clear }),
     ...(title !== undefined && { title }),
     ...(kind !== undefined && { widgettype: kind }),
-    ...((worded ?? choices) && { widgetinit: (worded ?? choices) as unknown as string }),
+    ...((worded ?? choices) && {
+      widgetinit: (worded ?? choices) as unknown as string,
+      specialwidgetinittype: undefined,
+    }),
     ...(decimals !== undefined && { precision: decimals }),
     ...(list !== undefined && { targetscreenid: list }),
     ...(code !== undefined && { targetresultkey: code }),

@@ -1,8 +1,9 @@
+import { data, ownBranch } from '@/core/data';
 import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { keyOf, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { readOptions } from '@/ui/fields/options';
+import { type Option, readOptions } from '@/ui/fields/options';
 import type { NumberSeries } from '@/ui/lookup/NuvKeyEdit';
 
 /** A field as the server's screen template describes it. */
@@ -17,6 +18,10 @@ export interface FieldDefinition {
   readonly?: boolean;
   default?: any;
   widgetinit?: string;
+  /** Choices in place of an empty `widgetinit`. */
+  liste?: string;
+  /** "subeler": the user's branches; "genel+subeler": or none of them. */
+  specialwidgetinittype?: string;
   targetscreenid?: string;
   targetresultkey?: string;
   infofields?: string[];
@@ -45,6 +50,9 @@ export interface Page {
 export const subpageOf = (page: Page | undefined, tag: string): Page | undefined =>
   page?.subpages?.find(sub => sub.tagname === tag);
 
+/** Branches, or what belongs to all of them. */
+const COMMON = 'genel+subeler';
+
 /** Makes a page for a form that the server doesn't describe. */
 export const page = (pagename: string, alanlar: FieldDefinition[]): Page => ({
   pagename,
@@ -69,8 +77,26 @@ export const pagesWith = (pages: Page[], name: string): Page[] =>
 /** Nobody types into such a field: what stands there is computed from what people type. */
 export const isComputed = (field: FieldDefinition | undefined): boolean => isSet(field?.readonly);
 
-export const choicesOf = ({ widgetinit }: FieldDefinition): any[][] =>
-  readOptions(widgetinit) as unknown as any[][];
+/** Lists to be ticked say more about an entry behind its first two places. */
+type Choice = any[] & Option;
+
+/**
+ * What a combo offers. Branches are the user's own ones, whatever the description lists; other choices that it leaves open stand
+ * beside them.
+ */
+export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: FieldDefinition): Choice[] {
+  if (kind === 'subeler' || kind === COMMON)
+    return [
+      ...(kind === COMMON ? [[0, 'Genel'] as Choice] : []),
+      ...data.subeler.map((one): Choice => [one._key, one.subeadi]),
+    ];
+  const own = readOptions(widgetinit);
+  return (own.length ? own : readOptions(liste)) as Choice[];
+}
+
+/** What a combo of a new record starts with: an own branch goes before the first one. */
+export const firstChoice = (field: FieldDefinition): unknown =>
+  field.specialwidgetinittype === 'subeler' ? ownBranch() : choicesOf(field)[0]?.[0];
 
 /** Who works in one branch isn't offered the others, but reads their names: where the goods of a slip go. */
 export const unlistedName = (value: any): string | undefined => value?.depoadi ?? value?.subeadi;

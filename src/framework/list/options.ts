@@ -1,7 +1,7 @@
-import { type Depo, data, type Sube } from '@/core/data';
+import { type Depo, data, ownWarehouse, type Sube } from '@/core/data';
 import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
-import { keyText, sameKey } from '@/core/keys';
+import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { readRows } from '@/framework/list/service';
 import { ALL, type Choice, type Ctx, type From, type Option, type Part } from './types';
@@ -108,10 +108,6 @@ export const movementWarehouses =
 export const warehouseChoices = (rows: Depo[]): Choice[] =>
   rows.map(row => [keyText(row._key), `${row.subeadi} - ${row.depoadi}`]);
 
-/** The user's own warehouse where he may see it, else the first that he may see. */
-export const ownWarehouse = (rows: Depo[]): string =>
-  keyText((rows.find(row => sameKey(row._key, data.ontanimli__key_sis_depo)) ?? rows[0])?._key);
-
 /** What a group of warehouses holds, as far as the user may see it. */
 export interface WarehouseGroup {
   key: string;
@@ -147,7 +143,7 @@ export const warehouses = (p: {
     title: 'Depo',
     or: 'depogrubu',
     choices: () => warehouseChoices(p.seen()),
-    start: p.start ?? (() => ownWarehouse(p.seen())),
+    start: p.start ?? (() => keyText(ownWarehouse(p.seen())?._key)),
     part: (value, c) => (value ? p.one(String(value), c) : {}),
   },
   {

@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, ownWarehouse } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -19,7 +19,7 @@ import {
   to,
   view,
 } from '@/framework/list/entries';
-import { ownWarehouse, TAX, upperOperations, warehouses } from '@/framework/list/options';
+import { TAX, upperOperations, warehouses } from '@/framework/list/options';
 import type { Ctx, ListDef, Option, Params, Row } from '@/framework/list/types';
 import { STOCKS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
@@ -32,7 +32,7 @@ const identity = ({ _key, stokkartkodu, aciklama, birimadi }: Row) => ({
   aciklama,
   birimadi,
 });
-const firstDepot = () => ownWarehouse(data.depoListMiktar);
+const firstDepot = () => keyText(ownWarehouse(data.depoListMiktar)?._key);
 
 const movements = to(
   'Scf2110',

@@ -1,7 +1,7 @@
 import { useEffect, useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
+import { data, ownWarehouse } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -11,12 +11,7 @@ import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
 import { valueName } from '@/framework/form/template';
 import type { LiveForm, Opening, Values } from '@/framework/form/types';
-import {
-  ownWarehouse,
-  type WarehouseGroup,
-  warehouseChoices,
-  warehouseGroups,
-} from '@/framework/list/options';
+import { type WarehouseGroup, warehouseChoices, warehouseGroups } from '@/framework/list/options';
 import { hiddenAmounts } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, openSheet } from '@/ui/dialogs/dialogs';
@@ -34,7 +29,7 @@ interface Query {
 }
 
 const first = (): Query => ({
-  _key_sis_depo: ownWarehouse(data.depoListHareket) || undefined,
+  _key_sis_depo: keyText(ownWarehouse(data.depoListHareket)?._key) || undefined,
   raporlamadovizinegorehesapla: false,
   faturayagorehesapla: false,
 });
