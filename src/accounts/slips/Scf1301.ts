@@ -19,10 +19,8 @@ import {
   projectTo,
   redate,
   salesPerson,
-  secretAmounts,
   unbalanced,
 } from '@/framework/form/vouchers';
-import { ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 
 const LINES = 'm_kalemler';
@@ -73,7 +71,7 @@ export const Scf1301 = defineForm({
   template: ['scf1301', 'SHS'],
   api: 'scf_carihesap_fisi',
   clears: ['fisno', 'belgeno'],
-  facts: moves(LINES, 'scf_carihesap_fisi_kalemi', ACCOUNTS, f => !!kinds[kindOf(f)]?.[1]),
+  facts: moves(LINES, 'scf_carihesap_fisi_kalemi', f => !!kinds[kindOf(f)]?.[1]),
   dateRight: DATE_RIGHT,
   pages: withLocalAmounts,
   locks: [
@@ -101,7 +99,7 @@ export const Scf1301 = defineForm({
       },
     },
   ],
-  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VF', right: ACCOUNTS }) },
+  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VF' }) },
   tabs: [
     {
       tag: LINES,
@@ -109,7 +107,6 @@ export const Scf1301 = defineForm({
       gone: 'Kalem silindi.',
       skip: isBlank,
       copy: paysNothing,
-      hidden: { [ACCOUNTS]: AMOUNTS },
       card: design(
         ['_key_scf_carikart.carikartkodu #FF6D00 14 left 1', 'vade #1E8CCC 14 right 1'],
         ['_key_scf_carikart.unvan black 14 left 1'],
@@ -145,7 +142,6 @@ export const Scf1301Kalemler = defineLineForm({
       alacak: has('alacak'),
       yerelalacak: local('alacak'),
       ...each('kurfarkiborc kurfarkialacak', { show: side === 'kurfarki' }),
-      ...secretAmounts(f, ACCOUNTS, AMOUNTS),
       _key_bcs_bankahesabi: card ? undefined : { show: false },
       _key_scf_banka_odeme_plani: { show: !!card },
       _key_scf_carikart: { lock: !!f.opener.fromDagitim },

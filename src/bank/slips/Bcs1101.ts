@@ -32,14 +32,12 @@ import {
   projectTo,
   redate,
   salesPerson,
-  secretAmounts,
   totals,
   unbalanced,
   worth,
 } from '@/framework/form/vouchers';
-import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
-import { AMOUNTS, hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
+import { hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
 
 const LINES = 'm_kalemler';
 /** Group of the authority codes for bank slips. */
@@ -97,7 +95,7 @@ const evened: Rule = {
 };
 
 const hasSide = (f: Form) => !!sideOf(kindOf(f));
-const moved = moves(LINES, 'bcs_banka_fisi_kalemi', BANK_ACCOUNTS, hasSide, '_key_scf_cari');
+const moved = moves(LINES, 'bcs_banka_fisi_kalemi', hasSide, '_key_scf_cari');
 
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',
@@ -174,14 +172,13 @@ export const Bcs1101 = defineForm({
       },
     },
   ],
-  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VRM', right: BANK_ACCOUNTS }) },
+  parts: { bar: balance(LINES, { shown: f => kindOf(f) === 'VRM' }) },
   tabs: [
     {
       tag: LINES,
       form: 'Bcs1101Kalemler',
       send: 'whole',
       gone: 'Kalem silindi.',
-      hidden: { [BANK_ACCOUNTS]: AMOUNTS },
       keepKeys: true,
       copy: paysNothing,
       card: design(
@@ -244,7 +241,6 @@ export const Bcs1101Kalemler = defineLineForm({
   look: f => ({
     ...(sideOf(kindOf(f)) && isConverted(f) && { [`${sideOf(kindOf(f))}_cari`]: { must: true } }),
     ...each(hiddenAmounts(kindOf(f)).join(' '), { show: false }),
-    ...secretAmounts(f, BANK_ACCOUNTS, AMOUNTS),
     _key_sis_doviz: { lock: true },
     dovizkuru: { lock: atPar(f), must: true },
     raporlamadovizkuru: { lock: isMain(f, '_key_sis_doviz_raporlama') },

@@ -50,7 +50,7 @@ export const kindOf = (f: Form): string => codeOf(f.opener.fisTur ?? (f.up ?? f)
 export const slipKey = (row: Values) =>
   hasKey(row._key_bcs_banka_fisi) ? row._key_bcs_banka_fisi : row._key;
 
-export const AMOUNTS = ['borc', 'alacak', 'borc_cari', 'alacak_cari', 'kurfarkiborc', 'kurfarkialacak'];
+const AMOUNTS = ['borc', 'alacak', 'borc_cari', 'alacak_cari', 'kurfarkiborc', 'kurfarkialacak'];
 
 /** The amounts that a line of this kind doesn't have. */
 export function hiddenAmounts(code: string): string[] {

@@ -1,7 +1,6 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { hasKey } from '@/core/keys';
 import { type Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Form, LiveForm } from './types';
@@ -13,16 +12,13 @@ interface Options {
   must?(f: Form): boolean;
   /** Other kinds of the voucher have nothing to balance. */
   shown?(f: Form): boolean;
-  /** Without it nobody sees the amounts of stored lines, and so not what they come to. */
-  right?: string;
 }
 
 /** For the form's 'bar', what its lines come to on both sides: whoever types twenty of them sees what is still missing. */
-export const balance = (tag: string, { must = () => true, shown = () => true, right }: Options = {}) =>
+export const balance = (tag: string, { must = () => true, shown = () => true }: Options = {}) =>
   function Balance({ form }: { form: LiveForm }) {
     const { borc, alacak } = useForm(form, f => totals(f.lines(tag)));
-    const isSecret = (f: Form) => !!right && !f.may(right) && f.lines(tag).some(line => hasKey(line._key));
-    if (!useForm(form, f => shown(f) && !isSecret(f))) return null;
+    if (!useForm(form, shown)) return null;
     const rest = borc.minus(alacak);
     return <Sums sums={{ Borç: borc, Alacak: alacak, Fark: rest.abs() }} open={!rest.eq(0) && must(form)} />;
   };

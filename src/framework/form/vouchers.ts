@@ -66,16 +66,9 @@ const SIGNS = { borc: '(B)', alacak: '(A)' };
 
 /**
  * For the question before a save: whose account each line moves, by how much, and to which side unless the slip's kind says so.
- * Without the right nobody is told that of lines that others have entered.
  */
 export const moves =
-  (
-    tag: string,
-    table: string,
-    right: string,
-    isOneSided: (f: Form) => boolean,
-    account = '_key_scf_carikart',
-  ) =>
+  (tag: string, table: string, isOneSided: (f: Form) => boolean, account = '_key_scf_carikart') =>
   (f: Form): string[] => {
     const lines = f.lines(tag);
     const hasSigns = !isOneSided(f);
@@ -88,7 +81,7 @@ export const moves =
         hasSigns && SIGNS[side],
       ];
       const value = parts.filter(Boolean).join(' ');
-      return f.may(right) || !isGiven(line) ? `${name}: ${value}`.trim() : name;
+      return `${name}: ${value}`.trim();
     });
     const rest = lines.length - said.length;
     return rest ? [...said, translate._('%s kalem daha', { r: [String(rest)] })] : said;

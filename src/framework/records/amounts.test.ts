@@ -11,11 +11,10 @@ test.each([
   ['efa_earsiv_listele', INVOICES, 'nettutar', 'faturano'],
   ['efa_eirsaliye_listele', NOTES, 'nettutar', 'irsaliyeno'],
   ['scf_carikart_listele', ACCOUNTS, 'bakiye ba borc_cs_bilgi', 'unvan dovizturu risklimiti'],
-  ['scf_taksit_listele', ACCOUNTS, 'tutar', 'vade cariunvan'],
   ['miy_potansiyel_listele', ACCOUNTS, 'bakiye', 'unvan'],
   ['scf_kasakart_listele', CASH_BOXES, 'bakiye ba yerelborc', 'adi'],
   ['scf_kasakart_hareket_listele', CASH_BOXES, 'bakiye kbakiye_yerel', 'dovizborc yerelalacak'],
-  ['bcs_banka_fisi_listele_ayrintili', BANK_ACCOUNTS, 'borc yerelalacak', 'bankahesapadi'],
+  ['bcs_bankahesap_hareket_listele', BANK_ACCOUNTS, 'borc yerelalacak', 'bankahesapadi'],
   ['scf_stokkart_listele', 'gen.scf.scf1100.05', 'fiili_stok gercek_stok', 'fiyat1'],
   ['scf_stok_varyant_miktarlari_listele', 'gen.scf.scf1100.05', 'toplammiktar miktar$12', 'barkod'],
   ['scf_malzeme_durumu_getir', INVOICES, 'ortalamamaliyet', 'fiili_stok girismiktari songiristarihi'],
@@ -48,9 +47,16 @@ test.each([
   expect(hiddenAmounts(method, one => one !== right)!(column)).toBe(true);
 });
 
-test.each(['scf_kasaislemleri_listele', 'scf_doviz_islem_listele'])(
-  'whoever takes money sees what his slips say: %s',
-  method => expect(hiddenAmounts(method, () => false)).toBeUndefined(),
+test.each([
+  'scf_kasaislemleri_listele',
+  'scf_doviz_islem_listele',
+  'scf_carihesap_fisi_listele',
+  'bcs_banka_fisi_listele',
+  'bcs_banka_fisi_listele_ayrintili',
+  'scf_taksit_listele',
+  'scf_toplu_taksit_listele',
+])('whoever enters a slip sees what it says: %s', method =>
+  expect(hiddenAmounts(method, () => false)).toBeUndefined(),
 );
 
 test('a running balance tells what the rows before it would', () => {
@@ -74,7 +80,6 @@ test('a document’s line keeps what is no amount', () => {
 
 test.each([
   ['scf1110a', ACCOUNTS],
-  ['scf4300a', ACCOUNTS],
   ['Scf2810a', INVOICES],
   ['scf3010a', CASH_BOXES],
   ['prj1010a', BANK_ACCOUNTS],

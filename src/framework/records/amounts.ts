@@ -11,8 +11,8 @@ import type { Row } from '../list/types';
 /** What stands on an employee's card: wage, identity, family. */
 export const CARDS = 'per.per1000.01';
 /**
- * Rights to amounts. Without one of these nobody sees the amounts of any account or bank account, the balance of a cash
- * box, or quantities in stock and sold, each by its own right.
+ * Rights to amounts. Without one of these nobody sees balances and movements of accounts or bank accounts, the balance of a
+ * cash box, or quantities in stock and sold, each by its own right.
  */
 export const ACCOUNTS = 'gen.scf.scf1100.01';
 export const CASH_BOXES = 'gen.scf.scf1100.02';
@@ -55,12 +55,11 @@ interface Rule {
 }
 
 const rules: Rule[] = [
-  // What an account owes, also where it is spread over months.
-  { methods: /^(scf_(cari|(toplu_)?taksit)|miy_potansiyel)/, columns: MONEY, rights: [ACCOUNTS] },
-  // Whoever takes money sees his slips and what went through the box, but not what is in it.
+  // Whoever enters a slip sees what stands there, and what is due. A balance, and what others have moved, is another matter.
+  { methods: /^(scf_cari(?!hesap_fisi)|miy_potansiyel)/, columns: MONEY, rights: [ACCOUNTS] },
   { methods: /^scf_kasakart_listele/, columns: MONEY, rights: [CASH_BOXES] },
   { methods: /^scf_kasakart_hareket/, columns: RUNNING, rights: [CASH_BOXES] },
-  { methods: /^bcs_(banka(hesa|_fisi)|ebanka)/, columns: MONEY, rights: [BANK_ACCOUNTS] },
+  { methods: /^bcs_(bankahesa|ebanka)/, columns: MONEY, rights: [BANK_ACCOUNTS] },
   ...Object.values(documentKinds).flatMap(({ tag, amounts }) =>
     amounts ? { methods: new RegExp(`^${tag}_`), columns: PRICES, rights: [amounts] } : [],
   ),
@@ -110,7 +109,7 @@ export function hiddenAmounts(method: string, can: (right: string) => boolean): 
 
 /** Reports, and the calls that bring an electronic document's picture. */
 const statements: [reports: string, rights: string[]][] = [
-  ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b scf4300a scf4301a scf4311a', [ACCOUNTS]],
+  ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b', [ACCOUNTS]],
   ['scf3010a scf3010b', [CASH_BOXES]],
   ['bcs1010a', [BANK_ACCOUNTS]],
   ['scf2110a scf2150a', [STOCKS]],
