@@ -113,7 +113,7 @@ const second: Company = {
   year: 7,
   places: {
     satis: { own: '171' },
-    depo: { only: '502' },
+    depo: { only: '501' },
     onburo: { blind: true },
     muhasebe: { own: '' },
   },
@@ -132,8 +132,6 @@ const second: Company = {
   parameters: {
     'bcs.bordro.not.bilgi': 'H',
     'bcs.fisno.enabled': 'E',
-    'dag.rota.ziyaret.carilerbitmedengunbitirilmesin': 'E',
-    'dag.rota.ziyaret.ziyaretlersiraliolsun': 'E',
     'efa.earsiv.entegratoregonderim': 'H',
     'mob.uretim.dara': 'E',
     'mob.uretim.hareketkodu': 'E',

@@ -32,6 +32,8 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
 export class App {
   readonly page: Page;
   readonly server: DemoServer;
+  /** Which one is chosen after the login; the user's usual one, if it isn't named. */
+  company?: string;
   private keys?: Promise<CDPSession>;
   private hasTime = false;
 
@@ -55,6 +57,10 @@ export class App {
       const code = this.page.getByRole('dialog');
       await code.getByRole('textbox').fill('123456');
       await code.getByRole('button', { name: 'Giriş Yap' }).click();
+    }
+    if (this.company) {
+      await this.page.getByRole('combobox', { name: 'Firma' }).click();
+      await this.page.getByText(this.company).click();
     }
     await this.page.getByRole('button', { name: 'Bağlan' }).click();
     await expect(this.page.getByText('Favoriler')).toBeVisible();

@@ -51,10 +51,14 @@ function person({ page, server }: App, isBad: boolean) {
   };
 }
 
-/** A day from life, from the login to the logout; then the same with a bad network: it ends no differently. */
+/** A day from life, from the login to the logout; then the same with a bad network, and in another company: it ends no differently. */
 function day(name: string, walk: (app: App, me: ReturnType<typeof person>) => Promise<void>) {
   test(name, ({ app }) => walk(app, person(app, false)));
   test(`${name}, on a bad day`, ({ app }) => walk(app, person(app, true)));
+  test(`${name}, in the other company`, ({ app }) => {
+    app.company = 'Yelduran Deneme Ltd. Şti.';
+    return walk(app, person(app, false));
+  });
 }
 
 day('a salesperson visits a customer, sells, is paid and keeps a note', async (app, me) => {
@@ -246,7 +250,7 @@ day('a hotel guest books, dines on the room, pays and leaves', async (app, me) =
   await write('Soyadı', 'Derincay');
   await tap('Kaydet', 'Fiyat Hesapla');
   // Two nights at 3 200.
-  await expect(page.getByText('6 400,00 ₺')).toBeVisible();
+  await expect(page.getByText(/^6 400,00 (₺|TRY)$/)).toBeVisible();
   await book('ote_rezervasyonkarti_ekle', 'Kaydet', 'Tamam');
   wait('ote_rezervasyonkarti_guncelle');
   await choose('Check-in Yap', 'Evet');
