@@ -7,6 +7,7 @@ import type { Io } from '@/framework/io';
 import type { State } from '../kept/draft';
 import type { About } from '../kept/offer';
 import { editLine } from './formSteps';
+import { goneFrom, type Places, placesIn, without } from './gone';
 import { type KeptLine, type KeptLines, type Line, Lines } from './lineList';
 import type { FormModel, Typed } from './model';
 import type { SentForm } from './sent';
@@ -18,12 +19,14 @@ export interface KeptForm extends About {
   purpose?: string;
   typed: Typed;
   tabs: [tag: string, lines: number, base: number, removed: unknown[]][];
+  places?: Places;
   sent?: SentForm;
   /** The line that was open in its own form. `key`: of a stored line; `place`: of a new one among the new ones. */
   line?: State<KeptForm> & { tag: string; at?: { key?: unknown; place: number } };
 }
 
 const SHOWN = 3;
+const GONE = 'Bu formun alanları değiştirilmiş. Getirilemeyenler:';
 
 /** A text by which the user knows the record again: what he has typed, how many lines, and the time. */
 function aboutOf(form: FormModel): string {
@@ -46,16 +49,20 @@ function openLineOf({ editing }: FormModel): KeptForm['line'] {
 }
 
 /**
- * Opens the line again that was open when the app was closed. The form turns to the line's page only after that, as
- * its first page has to be drawn once: some fields do something then, such as taking a number.
+ * Says what couldn't be brought back, and opens the line again that was open when the app was closed. The form turns to the
+ * line's page only after that, as its first page has to be drawn once: some fields do something then, such as taking a number.
  */
 export async function goOn(
   io: Io,
   form: FormModel,
-  { head: { line } }: State<KeptForm>,
+  { head }: State<KeptForm>,
   page: Cell<string | undefined>,
 ): Promise<void> {
-  if (!line) return;
+  const { line, places = {} } = head;
+  const gone = goneFrom(form, head);
+  const lost = gone.flatMap(name => places[name]![0] || []);
+  if (lost.length) await io.ask('Uyarı!', [translate._(GONE), ...lost].join('\n'), ['Tamam'], 'Warning');
+  if (!line || gone.includes(line.tag)) return;
   const { tag, at } = line;
   const { list } = form.tabLines(tag);
   const isIt = ({ values }: Line) => hasKey(at?.key) && sameKey(values._key, at?.key);
@@ -70,12 +77,14 @@ export function stateOf(
   as = (_tag: string, lines: KeptLines): KeptLines => lines,
 ): Required<State<KeptForm>> {
   const tabs = form.tags.map(tag => [tag, as(tag, form.tabLines(tag).toJSON())] as const);
+  const typed = form.typedSoFar;
   return {
     head: {
       about: aboutOf(form),
       sent,
       line: openLineOf(form),
-      typed: form.typedSoFar,
+      typed,
+      places: placesIn(form, typed),
       tabs: tabs.map(([tag, { list, base, removed }]) => [tag, list.length, base.length, removed]),
     },
     list: tabs.flatMap(([, { list, base }]) => [...list, ...base]),
@@ -103,7 +112,10 @@ export async function bringBack(form: FormModel, { head, list = [] }: State<Kept
     const own = await Promise.all(next(count).map(line => revived(line, form.tab(tag)?.form)));
     lines[tag] = { list: own, base: next(base), removed };
   }
-  const { typed, sent } = head;
+  const gone = goneFrom(form, head);
+  for (const tag of gone) delete lines[tag];
+  const { sent } = head;
+  const typed = without(gone, head.typed);
   // What may be stored is there with the day that it was sent with.
   const values = sent ? { ...typed.values, ...typed.moments } : typed.values;
   form.bring({ ...typed, values }, lines);

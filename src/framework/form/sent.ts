@@ -190,7 +190,9 @@ export function sinceThen(
   const corrected = Object.keys(typed.values).filter(name => !isLike(pick(body, [name]), record));
   const sent = base ? body : pick(body, corrected);
   const values = { ...typed.values, ...pick(form.v, Object.keys(sent)) };
-  return { head: { ...head, typed: { ...typed, values, base: { ...typed.base, ...sent } } }, list };
+  // A stored record can have other fields than a new one: what isn't among them is stored by now.
+  const places = undefined;
+  return { head: { ...head, places, typed: { ...typed, values, base: { ...typed.base, ...sent } } }, list };
 }
 
 /** The stem of a form's calls: by it the server also lists its records, and reads them. */
