@@ -3,12 +3,12 @@ import { claim } from '@/platform/claim';
 import type { ChatMessageItem } from './messages';
 
 /** Colleagues write to each other whichever company they work in. */
-const texts = () => new Folder('chat text', '');
+const texts = () => new Folder('chat text', 'Mesaj', '');
 
 let current: Folder | undefined;
 /** The folder of unsent messages, one for a whole login: it knows which photos it has written already. */
 function messages(): Folder {
-  const folder = new Folder('chat message', '');
+  const folder = new Folder('chat message', 'Mesaj', '');
   if (current?.place !== folder.place) current = folder;
   return current;
 }

@@ -27,7 +27,7 @@ export interface Order {
 export const running = new Cell<Readonly<Record<string, { work: string; over: Promise<void> }>>>({});
 
 /** Members whose servers are to be started, until they are: the app may end in between. */
-const folder = () => new Folder('server');
+const folder = () => new Folder('server', 'Sunucu İşlemi');
 
 export async function give(member: Member, order: Order): Promise<void> {
   const { uyekodu = '' } = member;

@@ -73,7 +73,7 @@ async function find({ method, filters }: Place, row: Row, io: Io): Promise<Row |
 interface SentDocument extends Sent {
   row: Row;
 }
-const unheard = new Marks<SentDocument>('edocument');
+const unheard = new Marks<SentDocument>('edocument', 'E-Belge');
 const sending = new Set<string>();
 
 const LOST = 'Önceki gönderimin yanıtı gelmedi ve belge hâlâ burada görünüyor. Yeniden gönderilsin mi?';

@@ -295,7 +295,7 @@ async function goOn(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>): P
 
 /** Goes on with signatures that the closing of the app, or a dead spot, has interrupted. */
 export async function finishSigning(io: Io, sign: Sign): Promise<void> {
-  for (const { draft, head, state } of await Draft.find<Signed>(KIND)) {
+  for (const { draft, head, state } of await Draft.find<Signed>(KIND, TITLE)) {
     if (state === 'damaged') await draft.forget();
     else if (head.stays !== undefined) await leaveOnServer(io, head, head.stays, draft);
     else if (hasKey(head.from)) await endAhead(io, head, draft);
@@ -309,7 +309,7 @@ export async function finishSigning(io: Io, sign: Sign): Promise<void> {
  */
 export async function dropEarlier(io: Io, row: Row): Promise<void> {
   const stood = keyOf(row[STEP]);
-  for (const { draft, head } of await Draft.find<Signed>(KIND)) {
+  for (const { draft, head } of await Draft.find<Signed>(KIND, TITLE)) {
     const isAhead = hasKey(head.from) && sameKey(head.form, row._key);
     if (isAhead && sameKey(head.from, stood)) await leaveOnServer(io, head, 0, draft);
     else if (isAhead && sameKey(head.process, stood)) await leaveOnServer(io, head, 1, draft);

@@ -8,7 +8,7 @@ import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { NuvSpinner } from '@/ui/page/NuvSpinner';
 
-const folder = () => new Folder('visit');
+const folder = () => new Folder('visit', 'Ziyaret');
 
 export interface Entry {
   km?: string;

@@ -169,7 +169,7 @@ interface SentVisit extends Sent, ServerTime {
   period: number;
 }
 
-const unheard = new Marks<SentVisit>('visit');
+const unheard = new Marks<SentVisit>('visit', 'Ziyaret');
 const storedOf = (name: string, { time }: ServerTime, visits: readonly Visit[]): Visit[] =>
   visits.filter(one => one.saat >= time && nameOf(one) === name);
 

@@ -23,7 +23,7 @@ interface Unsent {
 class Box {
   readonly waiting = new Cell<readonly NewVisit[]>([]);
   readonly busy = new Cell(false);
-  private readonly folder = new Folder('visit');
+  private readonly folder = new Folder('visit', 'Ziyaret');
   /** What an earlier run of the app has left: nothing is added before it is there. */
   private readonly loaded = this.folder.read<NewVisit[]>(NAME).then(left => this.waiting.set(left ?? []));
   private last: Promise<unknown> = Promise.resolve();

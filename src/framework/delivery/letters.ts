@@ -8,7 +8,7 @@ interface Letter extends Sent {
   reached: string;
 }
 
-const all = new Marks<Letter>('letter');
+const all = new Marks<Letter>('letter', 'E-posta');
 
 export const letters = {
   get: all.get,

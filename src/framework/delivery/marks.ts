@@ -14,11 +14,12 @@ export class Marks<S extends Sent> {
 
   constructor(
     private readonly kind: string,
+    private readonly what: string,
     private readonly lasts = LASTS,
   ) {}
 
   /** Each login has its own. */
-  async all(folder = new Folder(this.kind)): Promise<Record<string, S>> {
+  async all(folder = new Folder(this.kind, this.what)): Promise<Record<string, S>> {
     const all = (await folder.read<Record<string, S>>(NAME)) ?? {};
     return Object.fromEntries(Object.entries(all).filter(([, { at }]) => Date.now() - at < this.lasts));
   }
@@ -27,7 +28,7 @@ export class Marks<S extends Sent> {
 
   /** False: the device has no room for it. One after the other, as each writes all of them. */
   set(name: string, sent?: S): Promise<boolean> {
-    const folder = new Folder(this.kind);
+    const folder = new Folder(this.kind, this.what);
     const written = this.writing.then(async () => {
       const { [name]: _, ...others } = await this.all(folder);
       const all = sent ? { ...others, [name]: sent } : others;

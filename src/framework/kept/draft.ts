@@ -73,15 +73,18 @@ export class Draft<H> {
   }
 
   /** Copies that no open record uses, the newest first. They are held until they are forgotten or let go. */
-  static async find<H>(kind: string): Promise<LeftCopy<H>[]> {
-    const folder = new Folder(kind);
+  static async find<H>(kind: string, what?: string): Promise<LeftCopy<H>[]> {
+    const folder = new Folder(kind, what);
     await closing.get(folder.place);
     const names = await folder.names();
     const found: LeftCopy<H>[] = [];
     for (const id of [...new Set(names.map(idOf))].sort().reverse()) {
       const draft = new Draft<H>(folder, id);
       if (!(await draft.claimed)) continue;
-      if (names.includes(id)) found.push(await draft.read());
+      const left = names.includes(id) && (await draft.read());
+      const lost = folder.lost(id);
+      if (lost) void lost.then(isGone => (isGone ? draft.forget() : draft.release()));
+      else if (left) found.push(left);
       else await draft.forget();
     }
     return found;
@@ -90,8 +93,8 @@ export class Draft<H> {
   /**
    * Goes on with the newest copy without asking the user. Other copies, as of another tab, stay for the next visit.
    */
-  static async goOn<H>(kind: string): Promise<{ draft: Draft<H>; head?: H; list?: any[] }> {
-    const all = await Draft.find<H>(kind);
+  static async goOn<H>(kind: string, what: string): Promise<{ draft: Draft<H>; head?: H; list?: any[] }> {
+    const all = await Draft.find<H>(kind, what);
     const last = all.find(({ state }) => state !== 'damaged');
     for (const one of all) if (one !== last) one.draft.release();
     return last ?? { draft: Draft.start<H>(kind) };

@@ -1,7 +1,9 @@
 import { sha256 } from '@noble/hashes/sha2.js';
 import { bytesToHex, utf8ToBytes } from '@noble/hashes/utils.js';
 import { data } from '@/core/data';
+import { momentNow } from '@/core/days';
 import { readStored, toJson } from '@/core/json';
+import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { keyFor } from '@/platform/deviceKey';
 import { largeTexts } from '@/platform/largeTexts';
@@ -15,6 +17,31 @@ function inTurn<T>(step: () => Promise<T>): Promise<T> {
   last = done.catch(() => {});
   return done;
 }
+
+/**
+ * The format of all that is kept. `src/releases.test.ts` fails as soon as copies of an earlier release don't come back, also
+ * where only the name has changed under which they lie. Who can't have them read all the same counts this up, and takes their
+ * file from the test: then people are told what they have lost.
+ */
+const FORMAT = 1;
+/** Stands in the line before a copy, in whichever format that is. `about`: by what its user knows it again, and from when. */
+type Label = [format: number, about: string];
+
+function labelOf(value: unknown): Label {
+  const about = (value as { head?: { about?: string } } | null)?.head?.about ?? '';
+  const now = momentNow();
+  return [FORMAT, about.includes(now) ? about : `${about}\n${now}`.trim()];
+}
+
+/** The first copies had no label. */
+function unlabelled(text: string): [text: string, Label] {
+  const end = text.indexOf('\n');
+  return [text.slice(end + 1), readStored<Label>(text.slice(0, Math.max(0, end))) ?? [FORMAT, '']];
+}
+
+const LOST = 'Cihazda saklanan girdileriniz artık okunamıyor. Kaydedilmemişse yeniden girin:';
+/** Copies in another format, until their user has read what they were. */
+const lost = new Map<string, Promise<boolean>>();
 
 /**
  * Texts longer than this, such as photos, are stored apart: so they are written once, however often the rest changes.
@@ -103,8 +130,15 @@ export class Folder {
   /** The large texts that are stored, by what they say. */
   private readonly large = new Map<string, string>();
 
-  /** @param company none for what its user has in all of them */
-  constructor(kind: string, company: number | '' = data.firma_kodu) {
+  /**
+   * @param what lies there, in its user's words, where it doesn't say so itself
+   * @param company none for what its user has in all of them
+   */
+  constructor(
+    kind: string,
+    private readonly what = '',
+    company: number | '' = data.firma_kodu,
+  ) {
     const owner = toJson([...user(), String(company), kind]);
     this.place = `kept.${bytesToHex(sha256(utf8ToBytes(owner))).slice(0, 24)}.`;
   }
@@ -144,9 +178,14 @@ export class Folder {
   read = <T>(name: string): Promise<T | undefined> =>
     this.at<T | undefined>(undefined, async path => {
       const sealed = await storage.get(path(name));
-      const text = sealed && (await this.seal.open(sealed));
-      if (sealed && !text) outside.say(DAMAGED, 'Warning');
-      if (!text) return undefined;
+      const opened = sealed && (await this.seal.open(sealed));
+      if (sealed && !opened) outside.say(DAMAGED, 'Warning');
+      if (!opened) return undefined;
+      const [text, [format, about]] = unlabelled(opened);
+      if (format !== FORMAT) {
+        this.tellLost(name, path(name), sealed, about);
+        return undefined;
+      }
       const parts = new Map<string, string>();
       for (const [, no] of text.matchAll(MARKED)) {
         const part = await largeTexts.get(largeName(path(name), no!));
@@ -157,6 +196,24 @@ export class Folder {
       }
       return readStored<T>(text.replace(MARKED, (_, no) => parts.get(no) ?? 'null'));
     });
+
+  /** For whoever has just read: set where it was a copy in another format. Answers whether that is gone. */
+  lost = (name: string): Promise<boolean> | undefined => lost.get(this.place + name);
+
+  /** It goes once its user has read of it. What was written in its place since stays. */
+  private tellLost(name: string, path: string, sealed: string, about: string): void {
+    if (this.lost(name)) return;
+    const text = [translate._(LOST), translate._(this.what), about].filter(Boolean).join('\n');
+    const goes = outside.ask('Uyarı!', text, ['Tamam'], 'Warning').then(answer =>
+      inTurn(async () => {
+        lost.delete(this.place + name);
+        const isRead = answer === 'Tamam' && (await storage.get(path)) === sealed;
+        if (isRead) await removeAll([path]);
+        return isRead;
+      }),
+    );
+    lost.set(this.place + name, goes);
+  }
 
   /** Seals a large text in pieces: on a slow phone a whole photo would block the screen for a second. */
   private async closeLarge(text: string): Promise<string> {
@@ -181,7 +238,7 @@ export class Folder {
       large.set(no, one);
       return MARK + no;
     });
-    return { text, large };
+    return { text: `${toJson(labelOf(value))}\n${text}`, large };
   }
 
   private async store(path: string, { text, large }: Split): Promise<boolean> {

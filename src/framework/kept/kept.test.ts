@@ -1,11 +1,13 @@
 import * as SecureStore from 'expo-secure-store';
 import { data } from '@/core/data';
+import { toJson } from '@/core/json';
 import { outside } from '@/framework/io';
 import { largeTexts } from '@/platform/largeTexts';
 import { storage } from '@/platform/storage';
 import { Marks } from '../delivery/marks';
 import { Draft } from './draft';
 import { Folder } from './folder';
+import { Seal } from './sealed';
 
 const login = { ...data.datalogin, uye_kodu: 'demo', user_name: 'garson', password: 'garson' };
 beforeEach(async () => {
@@ -25,7 +27,7 @@ test('what waits its turn while the user logs out is still the user’s', async 
 });
 
 test('of two things that go out at once both are known afterwards', async () => {
-  const marks = new Marks('visit');
+  const marks = new Marks('visit', 'Ziyaret');
   await Promise.all(['first', 'second'].map((name, at) => marks.set(name, { at: Date.now() + at })));
   expect(Object.keys(await marks.all())).toEqual(['first', 'second']);
 });
@@ -122,6 +124,52 @@ test('nobody else finds it, and no password is in what lies on the device', asyn
   // Not even a copy under one's own name opens it.
   await storage.set(theirs, text!);
   expect(await new Folder('visit').read('unsent')).toBeUndefined();
+});
+
+/** As another release would have kept it. */
+async function rewritten(as: (text: string) => string): Promise<void> {
+  const seal = new Seal(toJson(['demo', 'garson']));
+  for (const [name, text] of await dump())
+    await storage.set(name, await seal.close(as((await seal.open(text!))!)));
+}
+
+test('what is kept in a format of another release is named once, and goes when that was read', async () => {
+  const draft = Draft.start<{ about: string }>('slip');
+  draft.keep(() => ({ head: { about: 'Dağserpen Turizm\n3 kalem' }, list: rows(9) }));
+  await draft.settled();
+  draft.release();
+  const visits = new Folder('visit', 'Ziyaret');
+  for (const name of ['unsent', 'note']) await visits.write(name, ['a visit']);
+  await rewritten(text => text.replace(/^\[\d+,/, '[99,'));
+  const told: string[] = [];
+  let read = () => {};
+  const isRead = new Promise<void>(done => {
+    read = done;
+  });
+  jest.spyOn(outside, 'ask').mockImplementation(async (_, text) => {
+    told.push(text);
+    await isRead;
+    return 'Tamam';
+  });
+  for (let visit = 0; visit < 2; visit++) {
+    expect(await Draft.find('slip')).toEqual([]);
+    for (const name of ['unsent', 'note']) expect(await visits.read(name)).toBeUndefined();
+  }
+  const moment = /15\.12\.2026 08:\d\d$/;
+  expect(told).toEqual(
+    [/Dağserpen Turizm\n3 kalem\n/, /Ziyaret\n/, /Ziyaret\n/].map(what => expect.stringMatching(what)),
+  );
+  for (const text of told) expect(text).toMatch(moment);
+  await visits.write('unsent', ['a new visit']);
+  read();
+  while ((await storage.keys()).length > 1) await new Promise(setImmediate);
+  expect(await visits.read('unsent')).toEqual(['a new visit']);
+});
+
+test('the first copies, which named no format, are read', async () => {
+  await new Folder('visit').write('unsent', ['a visit']);
+  await rewritten(text => text.slice(text.indexOf('\n') + 1));
+  expect(await new Folder('visit').read('unsent')).toEqual(['a visit']);
 });
 
 test('a device that lost its key says so, and writes over nothing', async () => {

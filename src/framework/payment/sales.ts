@@ -34,7 +34,7 @@ export interface Sale {
 export const paysFor = ({ session, answer }: Sale, { _key, belgeno2 }: Row): boolean =>
   session === keyText(_key) || (!!belgeno2 && !!answer?.includes(JSON.stringify(belgeno2)));
 
-const folder = () => new Folder('sale');
+const folder = () => new Folder('sale', 'Ödeme Cihazı');
 
 export const sales = {
   /** Those of this user, the oldest first. */

@@ -139,7 +139,7 @@ export async function sendLeft(): Promise<void> {
   for (const { draft } of waiting.get()) draft.release(sending);
   waiting.set([]);
   const mine = owner;
-  const found = await Draft.find<Photo>('photo');
+  const found = await Draft.find<Photo>('photo', 'Fotoğraf');
   const left: Waiting[] = [];
   for (const { draft, head, state } of found.reverse())
     if (mine !== owner || state === 'damaged') draft.release();

@@ -23,7 +23,7 @@ export interface Leaving extends Sent {
 }
 
 /** Some guests go home without a check-out for weeks. */
-const all = new Marks<Leaving>('checkout', Number.POSITIVE_INFINITY);
+const all = new Marks<Leaving>('checkout', 'Check-out', Number.POSITIVE_INFINITY);
 
 export const leavings = {
   get: (stay: unknown): Promise<Leaving | undefined> => all.get(keyText(stay)),

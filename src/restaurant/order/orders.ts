@@ -146,7 +146,7 @@ let current: Orders | undefined;
 
 /** The orders of the user who is logged in now. */
 export function orders(): Orders {
-  const folder = new Folder('order');
+  const folder = new Folder('order', 'Sipariş');
   if (current?.folder.place === folder.place) return current;
   current?.release();
   current = new Orders(folder);

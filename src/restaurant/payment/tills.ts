@@ -85,7 +85,7 @@ let current: Tills | undefined;
 
 /** The tills of the user who is logged in now. */
 export function tills(): Tills {
-  const folder = new Folder('payment');
+  const folder = new Folder('payment', 'Avans');
   if (current?.folder.place !== folder.place) current = new Tills(folder);
   return current;
 }

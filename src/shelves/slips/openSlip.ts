@@ -63,7 +63,7 @@ const SLIPS: Table = {
   get: methods.rafYeriFisiGetir,
   free: ['fisno', 'cmb_Surec'],
 };
-const unheard = new Marks<SentSlip>('shelf slip');
+const unheard = new Marks<SentSlip>('shelf slip', 'Raf Yeri Fişi');
 /** Another one for the same purpose. */
 const purposeOf = ({ turu, belgeturu, _key_sis_depo }: Slip, documents: readonly unknown[]): string => {
   const inOrder = documents.toSorted((one, other) => (keyText(one) < keyText(other) ? -1 : 1));

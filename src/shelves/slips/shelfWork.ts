@@ -129,7 +129,10 @@ export class ShelfWork {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left. */
   async resume(): Promise<void> {
-    const { draft, head: left } = await Draft.goOn<KeptWork>(`shelf ${keyText(this.slip._key)}`);
+    const { draft, head: left } = await Draft.goOn<KeptWork>(
+      `shelf ${keyText(this.slip._key)}`,
+      'Raf Yeri Fişi',
+    );
     if (this.isLeft) return draft.release();
     this.draft = draft;
     this.sums.isShared ||= !!left?.isShared;

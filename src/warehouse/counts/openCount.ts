@@ -116,7 +116,7 @@ export class OpenCount {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes go on. */
   async resume(): Promise<number> {
-    const { draft, head, list: picked = [] } = await Draft.goOn<KeptScans>(kindOf(this.key));
+    const { draft, head, list: picked = [] } = await Draft.goOn<KeptScans>(kindOf(this.key), 'Sayım Fişi');
     if (this.isClosed) {
       draft.release();
       return 0;

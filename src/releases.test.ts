@@ -1,0 +1,244 @@
+/**
+ * People update the app with work in it: what a release has left on their devices comes back in every later one. What each has
+ * left stands in src/framework/kept/releases; `KEEP=1 npx jest src/releases` adds what this one leaves. It names records of the
+ * demo company by their keys, so what is new there is seeded after them.
+ */
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import * as SecureStore from 'expo-secure-store';
+import { outbox } from '@/accounts/routes/outbox';
+import { createTalk, sendLeft } from '@/chat/talk';
+import { draft as halfMessage } from '@/chat/unsent';
+import { chat } from '@/core/chat';
+import { data } from '@/core/data';
+import { navigation } from '@/core/navigation';
+import { type Call, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { Gts1001 } from '@/crm/tasks/Gts1001';
+import { OpenDocument } from '@/documents/page/openDocument';
+import { OpenForm } from '@/framework/form/open';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import { storage } from '@/platform/storage';
+import { OpenService } from '@/service/form/openService';
+import { Scf2191 } from '@/stock/brands/Scf2191';
+import { version } from '../config/version';
+import { clockOfTests, company } from '../demo-server/testing.ts';
+
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+
+const FOLDER = join(__dirname, 'framework/kept/releases');
+const FRESH = process.env.KEEP ? [`${version}.json`] : [];
+
+clockOfTests();
+const machine = Date.now.bind(Date);
+/** All is left in the first seconds of one minute, and found in the next ones. */
+const BEGIN = Date.parse('2026-12-15T08:00:00+03:00');
+const clockAt = (time: number, now = machine()) =>
+  jest.spyOn(Date, 'now').mockImplementation(() => time + machine() - now);
+
+const there = company();
+let isOffline = false;
+const call: Call = async (method, args) =>
+  isOffline ? { state: 'unknown', unsent: true } : (there.send(method, args) as any);
+
+/** The app is started, always by the same person on the same device. */
+async function start(time: number, kept: Values = {}): Promise<void> {
+  clockAt(time);
+  there.reset();
+  there.enter();
+  data.loginSerial++;
+  Object.assign(data, { session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
+  chat.clear();
+  isOffline = false;
+  for (const name of await storage.keys()) await storage.remove(name);
+  for (const [name, text] of Object.entries(kept)) await storage.set(name, text);
+}
+beforeAll(() => SecureStore.setItemAsync('nuv.device', 'the device of all releases'));
+beforeEach(() => {
+  jest.spyOn(webservice, 'call').mockImplementation(call);
+  jest.spyOn(navigation, 'pop').mockReturnValue();
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+});
+globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
+
+async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (io: Io) => T) {
+  const io = testIo();
+  const record = make({ ...io, call });
+  await record.load();
+  const kept = (): Promise<void> => (record as any).draft.settled();
+  return { record, form: record.form!, asked: io.questions, kept };
+}
+const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
+const invoice = (props: object) =>
+  opened(io => {
+    const parameters = { sifType: 'FAT', sifTur: '3' };
+    return new OpenDocument({ componentId: 'x', parameters, ...props }, () => ({}), io, call);
+  });
+const stored = () => invoice({ mod: 'Modify', data: there.find('scf_fatura', 'fisno', 'FT000060') });
+const newForm = ({ def }: typeof Gts1001) => opened(io => new OpenForm(def, { mod: 'New' }, io, () => {}));
+const sign = jest.fn(async () => 'iVBORw0KGgo=');
+const service = () => {
+  const data = there.find('shy_servisformu', 'fisno', 'SRV000010');
+  const props = { componentId: 'x', mod: 'Modify' as const, data };
+  return opened(io => new OpenService(props, () => ({}), io, call, sign));
+};
+const amounts = (lines: readonly Values[]) => lines.map(({ miktar }) => Number(miktar));
+const BRAND = { kod: 'YNT', marka: 'Yanıtsız' };
+const visit = (note: string) => {
+  const at = { latitude: 0, longitude: 0 };
+  return { _key_dag_rota: '1', _key_scf_carikart: customer()._key, islemturu: '3', ...at, note };
+};
+const colleague = () => there.find('sis_kullanici', 'kullaniciadi', 'satis')._key;
+
+/** How it is left on the device, what its user finds of it later, and what that has to be. */
+type Thing = [what: string, leave: () => Promise<unknown>, finds: () => Promise<unknown>, is: unknown];
+const things: Thing[] = [
+  [
+    'a new invoice',
+    async () => {
+      const { record, form, kept } = await invoice({ mod: 'New' });
+      form.choose('_key_scf_carikart', customer(), customer());
+      for (const no of ['2000042000011', '2000042000042'])
+        record.scans.add('multi_barcode', { no, miktar: '2' });
+      await record.scans.settled();
+      form.type('aciklama1', 'Öğleden son');
+      await kept();
+    },
+    async () => {
+      const { record, form, asked } = await invoice({ mod: 'New' });
+      return [...asked, form.v.aciklama1, amounts(record.session.lines)];
+    },
+    [expect.stringContaining('Dağserpen Turizm İşletmeleri A.Ş.\n2 kalem'), 'Öğleden son', [2, 2]],
+  ],
+  [
+    'a stored invoice that was changed',
+    async () => {
+      const { record, kept } = await stored();
+      await record.session.changeLine(record.session.state.ids[0]!, 'miktar', '7');
+      await kept();
+    },
+    async () => {
+      const { record, asked } = await stored();
+      return [...asked, amounts(record.session.lines)];
+    },
+    // Nobody else has changed it, so nothing else is asked.
+    [expect.stringContaining('Kavakönlü'), [7, 4, 5]],
+  ],
+  [
+    'a form with a line',
+    async () => {
+      const { form, kept } = await newForm(Gts1001);
+      form.choose('_key_scf_carikart', customer(), customer());
+      form.tabLines('m_notlar').add({ values: { konu: 'Fiyat' }, names: ['konu'] });
+      form.touch('m_notlar');
+      form.type('aciklama', 'Teklifi gö');
+      await kept();
+    },
+    async () => {
+      const { form, asked } = await newForm(Gts1001);
+      return [...asked, form.v.aciklama, form.lines('m_notlar')];
+    },
+    [expect.stringContaining('Dağserpen'), 'Teklifi gö', [{ konu: 'Fiyat' }]],
+  ],
+  [
+    'a save without an answer',
+    async () => {
+      const { record, form } = await newForm(Scf2191);
+      for (const [name, text] of Object.entries(BRAND)) form.choose(name, text);
+      there.fault({ kind: 'silent', method: 'scf_marka_ekle' });
+      await record.save();
+    },
+    async () => {
+      there.send('scf_marka_ekle', { kart: BRAND });
+      return (await newForm(Scf2191)).asked;
+    },
+    [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış:\nYNT/)],
+  ],
+  [
+    'a service form with its signature',
+    async () => {
+      const { record, form, kept } = await service();
+      const step = record.processes.find(({ aciklama }) => aciklama === 'Müşteriye Teslim')!;
+      form.choose('_key_shy_servisformu_tipi_sureci', step._key);
+      form.choose('ilgilikisi', 'Ayşe');
+      await form.settle();
+      isOffline = true;
+      await record.save();
+      await kept();
+    },
+    async () => {
+      sign.mockClear();
+      const { record } = await service();
+      await record.save();
+      const signatures: Values[] = there.result('shy_servisformu_imza_listele', { limit: 100 });
+      const { ilgilikisi } = there.find('shy_servisformu', 'fisno', 'SRV000010');
+      return [ilgilikisi, signatures.map(one => one.data), sign.mock.calls];
+    },
+    ['Ayşe', ['iVBORw0KGgo='], []],
+  ],
+  [
+    'visits, the first one without an answer',
+    async () => {
+      there.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
+      await outbox.add(visit('Kapalıydı'));
+      isOffline = true;
+      await outbox.add(visit('Yarın gelin'));
+    },
+    async () => {
+      const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
+      there.send('dag_rota_ziyaret_ekle', { kart: { ...visit('Kapalıydı'), ...when } });
+      await outbox.send();
+      const visits: Values[] = there.result('dag_rota_ziyaret_listele', { limit: 3 });
+      return visits.map(({ note }) => note);
+    },
+    ['Yarın gelin', 'Kapalıydı', ''],
+  ],
+  [
+    'a message, and half a one',
+    async () => {
+      isOffline = true;
+      const to = colleague();
+      const of = {
+        selfKey: data.kullaniciKey!,
+        selfName: 'demo',
+        aliciKey: to,
+        convoKey: to,
+        channelName: 'satis',
+      };
+      void createTalk(of).send({ text: 'Yoldayım' });
+      await halfMessage.write(chat.idOf(to, false), 'Birazdan ge');
+    },
+    async () => {
+      const id = chat.idOf(colleague(), false);
+      const newest = () => chat.messagesOf(id)[0];
+      await sendLeft();
+      await chat.state.until(() => !!newest()?.own);
+      return [newest()!.text, await halfMessage.read(id)];
+    },
+    ['Yoldayım', 'Birazdan ge'],
+  ],
+];
+
+if (FRESH.length)
+  test('what this release leaves is stored', async () => {
+    const left: Values = {};
+    for (const [what, leave] of things) {
+      await start(BEGIN);
+      await leave();
+      const names = await storage.keys();
+      left[what] = Object.fromEntries(
+        await Promise.all(names.map(async name => [name, await storage.get(name)])),
+      );
+    }
+    writeFileSync(join(FOLDER, FRESH[0]!), `${JSON.stringify(left, null, 2)}\n`);
+  });
+
+describe.each([...new Set([...readdirSync(FOLDER), ...FRESH])])('%s has left', file => {
+  test.each(things)('%s', async (what, _, finds, is) => {
+    await start(BEGIN + 15_000, JSON.parse(readFileSync(join(FOLDER, file), 'utf8'))[what]);
+    expect(await finds()).toEqual(is);
+  });
+});
