@@ -1,13 +1,13 @@
 import { isSet } from '@/core/flags';
 import { keyOf } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { optionOf, readOptions } from '@/ui/fields/options';
+import { optionOf } from '@/ui/fields/options';
 import type { KeptForm } from './kept';
 import type { FormModel, Typed } from './model';
 import { chosenOf } from './offered';
 import { said } from './said';
 import { isLinePage, valueNames } from './shown';
-import type { FieldDefinition } from './template';
+import { choicesOf, type FieldDefinition } from './template';
 
 /**
  * The office can take fields, choices and tabs out of a form while somebody's copy of it lies on his device. What stood there
@@ -27,7 +27,7 @@ const fieldsIn = ({ template }: FormModel): Map<string, FieldDefinition> =>
   );
 
 const offers = (field: FieldDefinition, value: unknown): boolean =>
-  field.widgettype === 'combo' && !!optionOf(readOptions(field.widgetinit), keyOf(chosenOf(value)));
+  field.widgettype === 'combo' && !!optionOf(choicesOf(field), keyOf(chosenOf(value)));
 
 export function placesIn(form: FormModel, { values, sought }: Typed): Places {
   const own = new Set(form.typedNames);
