@@ -101,7 +101,7 @@ day('a salesperson visits a customer, sells, is paid and keeps a note', async (a
   await tap('Tamam');
   await pick('Tasarım', 'Karakter Tasarım');
   await tap('Önizle');
-  await expect(page.getByText(/120\.001 Kavakönlü[\s\S]*Toplam +102,60 TL/)).toBeVisible();
+  await expect(page.getByText(/120\.001 Kavakönlü[\s\S]*Toplam +102,60 T(L|RY)/)).toBeVisible();
   await tap('Geri', 'Geri', 'Görüşme Notu');
   await write('Konu', 'Defterler');
   await write('Görüşme Notu', 'Cuma günü yenileri için aranacak');

@@ -106,7 +106,9 @@ export async function firstStop(form: FormModel, sheet: Sheet, io: FormIo): Prom
     if (one) form.demanding.set(true);
     return { text, page: one?.page.pagename, field: one?.fieldname };
   };
-  for (const check of sheet.checks ?? ['must']) {
+  const { checks = [] } = sheet;
+  // Whatever else must hold, what has a star is asked for.
+  for (const check of checks.includes('must') ? checks : (['must', ...checks] as const)) {
     if (check === 'must') {
       if (form.missing().length) {
         // What the form should have fetched is asked for again: there may have been no network.

@@ -113,7 +113,13 @@ export abstract class ShownForm {
     field.look = look;
     const next = sameLook
       ? old.field
-      : { ...dressed(field.template, look), readonly: locked, isscreeenreadonly: viewOnly };
+      : {
+          ...dressed(field.template, look),
+          readonly: locked,
+          isscreeenreadonly: viewOnly,
+          // What nobody can fill in isn't asked for.
+          ...(locked && { mandatory: false }),
+        };
     field.cell.set({ field: next, name: field.name, value });
   }
 

@@ -20,9 +20,8 @@ import type { Check, Form, FormDef, Look, Looks, Patch, Rule, Tie, Values } from
 export const each = (names: string, look: Look): Looks =>
   Object.fromEntries(names.split(' ').map(name => [name, look]));
 
-/** Fields that have nothing to say while the record is as it is: nobody can fill them, so nobody has to. */
-export const closed = (names: string, isClosed: boolean): Looks =>
-  each(names, { lock: isClosed, ...(isClosed && { must: false }) });
+/** Fields that have nothing to say while the record is as it is. */
+export const closed = (names: string, isClosed: boolean): Looks => each(names, { lock: isClosed });
 
 /** Amounts of a given line are for those who have the right; what the user enters himself is no secret to him. */
 export const secretAmounts = (f: Form, right: string, names: string[]): Looks =>
