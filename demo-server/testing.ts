@@ -299,7 +299,7 @@ export function company(user = 'demo', code = 1) {
     result(`${table}_listele`, {
       filters: [{ field, operator: '=', value }],
       params: { __tumdonemler: true },
-    })[0];
+    })?.[0];
 
   return {
     send,
@@ -349,7 +349,7 @@ export function company(user = 'demo', code = 1) {
       call.mockRestore();
       const kullaniciDict = find('sis_kullanici', 'kullaniciadi', user);
       const chosen = Object.keys(emptyCompany()).map(name => [name, (data as Args)[name]]);
-      return { ...Object.fromEntries(chosen), kullaniciDict, kullaniciKey: kullaniciDict._key };
+      return { ...Object.fromEntries(chosen), kullaniciDict, kullaniciKey: kullaniciDict?._key };
     },
     /** The app knows who works with it. */
     enter(): void {

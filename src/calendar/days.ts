@@ -1,5 +1,5 @@
 import { addDays, clockText, type Day, dateOf, dayOf, minuteOfDay, two } from '@/core/days';
-import { keyNumber, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
 import { mobileNumber } from '@/core/phone';
 
 /** Kinds of reminders that go to an address. */
@@ -162,7 +162,7 @@ export function cardOf(held: Held, record: Held, user: unknown, isNew: boolean):
     mod: held.tumgun ? 2 : 1,
     mod_txt: held.tumgun ? ALL_DAY : 'Normal',
     renk: held.renk,
-    kullanicikeys: calendar ? [] : [user, ...(held.paylas ?? [])].map(keyNumber),
+    kullanicikeys: calendar ? [] : [user, ...(held.paylas ?? [])].filter(hasKey).map(keyNumber),
     _key_sis_takvim: calendar || (isNew ? '' : 0),
     hatirlatmatipi1: kind,
     hatirlatmazamani1: kind ? String(held.hatirlatmazamani1 || 0) : '',

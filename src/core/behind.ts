@@ -42,10 +42,18 @@ const ofLogin = () => String(data.loginSerial);
 /** Whose data it is: that of one login, company and period. */
 export const ofPeriod = () => [data.loginSerial, data.firma_kodu, data.donem_kodu].join('/');
 
-/** Finds the user's own row. The server can write his name with other capitals than he has typed at the login. */
+/** Why what belongs to the user himself can't be had: he isn't found among users that he may not list. */
+export const NO_USERS = 'Kullanıcı listesini görme yetkiniz yok.';
+
+/**
+ * Finds the user's own row. The server can write his name with other capitals than he has typed at the login. Who may not list the
+ * users goes on without.
+ */
 export const ownUser = behind(ofPeriod, async () => {
   const asked = listArgs({ limit: 0, offset: 0 });
-  const rows = rowsOf(await webservice.call<Company['firmsInfo'][]>('sis_kullanici_listele', asked, quietly));
+  const outcome = await webservice.call<Company['firmsInfo'][]>('sis_kullanici_listele', asked, quietly);
+  if (outcome.state === 'refused') infoPanel.note(translate._(NO_USERS));
+  const rows = outcome.state === 'refused' ? [] : rowsOf(outcome);
   if (!rows) return false;
   const upper = (name: unknown) => String(name ?? '').toLocaleUpperCase('tr');
   data.kullaniciList = rows.filter(Boolean);

@@ -173,6 +173,9 @@ export const data = {
   },
 };
 
+/** The user, where people are named by their keys. Not everybody knows his own. */
+export const ownKeys = (): Key[] => (hasKey(data.kullaniciKey) ? [data.kullaniciKey!] : []);
+
 /** Whether this user has stored a row; undefined where it doesn't say so. */
 export function isOwn(row: Row): boolean | undefined {
   const by = keyOf(row._user);

@@ -1,5 +1,5 @@
 import { ownUser } from './behind';
-import { data } from './data';
+import { data, ownKeys } from './data';
 import { hasKey, type Key } from './keys';
 import { type CallOptions, listArgs, type Outcome, webservice } from './webservice';
 
@@ -13,7 +13,7 @@ interface Preference {
 /** What the server keeps for the user, each under a code of its own. */
 export const preferences = {
   async read(tercihkodu: string, options?: CallOptions): Promise<Outcome<Preference[]>> {
-    if (!(await ownUser.read())) return { state: 'unknown', unsent: true };
+    if (!(await ownUser.read()) || !ownKeys().length) return { state: 'unknown', unsent: true };
     return webservice.call(
       'sis_kullanici_tercihi_listele',
       listArgs({
@@ -35,7 +35,7 @@ export const preferences = {
     key?: unknown,
     options?: CallOptions,
   ): Promise<Outcome<Key>> {
-    if (!(await ownUser.read())) return { state: 'unknown', unsent: true };
+    if (!(await ownUser.read()) || !ownKeys().length) return { state: 'unknown', unsent: true };
     const kart = { _key_sis_kullanici: data.kullaniciKey, tercihkodu, tercih };
     return hasKey(key)
       ? webservice.call('sis_kullanici_tercihi_guncelle', { kart: { _key: key, ...kart } }, options)

@@ -1,12 +1,14 @@
 import type { ComponentType } from 'react';
 import { Cell } from './cell';
+import type { ListFilterEntry } from './data';
 
 /**
  * A screen is a component, or a definition that one of the engines draws. Engines add their `draw` to what they
  * define, so the registry needs to know none of them. A list's `method` gives its rows: fields that point into the list
- * look typed codes up there.
+ * look typed codes up there, among those that are `offered`.
  */
-type Drawable = ComponentType<any> | { draw: ComponentType<any>; method?: string };
+type Drawable =
+  ComponentType<any> | { draw: ComponentType<any>; method?: string; offered?(): ListFilterEntry[] };
 export type ScreenTable = Record<string, () => Promise<Drawable>>;
 
 /**

@@ -1,9 +1,10 @@
-import { ownUser } from '@/core/behind';
+import { NO_USERS, ownUser } from '@/core/behind';
 import { type Conversation, chat, isChatRoute } from '@/core/chat';
-import { data } from '@/core/data';
+import { data, ownKeys } from '@/core/data';
 import { sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation, route } from '@/core/navigation';
+import { translate } from '@/core/translate';
 import { listArgs, type Outcome, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { onPushMessage } from '@/platform/push';
@@ -26,6 +27,7 @@ export async function countUnread(): Promise<void> {
 export async function loadConversations(silent = true): Promise<Outcome<Conversation[]>> {
   // Without it nobody could tell one's own messages from others'.
   if (!(await ownUser.read())) return { state: 'unknown' };
+  if (!ownKeys().length) return { state: 'refused', reply: { code: 401 }, reasons: [translate._(NO_USERS)] };
   const outcome = await webservice.call<Conversation[]>(
     'sis_sohbet_listele',
     listArgs({

@@ -4,6 +4,8 @@ import { webservice } from '@/core/webservice';
 import { outside } from '@/framework/io';
 import { addVisit, readDay } from './calls';
 
+data.kullaniciKey = 7;
+
 test('who writes on after an end without an answer reads what the stored one lacks', async () => {
   const stored: object[] = [];
   let isDark = false;

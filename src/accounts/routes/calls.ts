@@ -1,6 +1,7 @@
+import { NO_USERS } from '@/core/behind';
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { data, type ListFilterEntry } from '@/core/data';
+import { data, type ListFilterEntry, ownKeys } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { type Key, keyOf, keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -105,6 +106,7 @@ async function customersOf(date: string): Promise<Answer<RouteCustomer[]>> {
 
 /** All of it or nothing: half a day would let somebody start it twice, or end it too early. */
 export async function readDay(): Promise<Answer<RouteDay>> {
+  if (!ownKeys().length) return { reason: translate._(NO_USERS) };
   const now = await serverTime();
   if ('reason' in now) return now;
   const [customers, visits] = await Promise.all([customersOf(now.value.date), visitsOf(now.value.date)]);

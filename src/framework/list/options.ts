@@ -22,6 +22,7 @@ export const status = (title = 'Aktif - Pasif', key = 'durum'): Option => ({
     [ALL, 'Hepsi'],
   ],
   start: 'A',
+  offers: true,
 });
 
 export const YES_NO = (yes: string, no: string): Choice[] => [
@@ -54,6 +55,7 @@ const branchOption = (
   key,
   title: 'Şube',
   scope: true,
+  offers: true,
   choices: c => [
     [own(c), 'Yetkili Olduğum Şubeler'],
     ...offered(c).map((row): Choice => [keyText(row._key), row.subeadi]),

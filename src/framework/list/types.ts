@@ -133,6 +133,8 @@ export interface Option<L = any> {
   part?(value: any, c: Ctx<L>): Part;
   /** Limits what the user may see (a branch, a department): sent behind the user's own filter. */
   scope?: boolean;
+  /** What the list begins with also says which records a typed code may mean: no passive ones, none of other branches. */
+  offers?: true;
   /** The other one of two options of which only one holds: a choice in one clears the other. */
   or?: string;
   /** Remembered on the device. */

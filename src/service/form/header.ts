@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, ownKeys } from '@/core/data';
 import { clock, timeOf, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
@@ -201,7 +201,7 @@ function sent({ _key, ...body }: Values, f: Form): Values {
         irsaliye_cikis_tarihi: f.v.giristarihi,
         irsaliye_cikis_saati: f.v.girissaati,
       }),
-    ...(isNew && !body.takipcikullanicikeys?.length && { takipcikullanicikeys: [data.kullaniciKey] }),
+    ...(isNew && !body.takipcikullanicikeys?.length && { takipcikullanicikeys: ownKeys() }),
   };
 }
 

@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, ownKeys } from '@/core/data';
 import { whileSending } from '@/core/info';
 import { hasKey, keyNumber, keyOf, keyText, sameKey } from '@/core/keys';
 import { translate } from '@/core/translate';
@@ -209,7 +209,7 @@ const followers = ({ takipcikullanicikeys: keys }: ServiceRow) =>
 export async function follow(io: Io, listed: ServiceRow): Promise<boolean> {
   const row = await whileSending(rowNow(io, listed._key));
   if (!row) return false;
-  const keys = [...followers(row), data.kullaniciKey].map(keyNumber);
+  const keys = [...followers(row), ...ownKeys()].map(keyNumber);
   const isIn = (now: ServiceRow) => followers(now).some(key => sameKey(key, data.kullaniciKey));
   return (await updateForm(io, row, { takipcikullanicikeys: keys }, isIn)).state === 'stored';
 }

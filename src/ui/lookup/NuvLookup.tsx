@@ -6,6 +6,7 @@ import { moment } from '@/core/moment';
 import { navigation, ScreenId } from '@/core/navigation';
 import { isRetailCode } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { reasonOf, rowsOf } from '@/core/webservice';
 import { isHalfWritten } from '../fields/editing';
 import type { FieldAction, FieldProps } from '../fields/Field';
 import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
@@ -17,12 +18,12 @@ import {
   type LookupResult,
   type LookupTarget,
   metBefore,
-  methodBehind,
   onLeaving,
   type Row,
   recordIn,
   resultOf,
   screenOf,
+  sourceBehind,
   track,
   unanswered,
 } from './lookup';
@@ -145,15 +146,17 @@ export function NuvLookup(p: NuvLookupProps) {
 
   async function search(typed: string, isScanned = false) {
     const mine = ++newest.current;
-    const [method, filter] = await Promise.all([methodBehind(p.targetscreenid), narrow()]);
-    const rows = method ? await findByCode({ ...latest.current, filter }, typed) : undefined;
+    const [source, filter] = await Promise.all([sourceBehind(p.targetscreenid), narrow()]);
+    const found = source?.method ? await findByCode({ ...latest.current, filter }, typed) : undefined;
+    const rows = rowsOf(found);
     const { sought } = latest.current;
     const isFront = !screen || navigation.currentComponentId() === screen;
     const mayOpen = isSeen.current && isFront && !isHalfWritten();
     // Something else was typed here after the field was out of sight, or chosen from elsewhere.
     if (mine !== newest.current || (sought && sought()?.text.trim() !== typed)) return;
     if (!latest.current.onUnresolved && recordIn(latest.current.value)) change();
-    else if (method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
+    else if (source?.method === '') keep(typed, 'Bu kod burada aranamıyor, listeden seçin.');
+    else if (found?.state === 'refused') keep(typed, reasonOf(found));
     else if (!rows) {
       // Nobody knows whose code it is. It stays, to be tried again: the record before it isn't what the user wants.
       keep(typed, 'Sunucuya erişilemiyor!', true);
@@ -257,7 +260,7 @@ export function NuvLookup(p: NuvLookupProps) {
         newest.current++;
         p.onUnresolved?.();
         // What the list says of itself is there by the time the code is typed.
-        if (!own) void methodBehind(p.targetscreenid);
+        if (!own) void sourceBehind(p.targetscreenid);
         type(typed ?? '');
       }}
       onDone={leave}

@@ -4,7 +4,7 @@ import type { ListFilterEntry } from '@/core/data';
 import { hasKey, type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { definitionOf } from '@/core/registry';
-import { SHORT_LIMIT, webservice } from '@/core/webservice';
+import { type Outcome, rowsOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 
 export type { Row };
 
@@ -50,16 +50,22 @@ export function onLeaving(before: string, typed: string): 'nothing' | 'clear' | 
 /** A browser brings a list's declaration when it is first asked for. Who saves meanwhile waits no longer than this. */
 const DECLARED_MS = SHORT_LIMIT;
 
+/** Where a target's list gets its rows, and which of them it offers. */
+interface Source {
+  method: string;
+  offered?(): ListFilterEntry[];
+}
+
 /**
- * The method behind a target's list, as the list declares it. "" where this build has no such list, undefined when
+ * What stands behind a target's list, as the list declares it. Its method is "" where this build has no such list; undefined when
  * its declaration didn't come.
  */
-export const methodBehind = (targetscreenid: string): Promise<string | undefined> =>
+export const sourceBehind = (targetscreenid: string): Promise<Source | undefined> =>
   new Promise(resolve => {
     const late = setTimeout(resolve, DECLARED_MS);
     void Promise.resolve(definitionOf(screenOf(targetscreenid)))
       .then(
-        list => resolve((list && 'method' in list && list.method) || ''),
+        list => resolve(list && 'method' in list && list.method ? (list as Source) : { method: '' }),
         () => resolve(undefined),
       )
       .finally(() => clearTimeout(late));
@@ -84,25 +90,28 @@ export const orGivenUp = <T>(answer: Promise<T>): Promise<T | undefined> =>
   });
 
 /** Rows of the target's list. Undefined when there was no answer: that is not "none". */
-async function rowsOf(target: LookupTarget, params: object, limit: number): Promise<Row[] | undefined> {
-  const method = await methodBehind(target.targetscreenid);
-  if (!method) return undefined;
-  const query = { filters: [...(target.filter ?? [])], sorts: [], params: { ...params }, limit, offset: 0 };
-  const outcome = await orGivenUp(webservice.call<Row[]>(method, query, { ms: SHORT_LIMIT }));
-  if (outcome?.state !== 'done') return undefined;
-  return Array.isArray(outcome.reply.result) ? outcome.reply.result : [];
+async function read(
+  target: LookupTarget,
+  filters: readonly ListFilterEntry[],
+  params: object,
+  limit: number,
+): Promise<Outcome<Row[]> | undefined> {
+  const method = (await sourceBehind(target.targetscreenid))?.method;
+  const query = { filters, sorts: [], params: { ...params }, limit, offset: 0 };
+  return method ? orGivenUp(webservice.call<Row[]>(method, query, { ms: SHORT_LIMIT })) : undefined;
 }
 
 /** Lists that understand no alternatives. */
 const PLAIN_WHERE = ['sis9150i'];
 
-/** At most ten rows: enough to tell one from several. */
-export function findByCode(target: LookupTarget, code: string): Promise<Row[] | undefined> {
+/** Of what its list offers at most ten rows: enough to tell one from several. */
+export async function findByCode(target: LookupTarget, code: string): Promise<Outcome<Row[]> | undefined> {
+  const source = await sourceBehind(target.targetscreenid);
   const condition = [target.targetresultkey, code];
   const params = PLAIN_WHERE.includes(target.targetscreenid.toLowerCase())
     ? { __where: [{ AND: [{ AND: [condition] }] }] }
     : { __whereOR: [{ OR: [{ AND: [condition] }] }] };
-  return rowsOf(target, params, 10);
+  return read(target, [...(target.filter ?? []), ...(source?.offered?.() ?? [])], params, 10);
 }
 
 /** What was found by its key, so that a field isn't empty for a moment each time its page comes into view. */
@@ -116,7 +125,7 @@ export const metBefore = (target: LookupTarget, key: Key): Row | undefined => me
 export async function findByKey(target: LookupTarget, key: Key): Promise<Row | undefined> {
   const name = nameIn(target, key);
   const limit = screenOf(target.targetscreenid) === 'Sis3100' ? 500 : 10;
-  const rows = await rowsOf({ ...target, filter: [] }, { __where: [['_key', '=', key]] }, limit);
+  const rows = rowsOf(await read(target, [], { __where: [['_key', '=', key]] }, limit));
   const row = rows?.find(row => sameKey(row._key, key));
   if (met.size > MET) met.clear();
   if (row) met.set(name, row);

@@ -1,0 +1,56 @@
+import { ownUser } from '@/core/behind';
+import { data } from '@/core/data';
+import { registerScreens } from '@/core/registry';
+import { webservice } from '@/core/webservice';
+import { OpenForm } from '@/framework/form/open';
+import { testIo } from '@/framework/form/testing';
+import { outside } from '@/framework/io';
+import { findByCode } from '@/ui/lookup/lookup';
+import { declaredScreens } from '../demo-server/declared.ts';
+import { company } from '../demo-server/testing.ts';
+
+const screens = declaredScreens(require);
+registerScreens(Object.fromEntries([...screens].map(([name, load]) => [name, async () => load()])));
+
+/** Somebody with his own rights, as the app knows him after the login. */
+async function enter(user: string, code = 2) {
+  const there = company(user, code);
+  Object.assign(data, await there.session());
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args) as any);
+  return there;
+}
+
+test('a typed code finds what its list would offer: no passive customer, and none of another branch', async () => {
+  const { colleague, find } = await enter('depo', 1);
+  const { _key } = find('scf_carikart', 'carikartkodu', '120.002');
+  const coast = find('sis_sube', 'subeadi', 'Sahil')._key;
+  colleague('scf_carikart_guncelle', { kart: { _key, _key_sis_sube: coast } }, 'demo');
+  const target = { targetscreenid: 'scf1100', targetresultkey: 'carikartkodu' };
+  const found = async (no: string) => {
+    const outcome: any = await findByCode(target, no);
+    return outcome.reply.result.map((row: any) => row.carikartkodu);
+  };
+  expect([await found('120.001'), await found('120.005'), await found('120.002')]).toEqual([
+    ['120.001'],
+    [],
+    [],
+  ]);
+});
+
+test('who may not list the users works on without them', async () => {
+  const { send } = await enter('teknisyen');
+  expect(send('sis_kullanici_listele').state).toBe('refused');
+  expect(await ownUser.read()).toBe(true);
+});
+
+test.each(['Scf1301', 'Bcs1101'])('%s tells its amounts to who may see no balance', async name => {
+  const { send, result } = await enter('muhasebe');
+  const { def } = screens.get(name)!();
+  const [data] = result(`${def.api}_listele`, { limit: 1, params: { __tumdonemler: true } });
+  const session = () => ({ ...outside.session(), may: (right: string) => !/^gen\.scf\.scf1100/.test(right) });
+  const io = { ...testIo({ server: send }), session };
+  const open = new OpenForm(def, { mod: 'Modify', data }, io, () => {});
+  await open.load();
+  expect(open.form!.secretIn('m_kalemler')).toEqual([]);
+  expect(def.facts(open.form).join()).toMatch(/: [\d ]+,\d\d/);
+});
