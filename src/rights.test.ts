@@ -5,8 +5,10 @@ import { webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import { outside } from '@/framework/io';
+import { menuEntries, withScreen } from '@/framework/list/actions';
 import { findByCode } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';
+import { openList } from '../demo-server/opened.ts';
 import { company } from '../demo-server/testing.ts';
 
 const screens = declaredScreens(require);
@@ -35,6 +37,22 @@ test('a typed code finds what its list would offer: no passive customer, and non
     [],
     [],
   ]);
+});
+
+test.each([
+  ['moves no production order on', 'Ure3000', 'onaydurumu', 'ure.ure3000.03'],
+  ['puts no talk into the calendar', 'Gts2000', 'takvim_ekle', 'gen.sis.sis4100.02'],
+])('whoever may only look %s', async (_, name, key, right) => {
+  const { result } = await enter('demo', 1);
+  const offered = async () => {
+    const [list] = await openList(name, screens.get(name)!().def, {});
+    const [row] = result(list!.body.method, { limit: 1, params: { __tumdonemler: true } });
+    return menuEntries(withScreen(list!), row).map(one => one.key);
+  };
+  expect(await offered()).toContain(key);
+  const held = Object.entries(data.firmaYetkiListesi).filter(([one]) => !one.endsWith(right));
+  data.firmaYetkiListesi = Object.fromEntries(held);
+  expect(await offered()).not.toContain(key);
 });
 
 test('who may not list the users works on without them', async () => {

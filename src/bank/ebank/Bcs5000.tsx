@@ -9,6 +9,8 @@ import { navigation } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
 import { translate } from '@/core/translate';
 import { reasonOf, resultOf, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { BANK_ACCOUNTS } from '@/framework/records/amounts';
 import { Failed } from '@/shell/ScreenState';
 import { Icon } from '@/ui/buttons/Icon';
 import { InBar } from '@/ui/buttons/InBar';
@@ -27,6 +29,7 @@ import {
   iconFile,
   totalsOf,
   totalText,
+  withoutBalances,
 } from './board';
 
 const ALL = '0';
@@ -74,7 +77,8 @@ export function Bcs5000({ componentId, title = 'E-Banka' }: { componentId: strin
     // Whatever the banks answer, the server may know something new, also of a branch that is chosen meanwhile.
     if (fresh) await webservice.call('bcs_ebanka_guncel_verileri_al');
     await newest(readBanks(wanted.current), answer => {
-      setBanks(resultOf(answer) || []);
+      const rows = resultOf(answer) || [];
+      setBanks(zxcommon.getAuth(BANK_ACCOUNTS) ? rows : rows.map(withoutBalances));
       setProblem(answer.state === 'done' ? undefined : reasonOf(answer));
       setBusy(false);
     });
@@ -199,9 +203,11 @@ function Bank({ bank, at, isOpen, onToggle }: BankProps) {
           <BankIcon name={bank.ebanka_adi} />
           <View style={styles.fill}>
             <Text style={[styles.text, styles.strong]}>{bank.aciklama}</Text>
-            <Text numberOfLines={2} style={styles.text}>
-              {`${translate._('T.bakiye')}: ${balanceText(bank.bakiyeler)}`}
-            </Text>
+            {bank.bakiyeler ? (
+              <Text numberOfLines={2} style={styles.text}>
+                {`${translate._('T.bakiye')}: ${balanceText(bank.bakiyeler)}`}
+              </Text>
+            ) : null}
           </View>
         </Pressable>
       </View>
@@ -228,10 +234,12 @@ function Account({ account, at }: { account: EbankAccount; at: number }) {
       <View style={styles.icon}>{icon ? <Icon name={icon} /> : null}</View>
       <View style={styles.fill}>
         <Text style={styles.text}>{accountTitle(account)}</Text>
-        <Text style={styles.text}>
-          <Text style={styles.strong}>{`${translate._('Bakiye')}: `}</Text>
-          {accountBalance(account)}
-        </Text>
+        {account.bakiye === undefined ? null : (
+          <Text style={styles.text}>
+            <Text style={styles.strong}>{`${translate._('Bakiye')}: `}</Text>
+            {accountBalance(account)}
+          </Text>
+        )}
       </View>
     </Pressable>
   );

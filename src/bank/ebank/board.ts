@@ -10,7 +10,7 @@ export interface EbankAccount {
   /** "B": blocked at the bank. */
   durum?: string;
   dovizadi: string;
-  bakiye: number | string;
+  bakiye?: number | string;
   hesapturu?: string | number;
 }
 export interface Ebank {
@@ -21,6 +21,12 @@ export interface Ebank {
   bakiyeler?: Record<string, number | string>;
   hesaplar?: EbankAccount[];
 }
+
+/** For whoever may see no balances. */
+export const withoutBalances = ({ bakiyeler, hesaplar, ...bank }: Ebank): Ebank => ({
+  ...bank,
+  hesaplar: hesaplar?.map(({ bakiye, ...account }) => account),
+});
 
 /** With points between groups and a comma before the kuruş, in every language of the app. */
 const LOOK = { separator: '.', mark: ',' } as const;
@@ -40,7 +46,7 @@ export const totalText = (sum: Big): string => showNumber(sum, undefined, LOOK);
 export function totalsOf(banks: readonly Ebank[]): Map<string, Big> {
   const totals = new Map<string, Big>();
   for (const { dovizadi, bakiye } of banks.flatMap(bank => bank.hesaplar ?? []))
-    totals.set(dovizadi, (totals.get(dovizadi) ?? new Big(0)).plus(amount(bakiye)));
+    if (bakiye !== undefined) totals.set(dovizadi, (totals.get(dovizadi) ?? new Big(0)).plus(amount(bakiye)));
   return totals;
 }
 

@@ -72,7 +72,7 @@ const calendarEntry = to<Note>(
       .join('\n'),
     title: 'Takvim girdisi',
   }),
-  { key: 'takvim_ekle' },
+  { key: 'takvim_ekle', right: 'gen.sis.sis4100.02' },
 );
 
 /** Pictures are kept with the task that the talk was about. */

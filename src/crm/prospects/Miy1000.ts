@@ -1,10 +1,8 @@
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
-import { keyText } from '@/core/keys';
 import { defineList } from '@/framework/list/define';
 import { files, form, photos, report, to, usual } from '@/framework/list/entries';
-import { yesNo } from '@/framework/list/options';
-import type { Choice, Row } from '@/framework/list/types';
+import { branches, yesNo } from '@/framework/list/options';
+import type { Row } from '@/framework/list/types';
 import { newTask } from '@/framework/records/entries';
 import { design } from '@/framework/rows/design';
 import { newOpportunity } from './newOpportunity';
@@ -29,16 +27,7 @@ export const Miy1000 = defineList<Row>({
   search: ['unvan', 'tckimlikno', 'verginumarasi', 'carikartkodu'],
   options: [
     { ...yesNo('_carilerigoster', 'Carileri Göster', 'False'), kept: true },
-    {
-      key: '_key_sis_sube',
-      title: 'Şube',
-      choices: () => [
-        ['', 'Yetkili Olduğum Şubeler'],
-        ...data.subeler.map(({ _key, subeadi }): Choice => [keyText(_key), subeadi]),
-      ],
-      start: '',
-      part: key => (key ? { filters: [['_key_sis_sube', '=', key]] } : {}),
-    },
+    branches('_key_sis_sube', { none: true }),
     {
       key: 'durum',
       title: 'Durum',

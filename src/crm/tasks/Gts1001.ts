@@ -6,7 +6,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { type Entry, emptiedBy, sameNamed } from '@/framework/form/offered';
 import { choicesOf, valueName } from '@/framework/form/template';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Form, Rule, Tab, Values } from '@/framework/form/types';
 import { each, startSalesPerson } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
@@ -159,6 +159,13 @@ function contacts(f: Form): [string, string, string][] {
   ];
 }
 
+/** What has been said and attached is changed, and removed, under the same rights as in the list of notes. */
+const ofOthers: Pick<Tab, 'fixed' | 'keep'> = {
+  fixed: (line, f) => hasKey(line._key) && !f.may('gts.gts2000.03'),
+  keep: (_, line, f) =>
+    hasKey(line._key) && !f.may('gts.gts2000.04') ? 'Görüşme notlarını silme yetkiniz yok.' : undefined,
+};
+
 export const Gts1001 = defineForm({
   code: 'Gts1001',
   // A copy is where its source was: of a finished task it is finished, too, unless somebody notices.
@@ -216,6 +223,7 @@ export const Gts1001 = defineForm({
     {
       tag: 'm_notlar',
       form: 'Gts1001Notlar',
+      ...ofOthers,
       gone: 'Not silindi.',
       add: f => f.may('gts.gts2000.02'),
       card: design(
@@ -226,6 +234,7 @@ export const Gts1001 = defineForm({
     {
       tag: 'm_belgeler',
       form: 'Gts1001Belgeler',
+      ...ofOthers,
       first: openedFor,
       gone: 'Belge silindi.',
       add: f => f.may('gts.gts2000.02'),

@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { valueName } from '@/framework/form/template';
 import { outside } from '@/framework/io';
+import { maySeePrices } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ItemEdit } from '@/framework/session/itemEdit';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
@@ -54,7 +55,9 @@ function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unkno
   const unit = card.m_birimler?.find((one: Row) => sameKey(one._key, chosen));
   return [1, 2].flatMap(n => {
     const field = of.par(`scf.sif.stokbilgigostermodu.fiyat${n}`);
-    return field && unit ? [[of.par(`scf.stok.${field}`) ?? field, unit[field]] as [string, unknown]] : [];
+    return field && unit && maySeePrices(field, of.may)
+      ? [[of.par(`scf.stok.${field}`) ?? field, unit[field]] as [string, unknown]]
+      : [];
   });
 }
 

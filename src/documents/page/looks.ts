@@ -113,6 +113,9 @@ export function isAccountBound(of: Entry, lines: Row[] = []): boolean {
   return of.type === 'IRS' && bound('_key_scf_siparis_kalemi', 'scf.irsaliye.siparis.carikilitleme');
 }
 
+/** It changes what everything costs, in the header as in a line. */
+const mayChangeRate = (of: Entry): boolean => mayChangeFooters(of) && of.may('gen.sis.sis1250.06');
+
 /** How the document's numbers are drawn. Purchases carry the number that the supplier gave them. */
 function numberSeries(of: Entry, doc: Row): Looks {
   const { type, sub, kind } = of;
@@ -163,7 +166,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
     _key_sis_depo_dest: { choices: warehousesOf(doc._key_sis_sube_dest) },
     karsifirma: { show: type === 'IRS' && ['2', '3', '13'].includes(turu) },
     ...each(WITHHOLDING.join(' '), { show: (type === 'FAT' || type === 'SIP') && withholds(of) }),
-    dovizkuru: { lock: sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },
+    dovizkuru: { lock: !mayChangeRate(of) || sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },
   };
   if (type === 'FAT') {
     Object.assign(
@@ -253,7 +256,7 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   if (!prices) put('yerelbirimfiyati anabirimfiyati', { lock: true });
   put('_key_sis_doviz', { lock: !taxes });
   put('dovizkuru', {
-    lock: !taxes || !of.may('gen.sis.sis1250.06') || sameKey(keyOf(line._key_sis_doviz), mainCurrency),
+    lock: !mayChangeRate(of) || sameKey(keyOf(line._key_sis_doviz), mainCurrency),
   });
   if (['SIP', 'TEK', 'IRS', 'FAT'].includes(type)) put('kdvdurumu kdv', { lock: !taxes });
   if (type === 'SIP' || type === 'TEK') put('kdvtevkifatorani', { lock: !taxes });

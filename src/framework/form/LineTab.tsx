@@ -65,7 +65,7 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
     return showLineMenu({
       name: called(line),
       open: tab.form ? () => editLine(outside, form, tab.tag, line.id) : undefined,
-      looks: locked || tab.fixed?.(line.values),
+      looks: locked || tab.fixed?.(line.values, form),
       own: own.map(({ key, text }) => ({
         key,
         text,

@@ -37,7 +37,7 @@ export async function editLine(
 ): Promise<boolean> {
   const { form: screen, take, fixed } = form.tab(tag) ?? {};
   const line = form.tabLines(tag).list.find(one => one.id === id);
-  const locked = form.viewOnly.get() || form.linesLocked || !!(line && fixed?.(line.values));
+  const locked = form.viewOnly.get() || form.linesLocked || !!(line && fixed?.(line.values, form));
   if (take && id === undefined && !locked && !left) {
     const taken = await take(form, ioOf(io, form));
     for (const values of taken ?? []) form.tabLines(tag).add({ values, names: Object.keys(values) });

@@ -143,7 +143,7 @@ export const doubles = ({ body, base, lines }: SentForm): boolean =>
 function adopted(
   kept: KeptLines,
   stored: readonly Row[],
-  tab?: Tab,
+  isFixed: (line: Row) => boolean = () => false,
   sent?: SentLines,
   went?: readonly Row[],
 ): KeptLines {
@@ -170,7 +170,7 @@ function adopted(
     return one ? { ...line, inner: inside(line, one, change.inner) } : line;
   });
   const same = take(lines, ({ values }, one) => isLike(values, one));
-  const list = take(same, (_, one) => !tab?.fixed?.(one));
+  const list = take(same, (_, one) => !isFixed(one));
   const own = went ? there.filter(line => went.some(one => isLike(one, line))) : there;
   return { list, removed: [...kept.removed, ...own.map(line => line._key)], base: [...stored] };
 }
@@ -182,7 +182,13 @@ export function sinceThen(
   { body, base, lines }: SentForm,
 ): Required<State<KeptForm>> {
   const { head, list } = stateOf(form, undefined, (tag, kept) =>
-    adopted(kept, record[tag] ?? [], form.tab(tag), lines?.[tag], base ? undefined : body[tag]),
+    adopted(
+      kept,
+      record[tag] ?? [],
+      line => !!form.tab(tag)?.fixed?.(line, form),
+      lines?.[tag],
+      base ? undefined : body[tag],
+    ),
   );
   // The earlier try's own changes count as the state before: else they would look like a colleague's. So does what a colleague
   // has corrected of a new record: else it would be changed back.

@@ -234,7 +234,7 @@ export interface Tab {
    */
   hidden?: Record<string, string[]>;
   /** Lines that can be looked at and removed, but not changed. */
-  fixed?(line: Values): boolean;
+  fixed?(line: Values, form: Form): boolean;
   /** Lines that aren't sent. */
   skip?(line: Values): boolean;
   /** What a copied line has other than its source; `undefined` leaves a value behind. */

@@ -19,7 +19,7 @@ test.each<[string, object, How, string, string]>([
   ['a record is changed with both rights', brand, 'Modify', 'view change', 'Modify'],
   ['without the right to change it is looked at', brand, 'Modify', 'view', 'View'],
   ['and without any it isn’t opened at all', brand, 'Modify', '', `${NO_RIGHT}Marka Bilgileri`],
-  ['a copy shows the record too', brand, 'copy', 'add', `${NO_RIGHT}Marka Bilgileri`],
+  ['a copy is a new record', brand, 'copy', 'add', 'Modify'],
   ['what belongs to another list has that one’s rights', invoice, 'View', 'view change', `${NO_RIGHT}Fatura`],
   ['whatever the list it is opened from allows', invoice, 'Modify', 'fat.01 fat.03', 'Modify'],
   [

@@ -57,7 +57,7 @@ const rightTo = ({ rights }: RecordForm, to: 'view' | 'change', c: Pick<Ctx, 'ri
 /** Whether a list offers to change this row. */
 export const mayChange = (body: ListBody<any, any>, row: Row, c: Ctx): boolean => {
   const record = c.rights.change && openable(body, row, c);
-  return Boolean(record && rightTo(record, 'change', c));
+  return Boolean(record && rightTo(record, 'view', c) && rightTo(record, 'change', c));
 };
 
 type Opener = Pick<Ctx, 'rights' | 'can' | 'period'>;
@@ -90,7 +90,8 @@ export function openRecord(
   more?: Params,
 ): void {
   const { screen, title, template } = record;
-  const view = rightTo(record, 'view', c);
+  // A copy is a new record.
+  const view = how === 'copy' || rightTo(record, 'view', c);
   const obstacle = !navigation.isRegistered(screen)
     ? `${translate._(title)}: ${translate._('Bu ekran mobil uygulamada henüz yok.')}`
     : row && !view

@@ -107,6 +107,10 @@ export function hiddenAmounts(method: string, can: (right: string) => boolean): 
     });
 }
 
+/** Prices stand in ten lists: the first five are for selling, and whoever sells needn't know the others. */
+export const maySeePrices = (field: unknown, can: (right: string) => boolean): boolean =>
+  can(Number(/\d+$/.exec(String(field))?.[0]) > 5 ? 'scf.scf2100.15' : 'scf.scf2100.14');
+
 /** Reports, and the calls that bring an electronic document's picture. */
 const statements: [reports: string, rights: string[]][] = [
   ['scf1110a scf1111a scf1140a scf1700a scf9012b scf9014b', [ACCOUNTS]],

@@ -7,12 +7,14 @@ import { ask, choose } from '@/ui/dialogs/dialogs';
 import { DONE, movesFrom, stateChange, stateOption } from '../states';
 
 const CANCELLED = '4';
+/** To move an order on, or to say what was made. */
+export const CHANGE = 'ure.ure3000.03';
 
 /** An order that is done goes through the screen that knows what was really made. */
 const moveOn: Action = {
   key: 'onaydurumu',
   text: 'Durum Değiştir',
-  right: 'view',
+  right: CHANGE,
   async run(row, c) {
     const state = await choose({ title: `Durum: ${row.uretimemrikodu}`, options: movesFrom(row.durum) });
     if (!state) return;

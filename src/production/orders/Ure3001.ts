@@ -2,6 +2,7 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Values } from '@/framework/form/types';
 import { design } from '@/framework/rows/design';
 import { moveRule, stateActions } from '../states';
+import { CHANGE } from './Ure3000';
 
 const read = 'ure_uretim_emri_getir';
 const DOCUMENTS: Record<string, string> = { '1': 'Alınan Sipariş', '2': 'Verilen Sipariş' };
@@ -22,8 +23,12 @@ export const Ure3001 = defineForm({
   api: { get: read, add: read },
   viewOnly: true,
   fit: record => ({ ...record, m_satislar: (record.m_satislar ?? []).map(linked) }),
-  // The order itself is changed in the office; how far it is, by who sees it.
-  actions: stateActions.map(action => ({ ...action, views: true })),
+  // The order itself is changed in the office; how far it is, also here.
+  actions: stateActions.map(({ when, ...action }) => ({
+    ...action,
+    views: true,
+    when: f => f.may(CHANGE) && when!(f),
+  })),
   rules: [moveRule('ure_uretim_emri_durum_degistir', 'URETIMEMRI')],
   tabs: [
     {

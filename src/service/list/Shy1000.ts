@@ -1,7 +1,7 @@
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
-import { type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { servicePriorities } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
@@ -35,13 +35,17 @@ async function departments(): Promise<Choice[]> {
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
+/** Whoever may see only their own department has it in every request. */
+const isRestricted = (c: C) => !c.can('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
+
 const department: Option = {
   key: '_key_sis_departman',
   title: 'Departman',
   scope: true,
-  read: async () => {
+  fixed: isRestricted,
+  read: async c => {
     const all = await departments();
-    return all.length ? [[ALL, '...'], ...all] : [];
+    return isRestricted(c) || !all.length ? all : [[ALL, '...'], ...all];
   },
   start: () => keyText(data.ontanimli__key_sis_departman) || ALL,
 };

@@ -15,6 +15,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
+import { maySeePrices } from '@/framework/records/amounts';
 import { missSound } from '@/platform/sound';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
@@ -43,7 +44,9 @@ const listNumber = (field: string): number | undefined =>
   Number(/^fiyat(\d+)$/.exec(field)?.[1]) || undefined;
 /** Where the company has chosen none, the first one is its price. */
 const shownLists = () =>
-  [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? []);
+  [1, 2, 3]
+    .flatMap(n => listNumber(setting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? [])
+    .filter(n => maySeePrices(n, zxcommon.getAuth));
 const listName = (n: number): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
 
 const branches = (): [string, string][] => [
@@ -173,6 +176,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
     return price && { price, own: list === lists[0] ? reduced(item, price, campaign) : undefined };
   };
   const display = listNumber(setting('gorsel'));
+  const isShown = display && maySeePrices(display, zxcommon.getAuth);
   return (
     <ScrollView contentContainerStyle={styles.result}>
       <Text role="heading" style={styles.name}>
@@ -193,7 +197,10 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
           prices && <PriceBox key={n} name={listName(n)} big={at === 0} {...{ ...prices, withoutVat }} />
         );
       })}
-      {display ? <DisplayPrice list={display} prices={priceIn(display)} rates={rates} /> : null}
+      {lists.length || isShown ? null : (
+        <Text style={styles.text}>{translate._('Fiyatları görme yetkiniz yok.')}</Text>
+      )}
+      {isShown ? <DisplayPrice list={display} prices={priceIn(display)} rates={rates} /> : null}
       {unsure === 'asked' ? <Text style={styles.text}>{translate._('Kampanyaya bakılıyor...')}</Text> : null}
       {pictures.length ? (
         <ScrollView horizontal showsHorizontalScrollIndicator={false}>
