@@ -182,10 +182,10 @@ export function defaultAuthority({ type }: Entry, codes: Codes, cashSlip = false
   return first && { _key: first.key, aciklama: first.aciklama, kod: first.kodu };
 }
 
-/** The barcode bar starts in the company's favourite mode on documents that give goods away. */
-export const startMode = (of: Entry): string | undefined => {
-  const favourite = of.par('scf.sif.ontanimlibarkod');
-  return favourite && favourite !== 'B' && of.sub?.outgoing ? `123${favourite}` : undefined;
+/** What the company reads most, on documents that give goods away: the letters of a usual code, or the key of its own definition. */
+export const usualCode = (of: Entry): string | undefined => {
+  const usual = of.sub?.outgoing && String(of.par('scf.sif.ontanimlibarkod') ?? '');
+  return usual && usual !== 'B' ? usual : undefined;
 };
 
 export const invoicesOfGroup = (group: 'borc' | 'alacak') => turuList('FAT', { group });

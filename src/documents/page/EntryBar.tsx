@@ -2,7 +2,7 @@ import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
-import { depotField, isFull, startMode } from '../entry';
+import { depotField, isFull, usualCode } from '../entry';
 import type { OpenDocument } from './openDocument';
 
 const many = (fieldname: string, targetresultkey: string) => ({
@@ -65,20 +65,22 @@ const ON_LINE = ['123S', '123L'];
 /** How lines come into the document: by code, in bulk, or out of the lists. */
 export function EntryBar({ document }: { document: OpenDocument }) {
   const { of, session, scans } = document;
+  const refuseMode = (key = '') =>
+    of.sub?.serialsOnLine && ON_LINE.includes(key)
+      ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'
+      : undefined;
+  const usual = usualCode(of);
+  const start = MODES.find(({ key }) => key === `123${usual}`)?.key ?? usual;
   return (
     <BarcodeBar
       queue={scans}
-      start={startMode(of)}
+      start={refuseMode(start) ? undefined : start}
       modes={of.sub?.serialsOnLine ? MODES.map(mode => mode.key).filter(key => key !== '123SA') : undefined}
       codes={!isServiceOnly(of.type, of.turu)}
       buttons={buttonsOf(document)}
       isFull={() => isFull(of, session.lines)}
       log
-      refuseMode={key =>
-        of.sub?.serialsOnLine && ON_LINE.includes(key)
-          ? 'Seri ya da lot eklemek için stoğa ait kalem üzerine tıklayınız.'
-          : undefined
-      }
+      refuseMode={refuseMode}
     />
   );
 }

@@ -77,6 +77,12 @@ test.each<[string, object, number, string | string[] | undefined, unknown[]]>([
   expect(sent).toEqual(calls);
 });
 
+test('nobody is asked about lines that aren’t there', async () => {
+  const { road, sent } = await testRoad(invoice, {}, { says: {} });
+  await changeSalesPerson(road, 7);
+  expect(sent[0]![1]).toMatchObject({ deger: 7, params: all });
+});
+
 test('a cleared sales person can stay on the lines', async () => {
   const { road, sent } = await testRoad(invoice, planned, {
     says: { 'Satış Elemanı Değişikliği!': 'Vazgeç' },

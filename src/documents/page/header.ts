@@ -78,7 +78,10 @@ export async function changeHeader(
 
 /** The sales person of the document, and on request of its lines. False: the question was left, nothing changed. */
 export async function changeSalesPerson(road: Road, key: unknown): Promise<boolean> {
-  const { io } = road;
+  const { io, session } = road;
+  const change = async (scope: Scope) =>
+    (await changeHeader(road, PERSON, keyOrZero(key), { update_kalemler: scope })).state === 'done';
+  if (!session.lines.length) return change('tsifm_all');
   const title = 'Satış Elemanı Değişikliği!';
   const answer = hasKey(key)
     ? await io.ask(
@@ -89,8 +92,7 @@ export async function changeSalesPerson(road: Road, key: unknown): Promise<boole
       )
     : await io.ask(title, 'Kalemlerin satış elemanı silinsin mi?', ['Tamam', 'Vazgeç'], 'Warning');
   const scope = scopeOf(answer);
-  if (!scope) return false;
-  return (await changeHeader(road, PERSON, keyOrZero(key), { update_kalemler: scope })).state === 'done';
+  return scope ? change(scope) : false;
 }
 
 const scopeOf = (answer: string | undefined): Scope | undefined =>

@@ -32,7 +32,8 @@ import {
 interface Props {
   componentId: string;
   rowKey: Key;
-  fiyat1: unknown;
+  /** The document's own; without it the server takes that of the line. */
+  fiyat1?: unknown;
   barkod?: string;
   /** The stock, where the opener knows it. */
   title?: string;

@@ -46,6 +46,8 @@ test('packs go to the variants by their own share, also where one is missing', (
       _key_scf_stokkart_ozellik2: '9',
     },
   ]);
+  // From the list of goods they come without a price: the document has its own.
+  expect(entriesOf(grid, both, undefined).some(one => 'birimfiyati' in one)).toBe(false);
 });
 
 test.each<['Barkod' | 'Seri' | 'Lot', BulkRow[], BulkRow[]]>([

@@ -70,6 +70,7 @@ export const sumOf = (cells: Cells, rows: GridRow[], columns: Row[]): string => 
 
 /** One entry per filled cell, row by row. */
 export function entriesOf(grid: Grid, cells: Cells, fiyat1: unknown, more: Row = {}): Row[] {
+  const price = toBig(fiyat1);
   return grid.rows.flatMap(row =>
     grid.columns.flatMap(column => {
       const miktar = toBig(cells[cellName(row, column)]);
@@ -77,7 +78,7 @@ export function entriesOf(grid: Grid, cells: Cells, fiyat1: unknown, more: Row =
       const keys = [column, ...row.values].map(value => String(keyOf(value)));
       return [
         {
-          birimfiyati: toBig(fiyat1)?.toNumber() ?? 0,
+          ...(price && { birimfiyati: price.toNumber() }),
           miktar: miktar.toNumber(),
           ozellikkeys: keys.join('-'),
           ...Object.fromEntries(keys.map((key, n) => [`_key_scf_stokkart_ozellik${n + 1}`, key])),

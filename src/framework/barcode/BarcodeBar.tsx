@@ -44,7 +44,7 @@ interface BarcodeBarProps {
   definitions?: boolean;
   /** Why a mode can't be used on this document. */
   refuseMode?: (key: string) => string | undefined;
-  /** The mode to begin with, "123S". */
+  /** The mode to begin with, "123S", or a definition by its key or its name. */
   start?: string;
   /** Another mode was chosen: what its codes stand for. */
   onKind?: (kind: string) => void;
@@ -122,7 +122,9 @@ export function BarcodeBar({
   const definable = p.definitions ?? offered.length > 1;
   const [chosen, setMode] = useState(start);
   const mode = offered.find(one => one.key === chosen) ?? first;
-  const [definition, setDefinition] = useState<Definition>();
+  // What is scanned before its name has been read is of this kind, too.
+  const isOwn = definable && !!start && !offered.some(one => one.key === start);
+  const [definition, setDefinition] = useState(isOwn ? { key: start, name: '' } : undefined);
   const [cameraOpen, setCameraOpen] = useState(false);
   if (p.isBehind && cameraOpen) setCameraOpen(false);
   const own = useRef<EntryHandle>(null);
@@ -149,6 +151,16 @@ export function BarcodeBar({
     const late = new Promise<undefined>(resolve => setTimeout(resolve, PATIENCE_MS));
     return (await Promise.race([asked.current, late])) ?? [];
   }
+
+  const takeOwn = useEffectEvent((own: Definition[] | undefined) => {
+    if (own && definition?.key === start && !definition?.name)
+      setDefinition(own.find(({ key, name }) => key === start || name === start));
+  });
+  useEffect(() => {
+    if (!isOwn) return;
+    asked.current ??= definitions();
+    void asked.current.then(takeOwn);
+  }, [isOwn]);
 
   async function chooseMode() {
     const own = definable ? await readDefinitions() : [];
@@ -180,7 +192,7 @@ export function BarcodeBar({
     if (button.always || !full()) button.onPress();
   }
 
-  const name = definition?.name ?? translate._(mode.label);
+  const name = definition?.name || translate._(mode.label);
   const hasChoice = definable || offered.length > 1;
   const beside = buttons.filter(button => !button.modes || button.modes.includes(mode.code));
   const { width } = useWindowDimensions();
@@ -253,7 +265,7 @@ export function BarcodeBar({
             key={mode.key}
             ref={entry}
             label={mode.placeholder}
-            placeholder={definition?.name}
+            placeholder={definition?.name || undefined}
             testID={mode.testID}
             maxLength={mode.maxLength}
             quantity={mode.quantity === true && p.quantity !== false}

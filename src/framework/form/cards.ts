@@ -13,7 +13,7 @@ export const ten = (name: string, value: unknown): Values =>
   Object.fromEntries(Array.from({ length: 10 }, (_, i) => [`${name}${i + 1}`, value]));
 
 export const prices = (f: Form): Values => ({
-  ...ten('kdvdurumu', f.par('scf.stok.kdvdurum')),
+  ...ten('kdvdurumu', f.par('scf.stok.kdvdurum') || 'H'),
   ...ten('_key_sis_doviz', f.my.currency),
 });
 

@@ -36,11 +36,12 @@ export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone
 
 const TAXPAYER = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
 
-function kindOf({ widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
+function kindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
   if (widgettype === 'note' || widgettype === 'txe') return 'note';
   if (widgettype === 'telefon' || extra === 'phone') return 'phone';
   if (extra === 'numeric' || TAXPAYER.includes(extra)) return 'digits';
-  return extra === 'email' ? 'email' : 'text';
+  // Not every description says so, and an address in capitals reaches nobody.
+  return extra === 'email' || /e-?(posta|mail)\d?$/i.test(fieldname) ? 'email' : 'text';
 }
 
 const contact = (kind: 'phone' | 'email', text: string): FieldAction => ({

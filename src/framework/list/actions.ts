@@ -173,7 +173,6 @@ async function pickRow(model: ListModel, row: Row): Promise<void> {
   const variants = await navigation.open<unknown[]>('Scf2300Varyant', {
     rowKey: row._key,
     title: row.aciklama,
-    fiyat1: row.fiyat1,
   });
   if (variants?.length) model.ticks.adjust(row, { m_varyantlar: variants });
   else model.ticks.toggle(row);

@@ -1,0 +1,29 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { webservice } from '@/core/webservice';
+import { BarcodeBar } from './BarcodeBar';
+import { type ScanEntry, ScanQueue } from './queue';
+
+const GS1 = 9223365441119000021n;
+
+test('codes are read by the company’s own definition from the first one on, also before its name is there', async () => {
+  let answer: (value: any) => void = () => {};
+  jest.spyOn(webservice, 'call').mockReturnValue(new Promise(come => (answer = come)));
+  const sent: ScanEntry[] = [];
+  const queue = new ScanQueue(async (_, entries) => {
+    sent.push(...entries);
+    return true;
+  });
+  await render(<BarcodeBar queue={queue} start={String(GS1)} />);
+  const read = async (code: string) => {
+    await fireEvent.changeText(screen.getByTestId('barkod-input'), code);
+    await fireEvent(screen.getByTestId('barkod-input'), 'submitEditing', {});
+    await act(() => queue.settled());
+  };
+  await read('0108690000000012');
+  await act(async () =>
+    answer({ state: 'done', reply: { code: 200, result: [{ _key: GS1, kodu: 'GS1' }] } }),
+  );
+  expect(screen.getByLabelText('Barkod türü: GS1')).toBeTruthy();
+  await read('0108690000000029');
+  expect(sent.map(({ kareBarkod }) => kareBarkod)).toEqual([String(GS1), String(GS1)]);
+});
