@@ -1,10 +1,11 @@
 // Everything that must hold before a change lands. The steps that need no browser run side by side.
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { chromium, env, install, root, run } from './tools.mjs';
+import { chromium, env, hasWebKit, install, root, run, WEBKIT } from './tools.mjs';
 
 await install();
 env.CHROMIUM = await chromium();
+const webkit = await hasWebKit();
 // What a machine needs. Settings, whether exported or in .env, would decide what the tests see.
 const MACHINE =
   /^(path|pathext|home|user|userprofile|(local)?appdata|systemroot|comspec|temp|tmp|tmpdir|java_home|chromium|e2e_port|playwright_skip.*|expo_no_.*)$/i;
@@ -60,9 +61,11 @@ const [built] = await Promise.all([
 if (built) {
   await step('oldest browsers', 'node', 'scripts/browsers.ts');
   await step('browser tests', 'playwright', 'test');
+  if (webkit) await step('WebKit', 'node', 'scripts/webkit.ts');
 }
 
 const failed = results.filter(result => result.code);
 if (failed.length) console.log(`Failed: ${failed.map(result => result.name).join(', ')}`);
 console.log(`${results.length - failed.length} passed, ${failed.length} failed`);
+if (!webkit) console.log(`Not tried in WebKit, as on iPhones. What it needs: apt-get install ${WEBKIT}`);
 process.exit(failed.length || !built ? 1 : 0);

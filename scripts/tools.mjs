@@ -61,21 +61,28 @@ const onPath = name =>
     .map(folder => join(folder, name))
     .find(file => existsSync(file));
 
+/** What `find` looks for, if need be out of Debian's packages. */
+async function findOrInstall(find, packages) {
+  if (!find() && process.getuid?.() === 0 && onPath('apt-get')) {
+    console.log(`Installing ${packages} …`);
+    await run('sh', ['-c', `apt-get update -qq && apt-get install -y -qq ${packages} >/dev/null`]);
+  }
+  return find();
+}
+
 /** A browser for the tests: a setting, the one on the path, or Debian's package. */
 export async function chromium() {
   const find = () =>
     process.env.CHROMIUM ||
     ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean);
-  if (!find() && process.getuid?.() === 0 && onPath('apt-get')) {
-    console.log('Installing chromium …');
-    await run('sh', [
-      '-c',
-      'apt-get update -qq && apt-get install -y -qq chromium fonts-liberation >/dev/null',
-    ]);
-  }
-  const found = find();
+  const found = await findOrInstall(find, 'chromium fonts-liberation');
   if (!found) throw new Error('The browser tests need Chromium: install it, or name it in CHROMIUM.');
   return found;
 }
+
+export const WEBKIT = 'webkit2gtk-driver xvfb';
+/** Whether the engine of iPhones is there, and a screen for it. */
+export const hasWebKit = () =>
+  findOrInstall(() => ['WebKitWebDriver', 'Xvfb'].every(onPath), `--no-install-recommends ${WEBKIT}`);
 
 export const version = JSON.parse(readFileSync(join(root, 'package.json'), 'utf8')).version;

@@ -317,30 +317,37 @@ export function EdgeSwipe({ componentId }: { componentId: string }): null {
   return null;
 }
 
+const SPARE = 'spare';
+
 /** Listens to the back key for the whole app; in a browser also to the page being closed or loaded again. */
 export function listenToBack(): () => void {
   if (Platform.OS !== 'web') {
     const listener = BackHandler.addEventListener('hardwareBackPress', back);
     return () => listener.remove();
   }
-  // One spare entry in the browser's history keeps its back button from leaving the page with all that was typed.
-  const stay = () => history.pushState(null, '');
+  // A spare entry in the browser's history keeps its back button from leaving the page with all that was typed. Browsers
+  // pass over an entry that comes without a touch or a key: so the first one makes it, and each Back returns to it.
+  const spare = () => history.state === SPARE || history.pushState(SPARE, '');
   const onKey = (event: KeyboardEvent) => {
-    if (event.key === 'Escape' && !event.defaultPrevented && back()) event.preventDefault();
+    // The only key that doesn't count.
+    if (event.key !== 'Escape') spare();
+    else if (!event.defaultPrevented && back()) event.preventDefault();
   };
   const onPop = () => {
-    stay();
+    if (history.state === SPARE) return;
+    history.forward();
     back();
   };
   const onUnload = (event: BeforeUnloadEvent) => {
     if (anythingUnsaved()) event.preventDefault();
   };
-  stay();
   // On the way down: a text field keeps its keys from coming up.
+  window.addEventListener('click', spare, true);
   window.addEventListener('keydown', onKey, true);
   window.addEventListener('popstate', onPop);
   window.addEventListener('beforeunload', onUnload);
   return () => {
+    window.removeEventListener('click', spare, true);
     window.removeEventListener('keydown', onKey, true);
     window.removeEventListener('popstate', onPop);
     window.removeEventListener('beforeunload', onUnload);

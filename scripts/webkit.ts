@@ -1,0 +1,99 @@
+/**
+ * A road in WebKit, the engine of every iPhone: a person comes from another page, scans an invoice, presses Back and saves.
+ * Debian's packages walk it, told where to go by plain WebDriver calls.
+ */
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdirSync, writeFileSync } from 'node:fs';
+import { type AddressInfo, createServer, type Server } from 'node:net';
+import { join } from 'node:path';
+import { startServer } from '../demo-server/server.ts';
+import { codes } from '../e2e/roads.ts';
+import { serveFolder } from '../e2e/serve.ts';
+import { root } from './tools.mjs';
+
+const screen = spawn('Xvfb', ['-displayfd', '1'], { stdio: ['ignore', 'pipe', 'ignore'] });
+const [display] = await once(screen.stdout, 'data');
+const portOf = (server: Server) => (server.address() as AddressInfo).port;
+const free = createServer().listen();
+await once(free, 'listening');
+const port = portOf(free);
+free.close();
+const env = { ...process.env, DISPLAY: `:${String(display).trim()}` };
+const driver = spawn('WebKitWebDriver', [`--port=${port}`], { env, stdio: 'ignore' });
+const server = await startServer();
+const app = await serveFolder(join(root, 'dist'));
+
+let session = '';
+async function tell(path: string, given?: object): Promise<any> {
+  const answer = await fetch(`http://127.0.0.1:${port}/session${session}${path}`, {
+    method: given ? 'POST' : 'GET',
+    body: JSON.stringify(given),
+  });
+  const { value } = (await answer.json()) as any;
+  if (!answer.ok) throw new Error(value.message || value.error);
+  return value;
+}
+
+/** As a person does: once more, until it works. */
+async function patiently<T>(what: string, act: () => Promise<T>): Promise<T> {
+  for (const began = Date.now(); ; await new Promise(resolve => setTimeout(resolve, 100)))
+    try {
+      return await act();
+    } catch (cause) {
+      if (Date.now() - began > 20_000) throw new Error(what, { cause });
+    }
+}
+
+/** By its text or its name; of several the one in front, which comes last. */
+async function find(name: string): Promise<string> {
+  const value = `(//*[@aria-label="${name}" or @data-testid="${name}" or text()="${name}"])[last()]`;
+  return `/element/${Object.values(await tell('/element', { using: 'xpath', value }))[0]}`;
+}
+const see = (name: string) => patiently(`see ${name}`, () => find(name));
+const press = (name: string) => patiently(`press ${name}`, async () => tell(`${await find(name)}/click`, {}));
+const type = (name: string, text: string) =>
+  patiently(`type into ${name}`, async () => tell(`${await find(name)}/value`, { text }));
+const ENTER = '\uE007';
+
+try {
+  const { sessionId } = await patiently('start', () => tell('', { capabilities: {} }));
+  session = `/${sessionId}`;
+  await tell('/window/rect', { width: 450, height: 900 });
+  await tell('/url', { url: server.url });
+  await tell('/url', { url: `http://127.0.0.1:${portOf(app)}` });
+  await type('Üye Kodu', server.memberCode);
+  await type('Kullanıcı Adı', 'demo');
+  await type('Parola', 'demo');
+  for (const name of ['Giriş Yap', 'Bağlan', 'Belgeler', 'Faturalar', 'action-button', '[3] Toptan Satış'])
+    await press(name);
+  await type('Cari Kodu', `120.003${ENTER}`);
+  await see('Dağserpen Turizm İşletmeleri A.Ş.');
+  await press('Kalemler');
+  for (const code of codes(2)) await type('barkod-input', code + ENTER);
+  await see('2. Defter Kareli 80 Yaprak');
+
+  // Back asks, takes its question away, and asks again; no touch in between.
+  const question = 'Değişiklik Kaydedilmedi';
+  await tell('/back', {});
+  await see(question);
+  await tell('/back', {});
+  await patiently('leave the question', async () => {
+    if (await find(question).catch(() => '')) throw new Error('It is still there.');
+  });
+  await tell('/back', {});
+  await see(question);
+  for (const name of ['Vazgeç', 'Kaydet', 'Tamam']) await press(name);
+  await see('Rapor ekranına gidilsin mi?');
+} catch (error) {
+  console.error(error);
+  process.exitCode = 1;
+  const folder = join(root, 'test-results');
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(join(folder, 'webkit.png'), await tell('/screenshot'), 'base64');
+} finally {
+  driver.kill();
+  screen.kill();
+  app.close();
+  await server.close();
+}
