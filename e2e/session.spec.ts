@@ -216,7 +216,16 @@ test('with company and period remembered the login leads straight to the menu', 
 
 test('leaving a form by the settings asks before anything typed is lost', async ({ app }) => {
   const { page } = app;
+  /** What makes a browser ask before it closes the tab: the new ones, and the old ones. */
+  const closing = () =>
+    page.evaluate(() => {
+      const event = document.createEvent('BeforeUnloadEvent');
+      event.initEvent('beforeunload', false, true);
+      window.dispatchEvent(event);
+      return [event.defaultPrevented, event.returnValue];
+    });
   await app.login();
+  expect(await closing()).toEqual([false, '']);
   await page.getByTestId('homepage-search').click();
   await page.getByRole('searchbox').fill('marka');
   await page.getByRole('button', { name: 'Markalar', exact: true }).click();
@@ -225,6 +234,7 @@ test('leaving a form by the settings asks before anything typed is lost', async 
   await choose(app, 'Ana Menüye Dön');
   await page.getByRole('dialog').getByRole('button', { name: 'Vazgeç' }).click();
   await expect(page.getByLabel('Marka', { exact: true })).toHaveValue('Yeni');
+  expect(await closing()).toEqual([true, 'true']);
 
   // What is on its way isn't called unsaved: he would enter it once more.
   await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');

@@ -339,7 +339,10 @@ export function listenToBack(): () => void {
     back();
   };
   const onUnload = (event: BeforeUnloadEvent) => {
-    if (anythingUnsaved()) event.preventDefault();
+    if (!anythingUnsaved()) return;
+    event.preventDefault();
+    // All that Chrome and Edge up to 118 look at.
+    event.returnValue = true;
   };
   // On the way down: a text field keeps its keys from coming up.
   window.addEventListener('click', spare, true);
