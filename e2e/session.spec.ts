@@ -1,4 +1,5 @@
 import type { Locator } from '@playwright/test';
+import { supplied } from '../src/platform/supplied.ts';
 import { type App, expect, test } from './app.ts';
 import { untilKept } from './roads.ts';
 
@@ -29,6 +30,21 @@ test('each way in which a login fails says why and keeps what was typed', async 
   await expect(reason).toHaveText('Yanlış Sunucu Adı veya Zaman Aşımı');
   await expect(page.getByLabel('Kullanıcı Adı')).toHaveValue('demo');
   await expect(page.getByLabel('Parola', { exact: true })).toHaveValue('wrong');
+});
+
+test('the oldest browsers log in: they have nothing of what the app brings along for them', async ({
+  app,
+}) => {
+  await app.page.addInitScript(
+    lacking => {
+      const everything = globalThis as any;
+      for (const [name, members] of lacking)
+        for (const owner of [everything, everything[name], everything[name].prototype])
+          for (const member of members) delete owner[member];
+    },
+    supplied.map(({ name, members }) => [name, Object.keys(members)] as const),
+  );
+  await app.login();
 });
 
 test('a login given up half way leaves no session behind that would keep the user out', async ({ app }) => {

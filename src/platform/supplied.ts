@@ -46,7 +46,9 @@ export const supplied = [
   {
     to: Object,
     name: 'Object',
-    members: { hasOwn: (owner: object, key: PropertyKey) => Object.hasOwn(owner, key) },
+    members: {
+      hasOwn: (owner: object, key: PropertyKey) => Object.getOwnPropertyDescriptor(owner, key) !== undefined,
+    },
   },
   {
     to: Map,
