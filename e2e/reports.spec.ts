@@ -110,6 +110,18 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   expect(atob(attachments[0].base64data).slice(0, 5)).toBe('%PDF-');
 });
 
+test('a report is opened as a file where the page would show its first sheet only', async ({ app }) => {
+  const { page } = app;
+  const userAgent = 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X)';
+  await page.addInitScript(value => Object.defineProperty(navigator, 'userAgent', { value }), userAgent);
+  await app.login();
+  await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
+  await app.press('Önizle');
+  const opened = page.waitForEvent('popup');
+  await app.press('Dosyayı aç');
+  expect((await opened).url()).toMatch(/^blob:/);
+});
+
 test('a report that takes its time is given up without losing its parameters', async ({ app }) => {
   const { page, server } = app;
   await app.login();

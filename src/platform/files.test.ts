@@ -1,5 +1,5 @@
 import { Platform } from 'react-native';
-import { files } from './files.web';
+import { files, showsPdf } from './files.web';
 
 const share = jest.fn();
 beforeAll(async () => {
@@ -12,6 +12,17 @@ test('in a browser, closing the share sheet is no failure; one that does not ope
   await expect(files.share('/cache/a.pdf')).resolves.toBeUndefined();
   share.mockRejectedValueOnce(new DOMException('', 'NotAllowedError'));
   await expect(files.share('/cache/a.pdf')).rejects.toThrow();
+});
+
+const MAC = 'Macintosh; Intel Mac OS X 10_15_7';
+test.each([
+  ['an iPhone: as a file', 'iPhone; CPU iPhone OS 18_5 like Mac OS X', 5, false],
+  ['an iPad: as a file', MAC, 5, false],
+  ['a Mac: within the page', MAC, 0, true],
+])('how a PDF is shown on %s', (_, userAgent, maxTouchPoints, shows) => {
+  Object.defineProperty(navigator, 'userAgent', { value: userAgent, configurable: true });
+  Object.assign(navigator, { maxTouchPoints });
+  expect(showsPdf()).toBe(shows);
 });
 
 test('from Android 10 on, what the user keeps goes to the media store, which may name it otherwise', async () => {

@@ -13,6 +13,14 @@ const blobOf = async (path: string, type = 'application/octet-stream') =>
 
 const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
+/**
+ * Phones show a PDF outside the page only. An iPhone denies that, but shows a picture of its first sheet; so does an iPad,
+ * which calls itself a Mac.
+ */
+export const showsPdf = (): boolean =>
+  navigator.pdfViewerEnabled !== false &&
+  !(navigator.userAgent.includes('Mac OS X') && navigator.maxTouchPoints);
+
 function save(blob: Blob, name: string) {
   const link = document.createElement('a');
   link.href = URL.createObjectURL(blob);

@@ -1,5 +1,5 @@
 import { decodeBytes } from './codePages';
-import { files } from './files.web';
+import { files, showsPdf } from './files.web';
 import type { PrinterDevice } from './printers';
 
 /**
@@ -89,8 +89,8 @@ function printFrame(fill: (frame: HTMLIFrameElement) => void): Promise<void> {
 }
 
 export async function printPdf(path: string): Promise<void> {
-  // A phone's browser shows no PDF within a page, and would print an empty sheet. What opens the file prints it, too.
-  if (navigator.pdfViewerEnabled === false) return files.preview(path, 'application/pdf');
+  // It would print an empty sheet, or but the first one. What opens the file prints it, too.
+  if (!showsPdf()) return files.preview(path, 'application/pdf');
   const reply = await fetch(`data:application/pdf;base64,${await files.read(path)}`);
   const address = URL.createObjectURL(await reply.blob());
   await printFrame(frame => {

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { View } from 'react-native';
 import { infoPanel } from '@/core/info';
 import { translate } from '@/core/translate';
+import { showsPdf } from '@/platform/files.web';
 import { NuvButton } from '../buttons/NuvButton';
 import type { PdfProps } from './PdfView';
 import { Turned } from './Turned';
@@ -9,7 +10,7 @@ import { Turned } from './Turned';
 /** Over the whole width: the browser's own column of small pages would take a third of a tablet from it. */
 const FITTED = '#navpanes=0&view=FitH';
 
-/** Browsers show no long data addresses, but what stands behind one. Those of phones show it outside the page only. */
+/** Browsers show no long data addresses, but what stands behind one. */
 export function PdfView({ address, name, turned = 0 }: PdfProps) {
   const [url, setUrl] = useState<string>();
   useEffect(() => {
@@ -26,7 +27,7 @@ export function PdfView({ address, name, turned = 0 }: PdfProps) {
     };
   }, [address]);
 
-  if (navigator.pdfViewerEnabled === false)
+  if (!showsPdf())
     return (
       <View style={{ flex: 1, alignItems: 'center', justifyContent: 'center' }}>
         <NuvButton
