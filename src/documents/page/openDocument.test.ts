@@ -47,6 +47,9 @@ async function kept(any: boolean): Promise<void> {
   expect((await storage.keys()).length > 0).toBe(any);
 }
 
+/** Until the device has all of it. */
+const device = ({ draft }: any): Promise<void> => draft.settled();
+
 jest.mock('@/ui/scanner/askInput', () => ({ askInput: jest.fn() }));
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
@@ -1233,6 +1236,20 @@ test('a serial that the browser has sent twice is in once, and not called refuse
   await document.leave();
 });
 
+test('what can’t be brought back because its field was taken out of the form is called as it was there', async () => {
+  const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
+  const { document } = await open(props);
+  const result = structuredClone(document.pages);
+  for (const page of result)
+    page.alanlar = page.alanlar.filter(({ fieldname }) => !fieldname.endsWith('.aciklama'));
+  await document.session.change('aciklama', 'Acele');
+  await device(document);
+  there.fault({ kind: 'refused', about: 'Acele' });
+  const { document: again, ask } = await open(props, { sis_dinamik_ekran_getir: result });
+  expect(ask.mock.calls.at(-1)![1]).toContain('Getirilemeyen alanlar: Açıklama');
+  await again.leave();
+});
+
 test('codes that are read while somebody is asked about a document that was built up again outlive the app', async () => {
   const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
   const { document, ask } = await open(props);
@@ -1828,7 +1845,6 @@ test('goods that were being picked in their list when the app was closed are the
     expect(screen).toBe('Scf2300');
     return rows;
   };
-  const device = ({ draft }: any): Promise<void> => draft.settled();
   const { document } = await open({ mod: 'New', parameters });
   void pickStocks(document);
   (await picking()).set([row]);

@@ -519,12 +519,16 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   // ---- while it is open ---------------------------------------------------------------------------
 
   protected about() {
-    const doc = this.session.document ?? ({} as Row);
-    const { returned, origins } = this;
+    const { session, returned, origins } = this;
+    const doc = session.document ?? ({} as Row);
     const account = refText(doc._key_scf_carikart);
+    const changed = session.whole.steps.filter(step => step.method === session.names.change);
     return {
       origins,
       totals: totalsOf(doc),
+      titles: Object.fromEntries(
+        changed.map(({ fields }) => [fields.veri_key, this.titleOf(fields.veri_key)]),
+      ),
       about: aboutDocument(doc),
       account,
       address: refText(doc._key_scf_carikart_adresleri),
@@ -534,9 +538,15 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     };
   }
 
-  protected async differs(missing: Missing, { totals }: KeptMore, isOthers: boolean): Promise<boolean> {
+  protected async differs(
+    missing: Missing,
+    { totals, titles = {} }: KeptMore,
+    isOthers: boolean,
+  ): Promise<boolean> {
     const { session, io, of } = this;
-    const changes = differences(of, missing, totals, totalsOf(session.document!), this.titleOf);
+    const changes = differences(of, missing, totals, totalsOf(session.document!), name =>
+      translate._(this.titleOf(name) ?? titles[name] ?? name),
+    );
     const why = isOthers
       ? 'Siz çalışırken belge başka yerden değiştirilmiş:'
       : 'Belge yeniden oluşturuldu, ancak öncekinden farklı:';
@@ -546,11 +556,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return true;
   }
 
-  private titleOf = (name: string): string =>
-    translate._(
-      this.pages.flatMap(page => page.alanlar).find(field => valueName(field.fieldname) === name)?.title ??
-        name,
-    );
+  private titleOf = (name: string): string | undefined =>
+    this.pages.flatMap(page => page.alanlar).find(field => valueName(field.fieldname) === name)?.title;
 
   // ---- save and leave -----------------------------------------------------------------------------
 

@@ -91,6 +91,8 @@ export interface Origin {
 /** What goes to the device beside the journal, for the user to know the document by. */
 export interface KeptMore extends KeptRecord {
   totals: Totals;
+  /** Of the fields that were changed, as the form may not have them any more. */
+  titles?: Record<string, string | undefined>;
   origins?: Origin[];
   /** Keys of its customer, and of the shop that the goods go to. */
   account?: string;
