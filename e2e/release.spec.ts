@@ -1,4 +1,5 @@
 import { expect, test } from './app.ts';
+import { untilKept } from './roads.ts';
 
 test('a newer release is offered once nothing typed would be lost, and by a screen whose file is gone', async ({
   app,
@@ -24,6 +25,8 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await app.press('Tamam');
   await expect(renew).toBeVisible();
 
+  await app.press('Ekle');
+  await untilKept(app, () => page.getByLabel('Marka', { exact: true }).fill('Yeni'));
   await app.open('Prj2000');
   const failed = page.getByRole('main').filter({ hasText: 'Ekran açılamadı.' });
   await expect(failed.getByRole('button', { name: 'Tekrar Dene' })).toBeHidden();
@@ -32,9 +35,14 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await expect(page.getByText(/Prj2000 \d+\.\d+\.\d+: .*Prj2000-/)).toBeVisible();
   await app.press('KAPAT');
   await failed.getByRole('button', { name: 'Yenile' }).click();
+  await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş belge ve formlar cihazda saklanır');
+  await app.press('Tamam');
   await page.unroute('/');
   await page.getByRole('dialog').getByRole('button', { name: 'Yenile' }).click();
   await expect(page.getByLabel('Üye Kodu')).toBeVisible();
   await expect(renew).toBeHidden();
   expect(server.calls('logout')).toHaveLength(1);
+  await app.login();
+  await app.open('Scf2191', { mod: 'New' });
+  await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
 });

@@ -13,10 +13,12 @@ export async function askToLeave(): Promise<void> {
   if (answer === 'Tamam') await logout();
 }
 
-/** Whoever is about to lose what was typed is asked first. */
-export const leaving = (run: () => unknown) => async () => {
-  const text = await leaveQuestion();
-  const title = text === UNSAVED ? 'Değişiklik Kaydedilmedi' : 'Uyarı!';
-  const question = { type: 'Warning', title, choices: ['Tamam', 'Vazgeç'] } as const;
-  if (!text || (await ask({ ...question, text })) === 'Tamam') run();
-};
+/** Whoever is about to lose what was typed is asked first; `unsaved` is the question where he finds it again. */
+export const leaving =
+  (run: () => unknown, unsaved = UNSAVED) =>
+  async () => {
+    const question = await leaveQuestion();
+    const [title, text] = question === UNSAVED ? ['Değişiklik Kaydedilmedi', unsaved] : ['Uyarı!', question];
+    if (!text || (await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] })) === 'Tamam')
+      run();
+  };

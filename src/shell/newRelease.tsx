@@ -25,7 +25,7 @@ const renew = leaving(async () => {
     if (!(await during('Yeni Sürüm', isOut))) return;
   }
   restart();
-});
+}, 'Kaydedilmemiş belge ve formlar cihazda saklanır, yeniden açınca sürer. Uygulama yenilensin mi?');
 
 export const RenewButton = () => <NuvButton text={translate._('Yenile')} icon="refresh" onPress={renew} />;
 
