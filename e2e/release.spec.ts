@@ -1,5 +1,5 @@
 import { expect, test } from './app.ts';
-import { untilKept } from './roads.ts';
+import { pick, untilKept } from './roads.ts';
 
 test('a newer release is offered once nothing typed would be lost, and by a screen whose file is gone', async ({
   app,
@@ -45,4 +45,26 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await app.login();
   await app.open('Scf2191', { mod: 'New' });
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
+});
+
+test('whoever has to update the app gets there with one tap, and reads so in his language', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await page.route(`${server.url}/**`, async route => {
+    const response = await route.fetch();
+    const body = (await response.text()).replace(/"versionCode": ?1\b/, '"versionCode":9999999');
+    await route.fulfill({ response, body });
+  });
+  await page.goto('/');
+  await pick(app, 'Dil', 'English');
+  await expect(page.getByTestId('info-panel')).toHaveText('Welcome to NUV Mobile');
+  await page.getByLabel('Member Code').fill(server.memberCode);
+  await page.getByLabel('User Name').fill('demo');
+  await page.getByLabel('Password', { exact: true }).fill('demo');
+  await app.press('Log In');
+  await expect(page.getByText('Please update the app!')).toBeVisible();
+  const loaded = page.waitForEvent('load');
+  await app.press('Reload');
+  await loaded;
 });

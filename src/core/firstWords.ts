@@ -6,6 +6,7 @@ const words: Record<string, string[]> = {
   Tamam: ['OK', "D'ACCORD", 'OK', 'ОК'],
   Vazgeç: ['Cancel', 'Annuler', 'Abbrechen', 'Отмена'],
   Sil: ['Delete', 'Effacer', 'Löschen', 'Стереть'],
+  Yenile: ['Reload', 'Actualiser', 'Neu laden', 'Обновить'],
   'Tekrar Dene': ['Try Again', 'Réessayer', 'Neu versuchen', 'Повторить'],
   'Giriş Yap': ['Log In', 'Se connecter', 'Anmelden', 'Войти'],
   'Firma - Dönem': ['Firm - Term', 'Entreprise-Période', 'Firma und Periode', 'Фирма и период'],
@@ -50,6 +51,12 @@ const words: Record<string, string[]> = {
     's’est connecté.',
     'hat sich angemeldet.',
     'вошёл в систему.',
+  ],
+  'NUV Mobile’a hoş geldiniz': [
+    'Welcome to NUV Mobile',
+    'Bienvenue dans NUV Mobile',
+    'Willkommen bei NUV Mobile',
+    'Добро пожаловать в NUV Mobile',
   ],
   'Gerekli alanları doldurun.': [
     'Please, fill in the required fields.',

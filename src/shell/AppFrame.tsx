@@ -7,6 +7,7 @@ import { followDays } from '@/core/newDay';
 import { webservice } from '@/core/webservice';
 import { ask } from '@/ui/dialogs/dialogs';
 import { useFocusPlace } from './focus';
+import { WELCOME } from './login/words';
 import { NuvInfoBar } from './NuvInfoBar';
 import { NuvNotificationStack } from './NuvNotificationStack';
 import { followSession, SessionNotices } from './SessionNotices';
@@ -35,7 +36,7 @@ let started = false;
 async function start(): Promise<void> {
   if (started) return;
   started = true;
-  infoPanel.updatePanel('NUV Mobile’a hoş geldiniz');
+  infoPanel.updatePanel(WELCOME);
   followSession();
   followDays();
   if (!(await webservice.networkState()))

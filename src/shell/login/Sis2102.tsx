@@ -26,7 +26,9 @@ import {
   reach,
   rememberedLogin,
 } from '@/core/session';
+import { translate } from '@/core/translate';
 import { storage } from '@/platform/storage';
+import { restart } from '@/platform/updates';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
@@ -39,7 +41,7 @@ import { askForDemo } from './demo';
 import { LoginTextField, type TextBox } from './LoginTextField';
 import { openReleaseNotes, showNewReleaseNotes } from './releases';
 import { askTwoFactorCode } from './twoFactor';
-import { languageOf, languages, words } from './words';
+import { languageOf, languages, WELCOME, words } from './words';
 
 const EMPTY: LoginForm = { uye_kodu: '', user_name: '', password: '', remember: false, disconnect: false };
 
@@ -50,6 +52,13 @@ const mayEndOther = async (): Promise<boolean> => {
   const text = 'Diğer oturum kapatılsın mı? Orada kaydedilmemiş bilgiler varsa kaybolur.';
   return (await ask({ ...question, text, choices: [end, 'Vazgeç'] })) === end;
 };
+
+/** A browser has the newer build once the page is loaded again, a phone has to be given it. */
+async function askToUpdate(): Promise<void> {
+  const choices = Platform.OS === 'web' ? ['Yenile', 'Vazgeç'] : ['Tamam'];
+  const text = 'Lütfen uygulamayı güncelleyiniz!';
+  if ((await ask({ type: 'Warning', title: 'Uyarı!', text, choices })) === 'Yenile') restart();
+}
 
 /** The server is found while the rest of the form is filled. */
 const lookFor = (uye_kodu: string) => void (uye_kodu.trim() && reach(uye_kodu));
@@ -75,7 +84,9 @@ export function Sis2102() {
 
   const change = (part: Partial<LoginForm>) => setForm(before => ({ ...before, ...part }));
   function speak(code: string) {
+    const isGreeted = code !== data.lang && infoPanel.msg === translate._(WELCOME);
     data.lang = code;
+    if (isGreeted) infoPanel.updatePanel(WELCOME);
     // Screen readers and hyphenation of a browser follow it.
     if (Platform.OS === 'web') document.documentElement.lang = code;
     setLang(languageOf(code));
@@ -110,7 +121,7 @@ export function Sis2102() {
     setWaits(0);
     if (step === 'company') navigation.setRoot('Sis2101');
     else if (step === 'menu') navigation.setRoot('Sis2100');
-    else if (step === 'outdated') void warn('Lütfen uygulamayı güncelleyiniz!');
+    else if (step === 'outdated') void askToUpdate();
     else {
       const { msg } = infoPanel;
       // Beside the button it stays; the bar needn't say it too.

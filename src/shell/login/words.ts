@@ -88,5 +88,8 @@ export const words: Record<Language, typeof tr> = {
   },
 };
 
+/** Stands in the bar when the app starts. */
+export const WELCOME = 'NUV Mobile’a hoş geldiniz';
+
 export const languageOf = (code: string): Language =>
   languages.some(([known]) => known === code) ? (code as Language) : 'tr';
