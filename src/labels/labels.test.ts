@@ -1,6 +1,10 @@
+import { data } from '@/core/data';
 import { type Outcome, webservice } from '@/core/webservice';
 import { allWith, type Barcodes, barcodesOf, forStock, type LabelDesign, pagesOf, totalOf } from './labels';
 import { OpenLabels } from './openLabels';
+
+data.firmaYetkiListesi = { 'gen.scf.scf1100.05': true };
+data.depoListMiktar = [{ _key: 1, depoadi: 'Mağaza' }];
 
 const row = (barkod: string, carpan = 1, varyantbilgi = '') => ({ barkod, carpan, varyantbilgi, adedi: 0 });
 const units = (...lists: ReturnType<typeof row>[][]): Barcodes => ({

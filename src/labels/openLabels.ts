@@ -5,8 +5,10 @@ import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
+import { seesStock } from '@/framework/records/amounts';
 import {
   allWith,
   type Barcodes,
@@ -168,6 +170,8 @@ export class OpenLabels {
       return undefined;
     }
     if (!branch) return undefined;
+    if (!seesStock(zxcommon.getAuth, ...branch[2]))
+      return translate._('Bu depolardaki miktarları görme yetkiniz yok.');
     const { stock } = now;
     const [stocks, variants] = await Promise.all([
       call<Row[]>('scf_stokkart_listele', {

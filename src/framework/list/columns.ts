@@ -1,3 +1,4 @@
+import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { type Hidden, hiddenAmounts } from '../records/amounts';
 import {
@@ -83,7 +84,7 @@ export class Columns {
 
   /** What the user may not see of the rows; nothing for whoever may see all. */
   hidden(): Hidden | undefined {
-    const amounts = hiddenAmounts(this.body.method, can);
+    const amounts = hiddenAmounts(this.body.method, can, keyOf(this.opening.props.key_sis_depo));
     const own = Object.entries(this.body.row.hidden ?? {}).flatMap(([right, fields]) =>
       can(right) ? [] : (fields ?? []),
     );

@@ -115,6 +115,8 @@ export interface WarehouseGroup {
   key: string;
   name: string;
   warehouses: string[];
+  /** He may see all that is in it: only then he may read one sum. */
+  isWhole: boolean;
 }
 
 export async function warehouseGroups(seen: Depo[]): Promise<WarehouseGroup[]> {
@@ -127,9 +129,12 @@ export async function warehouseGroups(seen: Depo[]): Promise<WarehouseGroup[]> {
     offset: 0,
   });
   return (rows ?? []).map(row => {
-    const inside = String(row.depolar ?? '').split(',');
+    const inside = String(row.depolar ?? '')
+      .split(',')
+      .filter(Boolean);
     const keys = seen.map(one => keyText(one._key)).filter(key => inside.includes(key));
-    return { key: keyText(row._key), name: row.filtreadi, warehouses: keys };
+    const isWhole = inside.every(key => keys.includes(key));
+    return { key: keyText(row._key), name: row.filtreadi, warehouses: keys, isWhole };
   });
 }
 
@@ -139,6 +144,8 @@ export const warehouses = (p: {
   start?: From<string | undefined>;
   one(key: string, c: Ctx): Part;
   group(group: Pick<WarehouseGroup, 'key' | 'warehouses'>, c: Ctx): Part;
+  /** The server adds up what is in a group. */
+  sums?: true;
 }): [Option, Option] => [
   {
     key: 'depo',
@@ -154,7 +161,7 @@ export const warehouses = (p: {
     or: 'depo',
     // The choice carries the group's warehouses, so that nothing has to be read before it can be asked for.
     read: async () => {
-      const groups = await warehouseGroups(p.seen());
+      const groups = (await warehouseGroups(p.seen())).filter(one => one.isWhole || !p.sums);
       const choices = groups.map((one): Choice => [`${one.key}:${one.warehouses}`, one.name]);
       return choices.length ? choices : [['', 'Depo Grubu Yok']];
     },

@@ -1,6 +1,9 @@
+import { data } from '@/core/data';
 import { documentKinds } from '@/core/documentKinds';
 import { papers } from '@/core/methods';
 import { ACCOUNTS, BANK_ACCOUNTS, CARDS, CASH_BOXES, hiddenAmounts, mayRead, withoutPrices } from './amounts';
+
+data.depoListMiktar = [{ _key: 11, depoadi: 'Mağaza' }];
 
 const [INVOICES, NOTES, SLIPS] = (['FAT', 'IRS', 'MAL'] as const).map(type => documentKinds[type].amounts!);
 
@@ -18,6 +21,7 @@ test.each([
   ['scf_stokkart_listele', 'gen.scf.scf1100.05', 'fiili_stok gercek_stok', 'fiyat1'],
   ['scf_stok_varyant_miktarlari_listele', 'gen.scf.scf1100.05', 'toplammiktar miktar$12', 'barkod'],
   ['scf_malzeme_durumu_getir', INVOICES, 'ortalamamaliyet', 'fiili_stok girismiktari songiristarihi'],
+  ['scf_uretim_fisi_listele', INVOICES, 'tutar birimfiyati', 'miktar fisno'],
   ['scf_hizmetkart_listele', 'gen.scf.scf1100.06', 'miktar', 'fiyat1'],
   ['scf_hizmetkart_listele', INVOICES, 'tutar', 'fiyat1 miktar'],
 ])('%s without %s', (method, right, hidden, shown) => {
@@ -58,6 +62,14 @@ test.each([
 ])('whoever enters a slip sees what it says: %s', method =>
   expect(hiddenAmounts(method, () => false)).toBeUndefined(),
 );
+
+test.each([
+  ['his own warehouse', 11, false],
+  ['another one', 12, true],
+])('quantities of %s', (_, place, isHidden) => {
+  const hidden = hiddenAmounts('scf_stokkart_listele', () => true, place);
+  expect(!!hidden?.('fiili_stok')).toBe(isHidden);
+});
 
 test('a running balance tells what the rows before it would', () => {
   const isHidden = hiddenAmounts('prj_proje_hareket_listele', one => one !== BANK_ACCOUNTS)!;

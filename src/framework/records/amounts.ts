@@ -1,5 +1,6 @@
+import { data } from '@/core/data';
 import { documentKinds, type SifType } from '@/core/documentKinds';
-import { hasKey } from '@/core/keys';
+import { hasKey, withKey } from '@/core/keys';
 import { papers, payrollReports } from '@/core/methods';
 import type { Row } from '../list/types';
 
@@ -79,8 +80,8 @@ const rules: Rule[] = [
     rights: [documents('FAT'), documents('IRS'), documents('MAL')],
   },
   {
-    // What goods have cost on average comes out of all that was bought.
-    methods: /^scf_malzeme_durumu_/,
+    // What goods have cost comes out of all that was bought.
+    methods: /^scf_(malzeme_durumu|uretim_fisi)_/,
     columns: new RegExp(`${PRICES.source}|maliyet`),
     rights: [documents('FAT'), documents('IRS'), documents('MAL')],
   },
@@ -94,8 +95,21 @@ export const withoutPrices = (line: Row): Row =>
 /** Whether a column is hidden: in this row or, without one, in any. */
 export type Hidden = (column: string, row?: Row) => boolean;
 
-/** What the user may not see of the rows that a method lists; nothing for whoever may see all. */
-export function hiddenAmounts(method: string, can: (right: string) => boolean): Hidden | undefined {
+/** Whether the user may know how much lies there: in each of these warehouses or, without one, in any. */
+export const seesStock = (can: (right: string) => boolean, ...places: unknown[]): boolean =>
+  can(STOCKS) && data.depoListMiktar.length > 0 && places.every(place => withKey(data.depoListMiktar, place));
+
+/**
+ * What the user may not see of the rows that a method lists; nothing for whoever may see all.
+ * @param place the warehouse that their quantities are of, where the opener has named it
+ */
+export function hiddenAmounts(
+  method: string,
+  may: (right: string) => boolean,
+  place?: unknown,
+): Hidden | undefined {
+  const places = hasKey(place) ? [place] : [];
+  const can = (right: string) => (right === STOCKS ? seesStock(may, ...places) : may(right));
   const closed = rules.filter(({ methods, rights }) => methods.test(method) && !rights.every(can));
   if (!closed.length) return undefined;
   return (column, row) =>

@@ -120,6 +120,7 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
         props.paramsDefault ? undefined : keyText(props.key_sis_depo) || firstDepot(),
       one: key => ({ params: { _key_sis_depo: key } }),
       group: ({ key }) => ({ params: { _key_sis_depo_filtre: key } }),
+      sums: true,
     }),
     {
       key: 'aktifpasif',

@@ -52,7 +52,7 @@ function Options({ query, close }: { query: Query; close: (query?: Values) => vo
   const [wanted, setWanted] = useState(query);
   const [groups, setGroups] = useState<WarehouseGroup[]>([]);
   useEffect(() => {
-    void warehouseGroups(data.depoListHareket).then(setGroups);
+    void warehouseGroups(data.depoListHareket).then(all => setGroups(all.filter(one => one.isWhole)));
   }, []);
   const change = (values: Partial<Query>) => setWanted({ ...wanted, ...values });
   const group = groups.find(one => one.key === wanted._key_sis_depofiltre);

@@ -42,11 +42,16 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
         </Text>
       ))}
       <Text style={styles.text}>
-        <Text style={styles.bold}>{`${translate._('Stokta')}: `}</Text>
-        {booked ? much(booked) : '…'}
-        <Text style={styles.bold}>{`   ${translate._('Sayılan')}: `}</Text>
+        {count.isBlind ? null : (
+          <>
+            <Text style={styles.bold}>{`${translate._('Stokta')}: `}</Text>
+            {booked ? much(booked) : '…'}
+            {'   '}
+          </>
+        )}
+        <Text style={styles.bold}>{`${translate._('Sayılan')}: `}</Text>
         {counted ? much(counted) : '…'}
-        {difference && !difference.eq(0) ? (
+        {!count.isBlind && difference && !difference.eq(0) ? (
           <Text style={styles.difference}>{`   ${translate._('Fark')}: ${much(difference)}`}</Text>
         ) : null}
       </Text>

@@ -4,11 +4,13 @@ import { hasKey, type Key, keyOf, keyText, type Row, withKey } from '@/core/keys
 import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { Tally } from '@/framework/delivery/tally';
 import { Draft } from '@/framework/kept/draft';
+import { seesStock } from '@/framework/records/amounts';
 import { Contents, sumKind } from './contents';
 import {
   addsOf,
@@ -335,6 +337,11 @@ export class OpenCount {
       this.scans.add(BARCODE.kind, { no: row.stokkartkodu, miktar, steps: [step], stock: row });
     }
     return rows.some(row => row.durum === 'P');
+  }
+
+  /** Who may not know what the books say counts without it. */
+  get isBlind(): boolean {
+    return !seesStock(zxcommon.getAuth, keyOf(this.slip.get()?._key_sis_depo));
   }
 
   /** What the books say of a stock in this warehouse on the day of the count, in its main unit. */
