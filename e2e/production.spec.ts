@@ -119,6 +119,7 @@ test('the lots that went into an order are typed one by one; it ends with the la
   await type('6', 'PEY-4');
   await app.press('Bitti');
   await expect(page.getByText('Beyaz Peynir')).toBeHidden();
+  await expect.poll(() => server.calls('ure_uretim_emri_durum_degistir').length).toBe(1);
   const [completed] = server.calls('ure_uretim_emri_durum_degistir');
   expect(completed?.args.kart).toMatchObject({
     __serilotlar: [

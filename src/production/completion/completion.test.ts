@@ -11,6 +11,7 @@ import {
   fillFromPlan,
   isTracked,
   knownLots,
+  saveRecord,
   scaleToMade,
   trackedMaterials,
 } from './lines';
@@ -106,14 +107,18 @@ describe('an order is completed with what was saved', () => {
   });
 
   /** Answers of the demo company, but for calls that the test spoils. */
-  function setup(code: string, spoil: (method: string, answer: () => Outcome) => Outcome | undefined) {
+  function setup(
+    code: string,
+    spoil: (method: string, answer: () => Outcome) => Outcome | undefined,
+    read = async () => true,
+  ) {
     const { send, work } = company();
     const find = () => work(code);
     const io = testIo({
       server: (method, args) => spoil(method, () => send(method, args)) ?? send(method, args),
     });
     const closed = jest.fn();
-    const open = new OpenCompletion('ISEMRI', find()._key, io, async () => true, closed);
+    const open = new OpenCompletion('ISEMRI', find()._key, io, read, closed);
     return { open, io, closed, find, send };
   }
   /** This call does its work, and then the connection is gone: neither its answer comes nor can the order be read. */
@@ -157,6 +162,42 @@ describe('an order is completed with what was saved', () => {
     expect(open.values.map(one => Number(one.miktar_gercek)).slice(0, 2)).toEqual([29, 80]);
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);
+  });
+
+  test.each<[what: string, happens: (there: ReturnType<typeof setup>) => void, told: string]>([
+    [
+      'pieces that an operator has recorded',
+      ({ send, find }) => {
+        const kart = { _key_ure_is_emri: find()._key, turu: '1', miktar: '5', hareketkodu: 'OH9' };
+        expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
+      },
+      '15 Adet',
+    ],
+    [
+      'a material that a colleague has added',
+      ({ send, open }) => {
+        const line = { ...open.values.at(-1)!, _key: 0, kalemturu: '3', miktar_gercek: '3' };
+        const kart = saveRecord(open.order.get(), 'ISEMRI', [line], []);
+        expect(send('ure_uretim_is_emri_tamamla', { kart }).state).toBe('done');
+      },
+      ': 3 ',
+    ],
+  ])('%s while the lots were read are seen before the order is completed', async (_, happens, told) => {
+    const there = setup(
+      'IE-004',
+      () => undefined,
+      async () => {
+        happens(there);
+        const lot = there.send('etk_barkod_okut', { turu: 'SL', barkod: 'PEY-3', miktar: '10' }) as any;
+        there.open.serials.set([{ ...lot.reply.result.gStokKartBySeriLotResult, miktar: '10' }]);
+        return true;
+      },
+    );
+    await there.open.load();
+    await there.open.complete();
+    expect(there.open.problem.get()).toContain(told);
+    expect(there.find().durum).toBe('2');
+    expect(there.open.serials.get()).toHaveLength(1);
   });
 
   test('new lines are stored once, also when the first answer was lost', async () => {

@@ -202,12 +202,17 @@ export class OpenCompletion {
     return result?.__kalemler && hasKey(result._key) ? result : undefined;
   }
 
+  private async asRead(stored: readonly Values[]): Promise<OrderLine[]> {
+    const lines = await Promise.all(stored.map(line => this.withFactors(line)));
+    return lines.map(values => ({ id: ++this.lastId, values, read: values }));
+  }
+
   /** False when something newer has come meanwhile. */
   private async show({ __kalemler, ...order }: Values, mine = this.newest): Promise<boolean> {
-    const lines = await Promise.all((__kalemler as Values[]).map(line => this.withFactors(line)));
+    const lines = await this.asRead(__kalemler);
     if (mine !== this.newest) return false;
     this.order.set(order);
-    this.lines.set(lines.map(values => ({ id: ++this.lastId, values, read: values })));
+    this.lines.set(lines);
     this.gone.length = 0;
     this.isChanged = false;
     this.unsure = false;
@@ -323,11 +328,15 @@ export class OpenCompletion {
     );
     if (this.unsure) this.lines.set(adoptKeys(this.lines.get(), stored));
     this.unsure = false;
+    const added = await this.asRead(
+      stored.filter(one => !this.values.some(({ _key }) => sameKey(_key, one._key))),
+    );
     const { lines, news } = caughtUp(this.lines.get(), stored);
-    this.lines.set(lines);
-    if (!news.length) return 'ready';
+    this.lines.set([...lines, ...added]);
+    const unseen = [...news, ...added.map(line => line.values)];
+    if (!unseen.length) return 'ready';
     // What was typed stays: the user has to see what it was typed over.
-    this.problem.set([translate._(NEWS), ...news.map(quantityText)].join('\n'));
+    this.problem.set([translate._(NEWS), ...unseen.map(quantityText)].join('\n'));
     return undefined;
   }
 
@@ -373,7 +382,8 @@ export class OpenCompletion {
       if (!(await this.store())) return;
       const order = this.order.get();
       const tracked = (this.turu === 'ISEMRI' ? this.values : (order.__kalemlerIsEmri ?? [])).some(isTracked);
-      if (tracked && !(await this.askSerials(this))) return;
+      // Operators go on recording while the numbers are read.
+      if (tracked && !((await this.askSerials(this)) && (await this.catchUp()) === 'ready')) return;
       const serials = tracked
         ? this.serials.get()
         : knownLots(this.values, this.par('scf.siparis.lot.rezervasyon.dinamik.en.lot'));
