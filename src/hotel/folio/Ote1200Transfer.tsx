@@ -7,7 +7,7 @@ import { type Key, keyText, type Row, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount, type Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { type Call, listArgs, resultOf, rowsOf, webservice } from '@/core/webservice';
+import { type Call, listArgs, resultOf, rowsOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { hasLeft } from '@/framework/records/stay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
@@ -45,15 +45,19 @@ export async function closedFolio(call: Call, from: unknown, to: unknown): Promi
   return stay.durum === 'K' ? undefined : 'Hedef misafir ayrılmış, hiçbir şey aktarılmadı.';
 }
 
-/** What goes along, by department: whoever wants to move one dinner sees that the bar's bill goes, too. */
+/**
+ * What goes along, by department: whoever wants to move one dinner sees that the bar's bill goes, too. Undefined when nobody can
+ * say.
+ */
 export async function movedCharges(
   call: Call,
   _key: unknown,
   { odemeturu, baslangic, bitis }: Record<'odemeturu' | 'baslangic' | 'bitis', string>,
-): Promise<string[]> {
+): Promise<string[] | undefined> {
   const args = listArgs({ params: { _key } });
-  const read = await call('ote_folyoislem_hareketleri_listele', args, { silent: true, ms: 5000 });
-  const rows = rowsOf<Row>(read) ?? [];
+  const read = await call('ote_folyoislem_hareketleri_listele', args, { silent: true, ms: SHORT_LIMIT });
+  const rows = rowsOf<Row>(read);
+  if (!rows) return undefined;
   const sums = new Map<string, Big>();
   for (const { tarih, departmanadi: name, yerelborc, yerelalacak, ...row } of rows) {
     const day = String(tarih).slice(0, 10);
@@ -79,20 +83,29 @@ export function Ote1200Transfer(props: Props) {
   const [busy, setBusy] = useState(false);
   const set = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
 
-  /** Once they are in the other folio, nobody tells them from its own. */
-  async function agrees(): Promise<boolean> {
+  /**
+   * Once they are in the other folio, nobody tells them from its own: what is charged while the question stands is asked about,
+   * too. `read`: what the user has agreed to.
+   */
+  async function agrees(read?: string): Promise<boolean> {
     const [, target] = hedefFolyo.find(([key]) => sameKey(key, kart.hedefrezkey)) ?? [];
     const kind = kinds.find(([code]) => code === kart.odemeturu)?.[1];
     setBusy(true);
     const charges = await movedCharges(webservice.call, _key, kart);
     setBusy(false);
+    if (!charges) {
+      await warn('Folyo hareketleri okunamadı, hiçbir şey aktarılmadı.');
+      return false;
+    }
     const text = [
       `Oda ${odano} (${translate._(kind ?? '')}) → ${target}`,
       ...charges,
       `\n${translate._('Folyo hareketleri aktarılacak. Devam edilsin mi?')}`,
     ].join('\n');
-    const choices = ['Tamam', 'Vazgeç'];
-    return (await ask({ type: 'Warning', title: 'Folyo Transfer', text, choices })) === 'Tamam';
+    if (text === read) return true;
+    const title = read ? 'Bu Arada Değişmiş' : 'Folyo Transfer';
+    const answer = await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] });
+    return answer === 'Tamam' && agrees(text);
   }
 
   async function transfer() {

@@ -629,7 +629,7 @@ test.each([
   const call: Call = async () => ({ state: 'done', reply: { code: 200, result } }) as never;
   const period = { baslangic: '2026-12-20', bitis: '2026-12-21' };
   const charges = await movedCharges(call, 1, { odemeturu, ...period });
-  expect(charges.map(text => text.trim())).toEqual(expected);
+  expect(charges!.map(text => text.trim())).toEqual(expected);
 });
 
 test('nothing is moved to or from the folio of a guest who has left meanwhile', async () => {
