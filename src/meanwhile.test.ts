@@ -27,6 +27,8 @@ let answers: Record<string, unknown> = {};
 /** What is chosen from the menu, and what happens before that at another desk. */
 let chosen = '';
 let meanwhile: () => unknown = () => {};
+/** What happens there while the first question stands. */
+let later: (() => unknown) | undefined;
 jest.spyOn(layers, 'add').mockImplementation(({ title, draw }) => {
   const { props } = draw() as any;
   void Promise.resolve().then(() => {
@@ -36,6 +38,8 @@ jest.spyOn(layers, 'add').mockImplementation(({ title, draw }) => {
       return props.onChoose(props.entries.find(({ text }: Row) => text === chosen));
     }
     asked.push([title, props.text].filter(Boolean).join(': '));
+    later?.();
+    later = undefined;
     return (props.onChoice ?? props.onChoose ?? props.close)(
       answers[title.split(' · ')[0]!] ?? props.choices?.[0],
     );
@@ -55,14 +59,24 @@ const changed = (table: string, values: Row) => (row: Row) =>
 const removed = (table: string) => (row: Row) =>
   there.colleague(`${table}_sil`, { key: row._key, params: '' }, 'demo');
 
-/** Chooses an entry of a row's menu, after something has happened at another desk. `name`: the screen's, and its title. */
-async function choose(name: string, column: string, text: string, happens: (row: Row) => unknown = () => {}) {
+/**
+ * Chooses an entry of a row's menu, after something has happened at another desk. `name`: the screen's, and its title. `over`:
+ * happens there while the first question stands.
+ */
+async function choose(
+  name: string,
+  column: string,
+  text: string,
+  happens: (row: Row) => unknown = () => {},
+  over: (row: Row) => unknown = () => {},
+) {
   const [screen, ...title] = name.split(' ');
   const [list] = await openList(screen!, screens.get(screen!)!().def, { title: title.join(' ') });
   const [field, value] = column.split('=');
   const row = list!.state.rows.find(one => String(one[field!]) === value)!;
   chosen = text;
   meanwhile = () => happens(row);
+  later = () => over(row);
   await showMenu(withScreen(list!), row);
   await settled(list!);
   return { row, list: list! };
@@ -137,7 +151,88 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
   expect(calls.filter(method => !/_listele$/.test(method)).join()).toBe(sent);
 });
 
+const newPrice = changed('scf_teklif', { net: '5.5' });
+const isLate = (method: string) => () => there.fault({ kind: 'silent', method });
+test.each<
+  [
+    says: string,
+    steps: [string, string, string],
+    over: (row: Row) => unknown,
+    answers: Row,
+    asked: string[],
+    sent: string,
+  ]
+>([
+  [
+    'an offer isn’t accepted at a price that comes up',
+    [...offer, 'Onay Durumu Değiştir'],
+    newPrice,
+    { TK000030: 'KABUL' },
+    ['14,00 TL', '14,00 TL → 5,50 TL'],
+    '',
+  ],
+  [
+    'who has read the new price accepts it',
+    [...offer, 'Onay Durumu Değiştir'],
+    newPrice,
+    { ...GO, TK000030: 'KABUL' },
+    ['14,00 TL', '14,00 TL → 5,50 TL'],
+    'scf_teklif_onayla',
+  ],
+  [
+    'an offer isn’t deleted as another one',
+    [...offer, 'Sil'],
+    newPrice,
+    {},
+    ['14,00 TL', '14,00 TL → 5,50 TL'],
+    '',
+  ],
+  [
+    'what a colleague has deleted isn’t there',
+    [...offer, 'Sil'],
+    removed('scf_teklif'),
+    {},
+    ['14,00 TL'],
+    '',
+  ],
+  [
+    'a reservation isn’t deleted with what its agency pays for it',
+    ['Ote1000 Rezervasyon Listesi', 'rezno=10023', 'Sil'],
+    () => agencyPays('10023'),
+    {},
+    ['10023', 'Acentenin alacağı: 1 500,00 TL'],
+    'ote_rezervasyonkarti_sil',
+  ],
+  [
+    'without an answer it goes on with what is known',
+    [...offer, 'Sil'],
+    isLate('scf_teklif_listele'),
+    {},
+    ['14,00 TL'],
+    'scf_teklif_sil',
+  ],
+])('while a question stands, %s', async (_, steps, over, given, questions, sent) => {
+  answers = given;
+  await choose(...steps, undefined, over);
+  expect(asked).toEqual(questions.map(text => expect.stringContaining(text)));
+  expect(calls.filter(method => /_(onayla|sil)$/.test(method)).join()).toBe(sent);
+});
+
+test('a bank slip is deleted from one of its lines', async () => {
+  const slips = () => there.result('bcs_banka_fisi_listele').length;
+  const before = slips();
+  const [{ fisno }] = there.result('bcs_banka_fisi_listele_ayrintili');
+  await choose('Bcs1110', `fisno=${fisno}`, 'Sil');
+  expect(slips()).toBe(before - 1);
+});
+
 const stay = (rezno: string) => there.find('ote_rezervasyonkarti', 'rezno', rezno);
+const agencyPays = (rezno: string) => {
+  const { _key, gelistarihi: tarih } = stay(rezno);
+  const paid = { turu: 'K', odemeturu: 'A', alacak: '1500', dovizkuru: '1', fisno: 'AC-1', tarih };
+  const kart = { ...paid, _key_ote_rezervasyonkarti: _key };
+  return there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
+};
 const LIRA = '9223365439785136625';
 test.each<[what: string, steps: [string, string], before: () => unknown, named: string[]]>([
   [
@@ -164,12 +259,7 @@ test.each<[what: string, steps: [string, string], before: () => unknown, named: 
   [
     'a reservation that an agency has paid for',
     ['Ote1000 Rezervasyon Listesi', 'rezno=10023'],
-    () => {
-      const { _key, gelistarihi: tarih } = stay('10023');
-      const paid = { turu: 'K', odemeturu: 'A', alacak: '1500', dovizkuru: '1', fisno: 'AC-1', tarih };
-      const kart = { ...paid, _key_ote_rezervasyonkarti: _key };
-      return there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
-    },
+    () => agencyPays('10023'),
     ['Acentenin alacağı: 1 500,00 TL'],
   ],
   ['a deposit that is still held', ['Ote1070', 'fisno=DEP00001'], () => {}, ['Plaj Havlusu 1', '150,00 TL']],

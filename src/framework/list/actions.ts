@@ -43,17 +43,24 @@ function amountOfRow(model: ListModel, row: Row): string {
   return text?.replace(/^[^\d-]+/, '') ?? '';
 }
 
-async function removeRow(model: ListModel, row: Row): Promise<void> {
+async function removeRow(model: ListModel, row: Row, c = model.context): Promise<void> {
   const { remove: how } = model.body;
   if (!how || !model.rights.remove) return;
   const entity = typeof how.entity === 'function' ? how.entity(row) : how.entity;
-  const held = how.holds && (await during('Sil', Promise.resolve(how.holds(row))));
-  const about = [...namesOf(model, row), amountOfRow(model, row), held].filter(Boolean).join('\n');
+  const holds = async () => ({ held: await how.holds?.(row) });
+  const before = await during('Sil', holds());
+  if (!before) return;
+  const about = [...namesOf(model, row), amountOfRow(model, row), before.held].filter(Boolean).join('\n');
   if (!(await mayRemove(outside, [translate._(entity), about].filter(Boolean).join(': ')))) return;
-  const params = how.ask ? await how.ask(row, model.context) : '';
-  if (params === undefined) return;
+  const params = how.ask ? await how.ask(row, c) : '';
+  const now = params !== undefined && (await during('Sil', holds()));
+  if (!now) return;
+  // What has come in over the question would go, too.
+  if (now.held && now.held !== before.held) return removeRow(model, row, c);
   const name = nameOfRow(model, row);
-  await model.delete(row, params, name && `${name}: ${translate._('silindi')}`);
+  const key = how.key ? how.key(row) : row._key;
+  const told = name && `${name}: ${translate._('silindi')}`;
+  if (key !== undefined) await c.send(row, how.method, { key, params }, undefined, told);
 }
 
 /** The designer stores the design itself and answers with it. */
@@ -129,27 +136,46 @@ const differences = (model: ListModel, seen: Row, now: Row): string[] =>
 const actsAtOnce = ({ right, screen, record, report }: Action): boolean =>
   right !== undefined && !screen && !record && !report;
 
-/** Colleagues work on the same rows: what is chosen is done to the row as it is then. */
+/**
+ * A row as it is by now, and the entry for that one, once the user has agreed to what reads differently. Where nobody can say
+ * it goes on with what is known.
+ */
+async function asAgreed(
+  model: ListModel,
+  entry: Action<any, any>,
+  seen: Row,
+): Promise<{ now: Row; same: Action<any, any> } | undefined> {
+  const read = await during(
+    entry.text,
+    model.latest(seen).then(now => ({ now })),
+  );
+  if (!read) return undefined;
+  const now = read.now ?? model.asNow(seen);
+  const same = read.now !== null && menuEntries(model, now).find(({ key }) => key === entry.key);
+  if (!same) return void infoPanel.updatePanel(CHANGED, 'Warning');
+  const changes = entry.row ? [] : differences(model, seen, now);
+  if (!changes.length) return { now, same };
+  const text = [nameOfRow(model, now), ...changes].join('\n');
+  const answer = await outside.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning');
+  return answer === 'Devam Et' ? asAgreed(model, entry, now) : undefined;
+}
+
+/** Colleagues work on the same rows: what is chosen is done to the row as it is then, and as the user has read it. */
 export async function showMenu(model: ListModel, row: Row): Promise<void> {
   const entries = menuEntries(model, row);
   const entry = entries.length ? await chooseEntry(nameOfRow(model, row) || 'İşlemler', entries) : undefined;
   if (!entry) return;
   const { row: given = actsAtOnce(entry) ? undefined : 'listed' } = entry;
   if (given === 'listed') return void (await entry.run(model.asNow(row), model.context));
-  const read = await during(
-    entry.text,
-    model.latest(row).then(now => ({ now })),
-  );
-  if (!read) return;
-  const now = read.now ?? model.asNow(row);
-  const same = read.now !== null && menuEntries(model, now).find(({ key }) => key === entry.key);
-  if (!same) return infoPanel.updatePanel(CHANGED, 'Warning');
-  const changes = given ? [] : differences(model, row, now);
-  const text = [nameOfRow(model, now), ...changes].join('\n');
-  const choices = ['Vazgeç', 'Devam Et'];
-  if (changes.length && (await outside.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== 'Devam Et')
-    return;
-  await same.run(now, model.context);
+  const agreed = await asAgreed(model, entry, row);
+  if (!agreed) return;
+  const c: Ctx = {
+    ...model.context,
+    // The entry's own questions have stood meanwhile.
+    send: async (...change) => !!(await asAgreed(model, entry, agreed.now)) && model.context.send(...change),
+    remove: removed => removeRow(model, removed, c),
+  };
+  await agreed.same.run(agreed.now, c);
 }
 
 export function pressRow(model: ListModel, row: Row): void {

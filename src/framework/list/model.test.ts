@@ -855,26 +855,12 @@ test('who goes on picking after the app was closed has what he had picked, with 
   expect(rows.get()).toMatchObject([{ kod: 'K0', selectedMiktar: '12' }, { kod: 'K1' }]);
 });
 
-test('a line is removed with the record that it belongs to', async () => {
-  const send = jest.fn(async () => ({ state: 'done', reply: { code: 200 } }));
-  const remove = { method: 'scf_fis_sil', entity: 'Fiş', key: (row: Row) => row._key_fis };
-  const { list } = await open({ remove }, {}, { service: { call: send } as unknown as ListService });
-  void list.delete({ _key: 1, _key_fis: 2 });
-  await settled();
-  expect(send).toHaveBeenCalledWith('scf_fis_sil', { key: 2, params: '' });
-});
-
 test('while a change is under way the bar doesn’t tell of the one before', async () => {
   const said = jest.spyOn(infoPanel, 'updatePanel').mockImplementation(() => {});
-  const { list } = await open(
-    { remove: { method: 'scf_marka_sil', entity: 'Marka' } },
-    {},
-    {
-      service: { call: () => new Promise(() => {}) } as unknown as ListService,
-    },
-  );
+  const service = { call: () => new Promise(() => {}) } as unknown as ListService;
+  const { list } = await open({}, {}, { service });
   jest.useFakeTimers();
-  void list.delete({ _key: 1 });
+  void list.context.send({ _key: 1 }, 'scf_marka_sil', { key: 1 });
   jest.advanceTimersByTime(1000);
   jest.useRealTimers();
   expect(said).toHaveBeenCalledWith('Gönderiliyor ...', 'Info');

@@ -625,12 +625,6 @@ export class ListModel {
     return found && (found[0] ?? null);
   }
 
-  async delete(row: Row, params: unknown = '', told?: string): Promise<void> {
-    const { remove } = this.body;
-    const key = remove?.key ? remove.key(row) : row._key;
-    if (remove && key !== undefined) await this.send(row, remove.method, { key, params }, undefined, told);
-  }
-
   private send(
     row: Row,
     method: string,
