@@ -1,15 +1,16 @@
 import { data } from '@/core/data';
+import { whileWaiting } from '@/core/info';
 import { type Key, keyNumber, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { ask } from '@/ui/dialogs/dialogs';
+import { alone } from '../house/alone';
 import { PATIENCE } from '../house/commands';
 import { type House, needs, prints } from '../house/house';
 import type { Hall, Row } from '../house/types';
 import { type OrderLine, sent } from '../order/lines';
 import type { OpenTable } from '../table/openTable';
-import { billOf } from '../tables/tables';
+import { billOf, isSameBill } from '../tables/tables';
 import type { Bill } from './ways';
 
 interface Payment {
@@ -73,12 +74,17 @@ export function payment({ house, hall, bill, person, order, sale = [], ...p }: P
 export const storePayment = (io: Io, wanted: Payment): Promise<Outcome> =>
   io.call('rst_selfservis_ekle', { kart: payment(wanted) }, PATIENCE);
 
-/** Closes the order of a table that nobody pays for. It stays on the account that it was taken for. */
-export async function closeUnpayable(open: OpenTable): Promise<void> {
+/**
+ * Closes the order of a table that nobody pays for. It stays on the account that it was taken for. `title`: says that the order
+ * was another one when the waiter was asked before.
+ */
+export async function closeUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
   const { order, house, opening } = open;
   const text = `${billOf(order)}: hesap kapatılsın mı?`;
-  const answer = await ask({ type: 'Warning', title: 'Tahsilat', text, choices: ['Tamam', 'Vazgeç'] });
+  const answer = await open.io.ask(title, text, ['Tamam', 'Vazgeç'], 'Warning');
   if (answer !== 'Tamam' || !(await needs(house, 'till'))) return;
+  if (!(await alone(open.isBusy, () => whileWaiting(open.load())))) return;
+  if (!isSameBill(open.order, order)) return closeUnpayable(open, 'Bu Arada Değişmiş');
   const bill = { ways: [], change: '0' };
   await open.change(() =>
     storePayment(open.io, {

@@ -11,7 +11,7 @@ import { orders } from '../order/orders';
 import { questions } from '../order/questions';
 import { tills } from '../payment/tills';
 import type { Wanted } from './search';
-import { coverOf, openHalls, withOrders } from './tables';
+import { coverOf, isSameBill, openHalls, withOrders } from './tables';
 
 const CHANGED = 'Masadaki sipariş bu arada değişti, işlem yapılmadı.';
 const UNREAD = 'Masalar okunamadı, işlem yapılmadı. Tekrar deneyin.';
@@ -181,9 +181,12 @@ export class Board {
     this.io.say(UNANSWERED, 'Warning');
   }
 
-  async cancel(table: Table, iptalnedeni: string): Promise<void> {
+  /** False: its guests have another bill by now than the waiter has read. */
+  async cancel(table: Table, iptalnedeni: string): Promise<boolean> {
     await this.arrived(table);
-    if (!(await this.still(table)).length) return;
+    const [now] = await this.still(table);
+    if (!now) return true;
+    if (!isSameBill(now.order, table.order)) return false;
     const params = {
       _key_rst_masa: table._key,
       iptalnedeni,
@@ -196,5 +199,6 @@ export class Board {
     if (cancelled) this.io.say(outcome.reply.msg ?? 'Masa iptal edildi.', 'Success');
     await this.refresh({ emptied: cancelled ? table._key : undefined });
     if (mayBeDone(outcome)) this.io.say(UNANSWERED, 'Warning');
+    return true;
   }
 }

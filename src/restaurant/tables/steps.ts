@@ -91,7 +91,8 @@ export function pressTable(board: Board, table: Table): void {
   openTable(board, table);
 }
 
-export async function cancel(board: Board, seen: Table): Promise<void> {
+/** `reason`: given already, for the bill as it was before. */
+export async function cancel(board: Board, seen: Table, reason?: string): Promise<void> {
   const [table] = await board.still(seen);
   if (!table) return;
   const order = table.order!;
@@ -100,9 +101,10 @@ export async function cancel(board: Board, seen: Table): Promise<void> {
   const paid = paidInAdvance(order);
   const owed = amount(paid).gt(0) ? `\n${translate._('Ön ödeme alınmış:')} ₺ ${money(paid)}` : '';
   const question = `${whose} ${translate._('iptal edilsin mi?')}${owed}`;
-  if ((await board.io.ask('Masa İptal', question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
-  const reason = board.house.par.reasonForTable ? await askReason(board.house) : '';
-  if (reason !== undefined) await board.cancel(table, reason);
+  const title = reason === undefined ? 'Masa İptal' : 'Bu Arada Değişmiş';
+  if ((await board.io.ask(title, question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
+  const why = reason ?? (board.house.par.reasonForTable ? await askReason(board.house) : '');
+  if (why !== undefined && !(await board.cancel(table, why))) await cancel(board, table, why);
 }
 
 export const showInfo = (house: House, { order, _key_rst_salon: hall }: Table): void =>

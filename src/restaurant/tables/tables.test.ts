@@ -7,6 +7,7 @@ import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
 import { tableLine, testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row, Table } from '../house/types';
+import { closeUnpayable } from '../payment/save';
 import { OpenTable, type TableOpening } from '../table/openTable';
 import { Board } from './board';
 import { fits, type Wanted } from './search';
@@ -114,6 +115,43 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
   },
 );
 
+test.each<[how: string, method: string, step: (board: Board, table: Table) => Promise<void>]>([
+  ['cancelled', 'rst_masa_iptal', cancel],
+  [
+    'given away',
+    'rst_selfservis_ekle',
+    async ({ io, house, hall }, table) => {
+      const open = new OpenTable({ house, hall, table, title: '', halls: [] }, io, () => {});
+      await open.load();
+      await closeUnpayable(open);
+    },
+  ],
+])('a dish that comes in while the waiter is asked isn’t %s unseen', async (_, method, step) => {
+  for (const answer of ['Tamam', 'Vazgeç']) {
+    const now = order(21, { siparistutari: '80' });
+    const io = testIo({
+      server: (name, { params }) => {
+        const result = name === 'rst_menu_getir' ? { __siparisler: [{ ...now }] } : [];
+        return {
+          state: 'done',
+          reply: { code: 200, result: params?.__where ? [tableLine('Çay', 80)] : result },
+        };
+      },
+    });
+    const asked: string[] = [];
+    io.ask = async (_title, text) => {
+      now.siparistutari = '355';
+      return asked.push(text) === 1 ? 'Tamam' : answer;
+    };
+    const board = new Board(io);
+    board.house = testHouse();
+    board.halls.set(openHalls([hall(2, [21])]));
+    await step(board, { ...board.hall.__masalar[0]!, order: { ...now } });
+    expect(asked).toEqual([expect.stringContaining('₺ 80,00'), expect.stringContaining('₺ 355,00')]);
+    expect(io.calls.filter(call => call.method === method)).toHaveLength(Number(answer === 'Tamam'));
+  }
+});
+
 test('a move that was called off while its table was being read isn’t asked about any more', async () => {
   const board = new Board(testIo({ replies: { rst_menu_getir: { __siparisler: [order(21)] } } }));
   const ask = jest.spyOn(board.io, 'ask').mockResolvedValue('Tamam');
@@ -182,7 +220,7 @@ test('whoever cancels a table reads what its guests have paid in advance', async
   expect(ask.mock.calls[0]![1]).toContain('Ön ödeme alınmış: ₺ 200,00');
 });
 
-const changes: [string, (board: Board) => Promise<void>][] = [
+const changes: [string, (board: Board) => Promise<unknown>][] = [
   ['moved', board => board.move(testTable())],
   ['cancelled', board => board.cancel(testTable(), '')],
 ];

@@ -65,6 +65,12 @@ export const nameOf = (order: OpenOrder): string =>
 export const billOf = (order: OpenOrder): string =>
   [nameOf(order), `₺ ${money(order.siparistutari)}`].filter(Boolean).join(' · ');
 
+/** Whether a question about one order names the sums of the other. */
+export const isSameBill = (a: OpenOrder | undefined, b: OpenOrder | undefined): boolean =>
+  sameKey(a?._key, b?._key) &&
+  amount(a?.siparistutari).eq(amount(b?.siparistutari)) &&
+  amount(a?.onodemetutari).eq(amount(b?.onodemetutari));
+
 /** The server books money that came in advance as negative. */
 export const paidInAdvance = (order: OpenOrder): string => amount(order.onodemetutari).abs().toFixed(2);
 
