@@ -27,10 +27,11 @@ import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
 import { SALES } from '../order/sales';
 import { readHouseLines, readOrder } from '../table/read';
-import { dropReceipt, mayPayOtherwise, takeReceipt } from './receipt';
+import { dropReceipt, mayPayOtherwise, takenFor, takeReceipt } from './receipt';
 import { storePayment } from './save';
 import {
   type Bill,
+  charged,
   emptied,
   isOffered,
   type Kind,
@@ -130,6 +131,8 @@ export class Collection {
   private advanceLines: readonly TableLine[];
   /** What a payment device said of the money that it took. */
   private receipt: Row = {};
+  /** Guests go on ordering while a device takes their money: that is booked as paid in advance, and the rest stays open. */
+  private part?: Bill;
   /** The customer's own discount, in percent. */
   private rate: unknown = 0;
   private readonly opened = Date.now();
@@ -181,6 +184,11 @@ export class Collection {
   /** A payment device knows the bill by it. */
   private get id(): string {
     return `${keyText(this.opening.order?._key) || this.opened}-${this.opening.person}`;
+  }
+
+  /** Money that closes nothing. */
+  private get isAdvance(): boolean {
+    return !!this.opening.advance || !!this.part;
   }
 
   get isTouched(): boolean {
@@ -383,16 +391,24 @@ export class Collection {
     } else if (now.state === 'refused' && !now.dropped) this.problem.set(now.reasons.join('\n'));
   }
 
-  /** No money is taken for a bill that has changed: the new sum is shown first, with what was entered. */
-  private async isAsShown(): Promise<boolean> {
+  /**
+   * No money is taken for a bill that has changed: the new sum is shown first, with what was entered. `taken`: what a payment
+   * device has taken already.
+   */
+  private async isAsShown(taken?: string): Promise<boolean> {
     if (!this.opening.order) return true;
     const now = await this.readBill();
-    if (!('due' in now)) return this.stop(reasonOf(now, GONE));
+    if (!('due' in now)) return !!taken || this.stop(reasonOf(now, GONE));
     const { due } = now;
     const before = this.bill.get();
     const bill = this.learn(now);
-    if (amount(due).eq(amount(before.due)) || (this.opening.advance && amount(due).gte(amount(before.paid))))
+    const isSame = amount(due).eq(amount(before.due));
+    const settles = isSame && amount(charged(before, due).paid).eq(amount(taken));
+    if (taken && !settles && amount(taken).lt(amount(due))) {
+      this.part = charged(bill, taken);
       return true;
+    }
+    if (isSame || (this.opening.advance && amount(due).gte(amount(before.paid)))) return true;
     // A bill that became a treat comes to 0 as well, but still has its lines.
     if (!now.lines.length) return this.stop(CLOSED);
     this.bill.set(bill);
@@ -409,15 +425,16 @@ export class Collection {
 
   private async goes(): Promise<Omit<SentPayment, 'at'> | undefined> {
     const { house, advance } = this.opening;
-    if (!(await this.isAsShown())) return undefined;
-    const bill = this.bill.get();
+    this.part = undefined;
+    this.receipt = {};
+    const isCharged = this.prints.get() && this.goesBy('X');
+    if (!(await this.isAsShown(isCharged ? await takenFor(this.id) : undefined))) return undefined;
     if (this.goesBy('O') && !(await mayCharge(this.card.get()?._key_ote_rezervasyonkarti, this.io)))
       return undefined;
-    this.receipt = {};
-    if (this.prints.get() && this.goesBy('X')) {
+    if (isCharged) {
       const paid = {
         id: this.id,
-        bill,
+        bill: this.part ?? this.bill.get(),
         lines: this.lines,
         billing: this.billing.get(),
         services: house.services,
@@ -425,27 +442,30 @@ export class Collection {
       const receipt = await takeReceipt(this.io, paid);
       if (!receipt) return undefined;
       this.receipt = receipt;
+      // It took its time.
+      if (!this.part && !(await this.isAsShown(await takenFor(this.id)))) return undefined;
     } else if (!advance && !(await mayPayOtherwise(this.io, this.id))) return undefined;
+    const bill = this.part ?? this.bill.get();
     const keys = (lines: readonly Row[]) => lines.map(line => line._key);
     return {
       paid: bill.paid,
       due: bill.due,
-      lines: advance ? [] : keys(this.lines),
+      lines: this.isAdvance ? [] : keys(this.lines),
       advances: keys(this.advanceLines),
     };
   }
 
   private store(): Promise<Outcome> {
-    const { house, hall, order, sale, person, advance } = this.opening;
+    const { house, hall, order, sale, person } = this.opening;
     return storePayment(this.io, {
       house,
       hall,
-      bill: this.bill.get(),
+      bill: this.part ?? this.bill.get(),
       person,
       order,
       sale: sale?.lines,
       isDelivery: this.kind === 'delivery',
-      advance,
+      advance: this.isAdvance,
       box: this.box.get(),
       account: this.account.get()?._key ?? 0,
       card: this.card.get()?._key ?? 0,
@@ -467,7 +487,7 @@ export class Collection {
   }
 
   private deliver(): Promise<Fate> {
-    const { sale, order, advance } = this.opening;
+    const { sale, order } = this.opening;
     return deliver<SentPayment>({
       ...this.way,
       before: this.out.get(),
@@ -480,7 +500,7 @@ export class Collection {
       list: sale && SALES.list,
       ask: like => this.asked.isThere(like, this.place),
       // A closed bill can't be paid again, so sending its payment twice does no harm.
-      doubles: () => !order || !!advance,
+      doubles: () => !order || this.isAdvance,
     });
   }
 
@@ -577,7 +597,8 @@ export class Collection {
         return this.stop(
           `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
-      if (!fate.refused || !order || advance) return this.done(this.bill.get(), !!fate.unheard);
+      if (!fate.refused || !order || this.isAdvance)
+        return this.done(this.part ?? this.bill.get(), !!fate.unheard);
       // The bill is closed although this payment was refused: the network has sent it twice, or a colleague was
       // faster.
       this.io.say([this.place + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');
@@ -600,13 +621,16 @@ export class Collection {
   private async done({ paid, change }: Pick<Bill, 'paid' | 'change'>, isSeen: boolean): Promise<true> {
     if (!this.opening.advance) await dropReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
-    const { order, advance } = this.opening;
     // A closed bill doesn't say who has closed it.
-    const isOurs = !isSeen || !order || advance;
+    const isOurs = !isSeen || !this.opening.order || this.isAdvance;
     const first = isSeen ? 'Yanıt gelmedi, ama tahsilat kaydedilmiş.' : 'Tahsilat gerçekleştirilmiştir.';
     const sum = `${this.place}${translate._(isOurs ? 'Tahsil edildi:' : 'Hesap ödenmiş:')} ${money(paid)} TL${back}`;
     // The sum first: the bar has two lines.
     this.io.say([sum, isOurs ? first : UNHEARD], isOurs ? 'Success' : 'Warning');
+    if (this.part) {
+      const text = `${sum}\n${translate._('Bu arada sipariş eklenmiş. Kalan:')} ${money(this.part.left)} TL`;
+      await this.io.ask('Bu Arada Değişmiş', text, ['Tamam'], 'Warning');
+    }
     this.isPaid.set(true);
     return true;
   }
@@ -626,10 +650,10 @@ export class Collection {
 
   /** Looks whether a payment without an answer was stored: then the lines that it paid for are no longer open. */
   private async find(sent: SentPayment): Promise<Traces | undefined> {
-    const { table, advance } = this.opening;
+    const { table } = this.opening;
     const order = this.opening.order!;
     const own = (isThere: boolean): Traces => ({ own: isThere ? [order] : [] });
-    if (advance) {
+    if (this.isAdvance) {
       const now = await commands(this.io).amounts(order._key);
       if (now.state !== 'done') return undefined;
       const fresh = (now.reply.result?.__onodemekalemler ?? []).filter(

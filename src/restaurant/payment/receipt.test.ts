@@ -77,14 +77,17 @@ test('the payment device takes the money once, however often the bill is saved',
 
 interface Till {
   misses?: number;
+  /** So often the server refuses the payment. */
+  refuses?: number;
   answers?: Record<string, string>;
 }
 
 /** A table that owes 275, and a waiter whose payment device the server names after `misses` lost answers. */
-function table({ misses = 0, answers, ...more }: Partial<CollectionOpening> & Till = {}) {
+function table({ misses = 0, answers, refuses = 0, ...more }: Partial<CollectionOpening> & Till = {}) {
   let lost = misses;
-  const lines = [tableLine('Pide', 275)];
-  const stored: unknown[] = [];
+  let refusals = refuses;
+  const lines = [...(more.lines ?? [tableLine('Pide', 275)])];
+  const stored: any[] = [];
   const world = testIo({
     answers,
     server(method, args) {
@@ -94,6 +97,8 @@ function table({ misses = 0, answers, ...more }: Partial<CollectionOpening> & Ti
         rst_menu_getir: { __kalemler: lines },
       };
       if (method === 'pos_tanimi_getir' && lost-- > 0) return { state: 'unknown' };
+      if (method === 'rst_selfservis_ekle' && refusals-- > 0)
+        return { state: 'refused', reply: { code: 202 }, reasons: ['Kasa kapalı.'] };
       if (method === 'rst_selfservis_ekle') stored.push(args.kart);
       return { state: 'done', reply: { code: 200, result: results[method] } };
     },
@@ -110,13 +115,13 @@ function table({ misses = 0, answers, ...more }: Partial<CollectionOpening> & Ti
     table: testTable(),
     order,
     person: 0,
-    lines,
     ...more,
+    lines,
   };
   const collection = new Collection(opening, { ...world, call }, asked);
   const press = (kind: string) =>
     collection.press(collection.bill.get().ways.find(way => way.turu === kind)!);
-  return { collection, press, stored, asked: world.asked };
+  return { collection, press, stored, lines, asked: world.asked, questions: world.questions };
 }
 
 describe('a device', () => {
@@ -148,6 +153,36 @@ describe('a device', () => {
         expect([isPaid, sell.mock.calls.length, stored.length]).toEqual([booked > 0, charged, booked]);
       },
     );
+  });
+
+  test.each([
+    ['while it takes the money', 0],
+    ['before a refused payment is sent again', 1],
+  ])('leaves a tea that is ordered %s to be paid in any way', async (_, refuses) => {
+    const { collection, press, stored, lines, questions } = table({ refuses });
+    const orders = () => void lines.push(tableLine('Çay', 25));
+    sell.mockImplementation(async () => {
+      if (!refuses) orders();
+      return taken(275);
+    });
+    await collection.load();
+    await press('X');
+    if (refuses) expect(await collection.save()).toBe(false);
+    if (refuses) orders();
+    expect([await collection.save(), sell.mock.calls.length]).toEqual([true, 1]);
+    expect(stored).toMatchObject([
+      { __tahsilatlar: { onodeme: true, belgeno2: 'PVA1', _odemeler: [{ turu: 'X', tutar: 275 }] } },
+    ]);
+    expect(questions).toEqual([expect.stringMatching(/275,00 TL\n.*Kalan: 25,00 TL$/)]);
+    // What the device took is settled: the tea is paid in cash, or there once more.
+    for (const kind of ['P', 'X']) {
+      const rest = table({ lines: [tableLine('Çay', 25)] });
+      sell.mockResolvedValue(taken(25));
+      await rest.collection.load();
+      rest.collection.setPrints(kind === 'X');
+      await rest.press(kind);
+      expect([await rest.collection.save(), rest.asked]).toEqual([true, []]);
+    }
   });
 
   test('takes lira for a plan in dollars', async () => {

@@ -3,8 +3,8 @@ import { amount, type Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
-import { sales } from '@/framework/payment/sales';
+import { mediatorOf, type PlanPayment, readAnswer, saleMessage } from '@/framework/payment/saleMessage';
+import { paysFor, sales } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
 import { sumOf } from '../house/numbers';
 import type { Row } from '../house/types';
@@ -101,6 +101,12 @@ export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> 
 
 async function readPlan(io: Io, key: Key): Promise<Row | undefined> {
   return resultOf(await io.call('scf_odeme_plani_getir', { key: keyText(key), params: '' }));
+}
+
+/** What the device was asked for, and hasn't refused, for a bill that isn't closed yet. */
+export async function takenFor(id: string): Promise<string | undefined> {
+  const sale = (await sales.list()).find(one => paysFor(one, { _key: id }));
+  return sale && String(readAnswer(sale.answer)?.TotalPrice ?? sale.total);
 }
 
 const ONCE =

@@ -129,6 +129,18 @@ export function withDue(bill: Bill, due: unknown, rate: unknown = 0): Bill {
   return counted(given.due, withCash(amount(bill.change).minus(over)), over.toFixed(2));
 }
 
+/** Of all that was entered only what a payment device has taken, by the plans that it was entered for. */
+export function charged(bill: Bill, taken: unknown): Bill {
+  let rest = amount(taken);
+  const ways = bill.ways.map(way => {
+    const entered = way.turu === 'X' ? amount(way.tutar).times(amount(way.kur)) : new Big(0);
+    const lira = entered.lt(rest) ? entered : rest;
+    rest = rest.minus(lira);
+    return { ...way, tutar: lira.gt(0) ? lira.div(amount(way.kur)).toFixed() : '0' };
+  });
+  return counted(bill.due, ways, '0.00');
+}
+
 /** All that is left, in the currency of this way. */
 export const restIn = (bill: Bill, way: Way): string =>
   amount(way.kur).eq(0) ? '0.00' : amount(bill.left).div(amount(way.kur)).toFixed(2);
