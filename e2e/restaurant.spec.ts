@@ -497,7 +497,7 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await tap(/^Masa 7,/, 'Künefe: Fiyat Değiş');
   await pick(app, 'Fiyat Tipi', 'Fiyat 2');
   await tap('Tamam');
-  await expect(total()).toHaveText('₺ 1 526,00');
+  await expect(total()).toHaveText('₺ 1 565,60');
   const hold = () => page.getByText('Künefe', { exact: true }).click({ delay: 800 });
   await hold();
   // Back gives up the move, not the table.
@@ -508,7 +508,7 @@ test('a dish changes its price and goes to another table', async ({ app }) => {
   await tap('Tamam');
   await expect(total()).toHaveText('₺ 1 130,00');
   await tap('Geri');
-  await expect(table(9)).toContainText('396,00');
+  await expect(table(9)).toContainText('435,60');
 });
 
 test('two taps on a guest’s bill move a drink there once', async ({ app }) => {

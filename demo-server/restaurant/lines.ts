@@ -44,8 +44,10 @@ export const line = (db: Db, values: Row): Row =>
     ...values,
   });
 
+/** A guest pays the tax, whether or not his price list has it in. */
 export function priced(one: Row): Row {
-  const base = Number(one.birimfiyati) * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru);
+  const taxed = Number(one.birimfiyati) * (one.kdvdurumu === 'H' ? 1 + Number(one.kdv) / 100 : 1);
+  const base = taxed * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru);
   one.tutari = money(base * (1 - Number(one.indirimorani) / 100));
   return one;
 }
@@ -54,7 +56,11 @@ export function priced(one: Row): Row {
 export const dishLine = (db: Db, card: Row, values: Row): Row =>
   priced(
     line(db, {
-      ...Object.fromEntries(persons.map(n => [`fiyat${n}`, card.m_birimler[0][`fiyat${n}`]])),
+      ...Object.fromEntries(
+        persons.flatMap(n => [`fiyat${n}`, `kdvdurumu${n}`].map(name => [name, card.m_birimler[0][name]])),
+      ),
+      kdv: card.kdvsatis,
+      kdvdurumu: card.m_birimler[0].kdvdurumu1,
       ...values,
       _key: 0n,
       _key_scf_stokkart: card._key,

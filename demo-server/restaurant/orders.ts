@@ -135,6 +135,7 @@ function reprice(params: Row, { db }: Ctx): Reply {
   for (const { _key } of params.secilenler) {
     const { order, own } = wantedLine(openOrders(db), _key);
     own.birimfiyati = decimal(params.fiyat);
+    own.kdvdurumu = own[`kdvdurumu${String(params.fiyattipi).replace('fiyat', '')}`] ?? own.kdvdurumu;
     own.indirimorani = decimal(params.indyuzde);
     priced(own);
     total(order);

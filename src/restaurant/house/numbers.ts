@@ -1,4 +1,5 @@
 import { amount, type Big, showNumber, total } from '@/core/numbers';
+import type { Row } from './types';
 
 /** On one line: broken behind the 2, "2 260,00" would be read as another amount. */
 export const money = (value: unknown): string => showNumber(amount(value), 2).replace(/ /g, '\u00a0');
@@ -7,6 +8,31 @@ export const money = (value: unknown): string => showNumber(amount(value), 2).re
 export const countText = (value: unknown): string => showNumber(amount(value).toFixed());
 
 export const sumOf = (lines: readonly { tutari?: unknown }[] = []): Big => total(lines, 'tutari');
+
+interface Priced {
+  kdv?: unknown;
+  /** H: the price list has the tax on top. */
+  kdvdurumu?: unknown;
+}
+/** The same of one kind of price, "fiyat3". */
+export const taxStateOf = (row: Row, price: string): string =>
+  String(row[price.replace('fiyat', 'kdvdurumu')] ?? '');
+
+/** What a guest pays for a price: its tax is his, also where the price list has it on top. */
+export const withTax = (price: unknown, { kdv, kdvdurumu }: Priced): Big =>
+  amount(price).times(kdvdurumu === 'H' ? amount(kdv).div(100).plus(1) : 1);
+
+interface Costing extends Priced {
+  birimfiyati: unknown;
+  miktar: unknown;
+  porsiyon: unknown;
+  dovizkuru: unknown;
+}
+/** What a dish costs in lira, before discounts. */
+export const costOf = (line: Costing): Big =>
+  [line.miktar, line.porsiyon, line.dovizkuru]
+    .reduce<Big>((product, factor) => product.times(amount(factor)), withTax(line.birimfiyati, line))
+    .round(2);
 
 /** Whether a dish is given away: it stands on the bill and costs nothing. */
 export const isTreat = (line: { indirimorani: string }): boolean => amount(line.indirimorani).eq(100);

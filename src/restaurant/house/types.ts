@@ -62,6 +62,8 @@ export interface TableLine {
   birimfiyati: string;
   tutari: string;
   indirimorani: string;
+  kdv?: string;
+  kdvdurumu?: string;
   porsiyon: string;
   dovizkuru: string;
   dovizadi: string;

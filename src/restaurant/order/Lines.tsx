@@ -6,7 +6,7 @@ import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { countText, isTreat, money } from '../house/numbers';
+import { countText, isTreat, money, withTax } from '../house/numbers';
 import type { OrderLine } from './lines';
 import { currencyName, type Order, type State } from './order';
 
@@ -72,7 +72,10 @@ function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?:
           style={styles.name}
         >{`${countText(line.miktar)} X ${line.stokaciklamasi}`}</Text>
         <Text numberOfLines={2} style={styles.detail}>
-          {[`${money(line.birimfiyati)} ${currencyName(house, line._key_sis_doviz)}`, ...details].join(' · ')}
+          {[
+            `${money(withTax(line.birimfiyati, line))} ${currencyName(house, line._key_sis_doviz)}`,
+            ...details,
+          ].join(' · ')}
         </Text>
         {line.notlar ? (
           <Text numberOfLines={2} style={styles.note}>

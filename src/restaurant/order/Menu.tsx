@@ -5,11 +5,12 @@ import { colors } from '@/core/colors';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { widestWord } from '@/ui/page/textWidth';
+import { taxStateOf, withTax } from '../house/numbers';
 import type { Dish, Heading } from '../house/types';
 import { priceOf } from './lines';
 import { afterMain, groupsOf, headingsAt, isShown, type Place } from './menu';
@@ -47,7 +48,8 @@ export function Menu({ order, found, onPlace, onDish }: Props) {
   const priceText = (dish: Dish) => {
     const { birimfiyati, _key_sis_doviz } = priceOf(dish, price, hall._key_sis_sube);
     const name = currencyName(house, hasKey(currency) ? currency : _key_sis_doviz);
-    return amount(birimfiyati).gt(0) ? `${showNumber(birimfiyati, 2)} ${name}` : '';
+    const taxed = withTax(birimfiyati, { kdv: dish.kdvsatis, kdvdurumu: taxStateOf(dish, price) });
+    return taxed.gt(0) ? `${showNumber(taxed, 2)} ${name}` : '';
   };
   const heading = { minHeight: par.headingHeight };
   const letters = (text: string) => ({

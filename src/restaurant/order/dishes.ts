@@ -208,7 +208,7 @@ export abstract class Dishes {
       if (par.campaigns) this.follow(own, dish);
       return own;
     }
-    const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), currencies) : line;
+    const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), house) : line;
     if (amount(offered.birimfiyati).gt(0)) return this.put(offered);
     const typed = await this.asks.price(dish.aciklama);
     return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
@@ -241,7 +241,7 @@ export abstract class Dishes {
   }
 
   /** Some houses want to know how many sit there before the first dish. Two quick taps ask once. */
-  private async knowsGuests(): Promise<boolean> {
+  protected async knowsGuests(): Promise<boolean> {
     if (this.choices.get().guests !== '-') return true;
     if (!this.counting) {
       this.io.say('Lütfen kişi sayısı giriniz.', 'Warning');
@@ -276,13 +276,20 @@ export abstract class Dishes {
   }
 
   private follow({ kalemid }: OrderLine, dish: Dish): void {
-    const { currencies } = this.opening.house;
-    const found = this.campaign(dish).then(campaign => {
+    /** Undefined when the waiter has taken it away meanwhile. */
+    const offered = (campaign: Campaign) => {
       const line = this.lines.get().find(one => one.kalemid === kalemid);
-      if (!line || !campaign) return;
-      const offered = withCampaign(line, dish, campaign, currencies);
-      // The waiter may have made it a treat meanwhile: then it stays one.
-      this.change(kalemid, isTreat(line) ? { ...offered, indirimorani: '100' } : offered);
+      const offer = line && withCampaign(line, dish, campaign, this.opening.house);
+      // He may have made it a treat: then it stays one.
+      return offer && isTreat(line) ? { ...offer, indirimorani: '100' } : offer;
+    };
+    const found = this.campaign(dish).then(async campaign => {
+      const offer = campaign && offered(campaign);
+      if (!offer) return;
+      const isFree = amount(offer.birimfiyati).eq(0) && !isTreat(offer);
+      const birimfiyati = isFree ? await this.asks.price(dish.aciklama) : offer.birimfiyati;
+      // Without a price for the campaign the dish keeps its own.
+      if (birimfiyati !== undefined) this.change(kalemid, { ...offered(campaign), birimfiyati });
     });
     void this.first(found);
   }

@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { dish, LIRA, tableLine } from '../house/testing';
+import { dish, LIRA, tableLine, testHouse } from '../house/testing';
 import type { Row } from '../house/types';
 import { arrivedOf, type OrderLine, priced, priceOf, totalOf, withCampaign } from './lines';
 
@@ -24,7 +24,7 @@ test.each<[string, Partial<OrderLine>, string, string, string]>([
   ['a treat', { indirimorani: '100' }, '0.00', '220.00', '0.00'],
   ['in euro at 48.1234', { birimfiyati: '3.5', dovizkuru: '48.1234' }, '168.43', '0.00', '15.31'],
   ['a third off an odd price', { birimfiyati: '99.99', indirimorani: '33' }, '66.99', '33.00', '6.09'],
-  ['with its tax on top', { kdvdurumu: 'H' }, '220.00', '0.00', '22.00'],
+  ['with its tax on top', { kdvdurumu: 'H' }, '242.00', '0.00', '22.00'],
   ['what a double gets wrong', { birimfiyati: '1.005', miktar: '1' }, '1.01', '0.00', '0.09'],
 ])('%s', (_, more, tutari, indirimtutari, kdvtutari) => {
   expect(line(more)).toMatchObject({ tutari, indirimtutari, kdvtutari });
@@ -42,16 +42,13 @@ test("a branch's own price comes first; the currency is that of the kind of pric
 });
 
 test('a campaign names its price, or which of the prices holds', () => {
-  const currencies = [
-    { _key: LIRA, adi: 'TL', kur: '1' },
-    { _key: 2, adi: 'EUR', kur: '30' },
-  ];
+  const house = testHouse();
   const tea = dish('Çay', 30, { fiyat3: 20, _key_sis_doviz_bilgi: [LIRA, LIRA, LIRA] });
   const campaign = { _key_rst_kampanya: 8, aciklama: 'Mutlu Saat', indirimorani: '10', dovizkey: 2 };
   const own = { ...campaign, fiyattipi: 'S', sabitfiyat: '1' };
-  expect(withCampaign(line(), tea, own, currencies)).toMatchObject({ birimfiyati: '1', tutari: '27.00' });
+  expect(withCampaign(line(), tea, own, house)).toMatchObject({ birimfiyati: '1', tutari: '27.00' });
   const third = { ...campaign, fiyattipi: '3', sabitfiyat: '0' };
-  expect(withCampaign(line(), tea, third, currencies)).toMatchObject({ birimfiyati: '20', tutari: '18.00' });
+  expect(withCampaign(line(), tea, third, house)).toMatchObject({ birimfiyati: '20', tutari: '18.00' });
 });
 
 const ayran = { _key_scf_stokkart: 8, stokaciklamasi: 'Ayran' };

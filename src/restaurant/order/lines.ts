@@ -3,7 +3,8 @@ import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/key
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { amount, type Big } from '@/core/numbers';
 import type { Traces } from '@/framework/delivery/deliver';
-import { countText, sumOf } from '../house/numbers';
+import type { House } from '../house/house';
+import { costOf, countText, sumOf, taxStateOf } from '../house/numbers';
 import type { Currency, Dish, Row } from '../house/types';
 
 /** A line that the kitchen doesn't know yet. Amounts are texts, exact to the kuruş. */
@@ -56,16 +57,10 @@ const two = (value: Big) => value.toFixed(2);
 
 /** The amounts that follow from price, quantity, portion, rate and discount. */
 export function priced(line: OrderLine): OrderLine {
-  const base = amount(line.birimfiyati)
-    .times(amount(line.miktar))
-    .times(amount(line.porsiyon))
-    .times(amount(line.dovizkuru))
-    .round(2);
+  const base = costOf(line);
   const discount = base.times(amount(line.indirimorani)).div(100).round(2);
   const net = base.minus(discount);
-  const rate = amount(line.kdv).div(100);
-  // Menus name prices with their tax, unless the price says otherwise.
-  const tax = line.kdvdurumu === 'H' ? net.times(rate) : net.minus(net.div(rate.plus(1)));
+  const tax = net.minus(net.div(amount(line.kdv).div(100).plus(1)));
   return { ...line, indirimtutari: two(discount), tutari: two(net), kdvtutari: two(tax) };
 }
 
@@ -111,7 +106,7 @@ export const newLine = (dish: Dish, wanted: Wanted): OrderLine =>
     stokaciklamasi: dish.aciklama,
     yiyecekicecek: dish.yiyecekicecek,
     kdv: String(dish.kdvsatis ?? 0),
-    kdvdurumu: String(dish[wanted.price.replace('fiyat', 'kdvdurumu')] ?? ''),
+    kdvdurumu: taxStateOf(dish, wanted.price),
     miktar: wanted.count,
     porsiyon: '1',
     birimfiyati: wanted.birimfiyati,
@@ -143,22 +138,30 @@ export function dishOf(card: Row): Dish {
   return { ...unit, ...card, _key_sis_doviz_bilgi: currencies } as Dish;
 }
 
-/** The price that a campaign gives, and its discount. A dish without a campaign keeps the line as it is. */
+/**
+ * The price that a campaign gives, and its discount; without a currency it is in lira. A dish without a campaign keeps the line
+ * as it is, and so does one whose campaign has no rate today: it would cost nothing.
+ */
 export function withCampaign(
   line: OrderLine,
   dish: Dish,
   campaign: Campaign | undefined,
-  currencies: readonly Currency[],
+  { currencies, lira }: Pick<House, 'currencies' | 'lira'>,
 ): OrderLine {
   if (!campaign) return line;
-  const price: Price =
+  const kind = `fiyat${campaign.fiyattipi}`;
+  const price =
     String(campaign.fiyattipi) === FIXED_CAMPAIGN_PRICE
       ? { birimfiyati: amount(campaign.sabitfiyat).toFixed(), _key_sis_doviz: campaign.dovizkey }
-      : priceOf(dish, `fiyat${campaign.fiyattipi}`, 0);
+      : { ...priceOf(dish, kind, 0), kdvdurumu: taxStateOf(dish, kind) };
+  const _key_sis_doviz = hasKey(price._key_sis_doviz) ? price._key_sis_doviz : lira;
+  const dovizkuru = rateOf(currencies, _key_sis_doviz);
+  if (!amount(dovizkuru).gt(0)) return line;
   return priced({
     ...line,
     ...price,
-    dovizkuru: rateOf(currencies, price._key_sis_doviz),
+    _key_sis_doviz,
+    dovizkuru,
     _key_rst_kampanya: campaign._key_rst_kampanya,
     kampanyaadi: campaign.aciklama,
     indirimorani: amount(campaign.indirimorani).toFixed(),

@@ -251,7 +251,7 @@ export class Order extends Dishes {
     const lines = toSend(this.lines.get());
     const refusal = this.refusal(lines);
     if (refusal) this.io.say(refusal, 'Warning');
-    return refusal ? undefined : lines;
+    return refusal || !(await this.knowsGuests()) ? undefined : lines;
   }
 
   /** Asks the waiter before an old order is sent: its guests may have left. */

@@ -9,7 +9,7 @@ import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { Tick } from '@/ui/fields/Tick';
 import { may } from '../house/house';
-import { isTreat, money } from '../house/numbers';
+import { isTreat, money, withTax } from '../house/numbers';
 import type { TableLine } from '../house/types';
 import type { Order } from '../order/order';
 import { billMarks } from '../tables/tables';
@@ -56,7 +56,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
   const repeats =
     !isMoving && may('01') && (!isSet(line.hesapalindi) || added.mayTakeBack) && added.canRepeat(line);
   const details = [
-    `${showNumber(line.miktar, 2)} X ${money(line.birimfiyati)}`,
+    `${showNumber(line.miktar, 2)} X ${money(withTax(line.birimfiyati, line))}`,
     amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
     isTreat(line) ? translate._('İkram') : '',
     isShared ? `${translate._('Hesap')}\u00a0${line.kisino}` : '',

@@ -6,6 +6,7 @@ import { amount, showNumber } from '@/core/numbers';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { money, taxStateOf, withTax } from '../house/numbers';
 import { pricesOf } from '../house/options';
 import type { TableLine } from '../house/types';
 import { repriced } from './rules';
@@ -33,7 +34,8 @@ function Price({
   const [fiyattipi, setKind] = useState('0');
   const [price, setPrice] = useState(plain(stored.birimfiyati));
   const [rate, setRate] = useState(plain(stored.indirimorani));
-  const line = repriced(stored, plain(price), plain(rate));
+  const kdvdurumu = taxStateOf(stored, fiyattipi) || stored.kdvdurumu;
+  const line = repriced({ ...stored, kdvdurumu }, plain(price), plain(rate));
   const done = (answer: TableLine) => () => close({ line: answer, fiyattipi });
   return (
     <DialogBox
@@ -56,7 +58,7 @@ function Price({
         <View style={styles.head}>
           <Text style={styles.name}>{line.stokadi}</Text>
           <Text role="status" style={styles.sum}>
-            {`${showNumber(line.miktar, 2)} X ${showNumber(line.birimfiyati, 2)} = ${showNumber(line.tutari, 2)}`}
+            {`${showNumber(line.miktar, 2)} X ${money(withTax(line.birimfiyati, line))} ${line.dovizadi || 'TL'} = ${money(line.tutari)} TL`}
           </Text>
         </View>
         <NuvCombo

@@ -1,6 +1,6 @@
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { amount, Big, over } from '@/core/numbers';
-import { isTreat, sumOf } from '../house/numbers';
+import { costOf, isTreat, sumOf } from '../house/numbers';
 import type { OpenOrder, Row, TableLine } from '../house/types';
 
 /** The course to be called next for the whole table; undefined when the kitchen has all of them. */
@@ -53,12 +53,11 @@ export function rateThatLeaves(rest: string, lines: readonly TableLine[]): numbe
 }
 
 /** A line with another price or discount, as it will cost. */
-export function repriced(line: TableLine, birimfiyati: string, indirimorani: string): TableLine {
-  const base = [line.miktar, line.porsiyon || 1, line.dovizkuru || 1]
-    .reduce<Big>((product, factor) => product.times(amount(factor)), amount(birimfiyati))
-    .round(2);
+export function repriced(stored: TableLine, birimfiyati: string, indirimorani: string): TableLine {
+  const line = { ...stored, birimfiyati, indirimorani };
+  const base = costOf({ ...line, porsiyon: line.porsiyon || 1, dovizkuru: line.dovizkuru || 1 });
   const discount = base.times(amount(indirimorani)).div(100).round(2);
-  return { ...line, birimfiyati, indirimorani, tutari: base.minus(discount).toFixed(2) };
+  return { ...line, tutari: base.minus(discount).toFixed(2) };
 }
 
 const STEPS = [0, 1, 2, 3, 4, 5];
