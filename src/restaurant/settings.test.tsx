@@ -1,15 +1,21 @@
 /** What guests pay and waiters read, however their company has set up its restaurant. */
+import { render, screen } from '@testing-library/react-native';
+import { keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type Outcome, resultOf } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
 import { testIo } from '@/framework/form/testing';
 import { company } from '../../demo-server/testing.ts';
 import { commands } from './house/commands';
 import { readHouse, readRest } from './house/house';
-import { dish, testHall, testHouse, testTable } from './house/testing';
-import type { Dish, Row } from './house/types';
+import { dish, tableLine, testHall, testHouse, testTable } from './house/testing';
+import type { Dish, Row, TableInfo } from './house/types';
+import { KINDS } from './info/accounts';
+import { Rst1000MasaBilgi } from './info/Rst1000MasaBilgi';
 import { totalOf } from './order/lines';
 import { findDishes } from './order/menu';
 import { Order } from './order/order';
+import { Collection, type CollectionOpening } from './payment/collection';
 import { openHalls } from './tables/tables';
 
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
@@ -33,6 +39,28 @@ async function cost(of: Dish, campaign?: Row, typed?: string): Promise<string> {
   const sale = await order.sale();
   return sale!.lines[0]!.tutari;
 }
+
+/** A member with 10 % off pays in cash; `does` what he likes before. Answers what came in, and on whose account. */
+async function paid(opening: Partial<CollectionOpening>, does = (_: Collection) => {}, settings: Row = {}) {
+  const io = testIo({ server: method => done(/cari/.test(method) ? [{ _key: 4, indirimorani: '10' }] : []) });
+  const house = testHouse({ accountDiscount: true });
+  Object.assign(house, { settings: { ...house.settings, ...settings } });
+  const info = { _key_scf_carikart: 4, _key_ote_poskarti: 0 };
+  const till = new Collection({ house, hall: testHall, person: 0, info, ...opening }, io, {
+    amount: async (_, value) => value,
+    account: nobody,
+    card: nobody,
+    isThere: nobody,
+  });
+  await till.load();
+  does(till);
+  await till.press(till.bill.get().ways.find(way => way.turu === 'P')!);
+  await till.save();
+  const { _key_scf_carikart: account } = io.calls.at(-1)!.args.kart.__tahsilatlar;
+  return [io.said[0], keyText(account)];
+}
+const FEAST = [tableLine('Ziyafet', 580)];
+const ADVANCE = tableLine('Ön Ödeme', -50, { kalemturu: 'O' });
 
 /** What a kebab costs where prices have their VAT on top: as its waiter reads it, and as its table has it. */
 async function onTheTerrace(): Promise<string[]> {
@@ -59,6 +87,16 @@ async function guests(): Promise<unknown> {
   return io.calls.find(({ method }) => method === 'rst_masa_siparis_ekle')?.args.kart.kisisayisi;
 }
 
+/** Whom a sale over the counter, or a new table, can be charged to. */
+async function payers(kind: 'counter' | 'table'): Promise<boolean[]> {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  const house = testHouse();
+  const opening = { house, hall: testHall, kind, title: '' };
+  const info = { kisisayisi: 1 } as TableInfo;
+  await render(<Rst1000MasaBilgi componentId="1" title="" {...{ house, info, opening }} />);
+  return KINDS.map(({ title }) => !!screen.queryByRole('tab', { name: title }));
+}
+
 test.each<[says: string, what: () => unknown, is: unknown]>([
   [
     'a campaign without a currency is in lira',
@@ -74,4 +112,21 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
   ],
   ['VAT on top of a price list is part of what a dish costs', onTheTerrace, ['381.15', '381.15']],
   ['guests are counted before their order goes out', guests, 4],
+  [
+    'a member keeps his discount when the payment device is switched off',
+    () => paid({ lines: FEAST }, till => till.setPrints(false)),
+    ['Tahsil edildi: 522,00 TL', '4'],
+  ],
+  [
+    'he has it on what he paid in advance, too',
+    () => paid({ lines: [...FEAST, ADVANCE], advances: [ADVANCE] }),
+    ['Tahsil edildi: 472,00 TL', '4'],
+  ],
+  [
+    'he is on the sale where no accounts are shown at the till',
+    () => paid({ lines: FEAST }, undefined, { tahsilattaacikhesap: 'H' }),
+    ['Tahsil edildi: 580,00 TL', '4'],
+  ],
+  ['somebody pays for a sale over the counter', () => payers('counter'), [true, true, false]],
+  ['nobody may have to pay for a table', () => payers('table'), [true, true, true]],
 ])('%s', async (_, what, is) => expect(await what()).toEqual(is));

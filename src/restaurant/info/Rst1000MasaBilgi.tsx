@@ -67,7 +67,11 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
   const [opened] = useState(typed);
   const isTouched = (...names: (keyof TableInfo)[]) => names.some(name => typed()[name] !== opened[name]);
   const leave = useLeaving(componentId, () => !!order && isTouched(...PAYERS, 'masanotu', 'kisisayisi'));
-  const tabs = KINDS.filter(one => outside.session().may(one.right));
+  // Over the counter somebody always pays: what nobody pays for has a slip of its own.
+  const isSale = opening?.kind === 'counter';
+  const tabs = KINDS.filter(
+    one => outside.session().may(one.right) && !(isSale && one.field === '_key_rst_odenmez'),
+  );
 
   useEffect(() => {
     if (hasKey(info[kind.field]) && outside.session().may(kind.right))

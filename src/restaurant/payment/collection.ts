@@ -38,6 +38,7 @@ import {
   limitOf,
   openBill,
   pay,
+  received,
   restIn,
   type Way,
   waysOf,
@@ -115,13 +116,14 @@ export class Collection {
   readonly problem = new Cell('');
   readonly box: Cell<Key>;
   readonly account = new Cell<Row | undefined>(undefined);
+  /** Whose bill it is from the start, also where this house shows no accounts at the till. */
+  private own: Key;
   readonly card = new Cell<Row | undefined>(undefined);
   readonly billing = new Cell('-');
   /** Whether a payment device can take this money and print the receipt; undefined until the server has said so. */
   readonly hasTerminal = new Cell<boolean | undefined>(undefined);
   /** Whether it does. */
   readonly prints = new Cell(false);
-  advances: string;
   /**
    * A payment that was sent and not answered. Before another one is sent, the app looks whether this one is booked.
    */
@@ -165,17 +167,24 @@ export class Collection {
     private readonly asked: Asked,
     private readonly memory = NONE,
   ) {
-    const { house, lines, sale, due, advance, advances, atOnce } = opening;
+    const { house, order, info, lines, sale, due, advance, advances, atOnce } = opening;
     const mayRoom = io.session().may('ote.ote1060.00');
     const ways = waysOf(house, { advance, mayRoom });
-    this.fresh = openBill(due ?? sumOf(sale?.lines ?? lines), ways);
+    this.lines = sale?.lines ?? lines ?? [];
+    this.advanceLines = advances ?? [];
+    this.own = (!advance && (order ?? info)?._key_scf_carikart) || 0;
+    const owed = due ?? sumOf(this.lines);
+    this.fresh = openBill(owed, ways, this.orderedFor(owed));
     this.bill = new Cell(this.fresh);
     this.atOnce = new Cell(!!atOnce);
     this.box = new Cell(house.box);
-    this.advances = sumOf(advances).abs().toFixed(2);
-    this.lines = sale?.lines ?? lines ?? [];
-    this.advanceLines = advances ?? [];
   }
+
+  /** What was paid in advance. */
+  get advances(): string {
+    return sumOf(this.advanceLines).abs().toFixed(2);
+  }
+  private orderedFor = (due: unknown): string => amount(due).plus(amount(this.advances)).toFixed(2);
 
   get kind() {
     return this.opening.kind ?? (this.opening.order ? 'table' : 'counter');
@@ -274,6 +283,7 @@ export class Collection {
   choose(account: Row | undefined): void {
     const had = !!this.account.get();
     this.account.set(account);
+    this.own = 0;
     this.rate = account ? this.discountOf(account) : 0;
     if (account && this.discounts) this.restart(withDiscount(this.bill.get(), this.rate));
     else if (!account && had) this.restart(emptied(this.bill.get()));
@@ -281,7 +291,8 @@ export class Collection {
 
   clear = (): void => {
     if (this.isSaving.get()) return;
-    this.restart(emptied(this.bill.get()));
+    // His own discount isn't what was typed.
+    this.restart(withDiscount(this.bill.get(), this.rate));
     for (const who of this.askedFor) who.set(undefined);
     this.askedFor.clear();
   };
@@ -378,7 +389,7 @@ export class Collection {
   private learn({ due, lines, advances }: BillNow): Bill {
     this.lines = lines;
     this.advanceLines = advances;
-    return withDue(this.bill.get(), due, this.rate);
+    return withDue(this.bill.get(), due, this.rate, this.orderedFor(due));
   }
 
   /** To be called now and then: until money is entered, the guest reads here what he owes by now. */
@@ -448,7 +459,7 @@ export class Collection {
     const bill = this.part ?? this.bill.get();
     const keys = (lines: readonly Row[]) => lines.map(line => line._key);
     return {
-      paid: bill.paid,
+      paid: received(bill),
       due: bill.due,
       lines: this.isAdvance ? [] : keys(this.lines),
       advances: keys(this.advanceLines),
@@ -467,7 +478,7 @@ export class Collection {
       isDelivery: this.kind === 'delivery',
       advance: this.isAdvance,
       box: this.box.get(),
-      account: this.account.get()?._key ?? 0,
+      account: this.account.get()?._key ?? this.own,
       card: this.card.get()?._key ?? 0,
       billing: this.billing.get(),
       receipt: this.receipt,
@@ -568,8 +579,9 @@ export class Collection {
     this.isLeft = false;
     if (this.out.get() || this.isSaving.get()) return true;
     if (!goesOn) return false;
-    this.advances = sumOf(advances).abs().toFixed(2);
-    this.bill.set(withDue(this.bill.get(), due ?? sumOf(lines), this.rate));
+    this.bill.set(
+      this.learn({ due: String(due ?? sumOf(lines)), lines: lines ?? this.lines, advances: advances ?? [] }),
+    );
     return true;
   }
 
@@ -597,8 +609,10 @@ export class Collection {
         return this.stop(
           `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
-      if (!fate.refused || !order || this.isAdvance)
-        return this.done(this.part ?? this.bill.get(), !!fate.unheard);
+      if (!fate.refused || !order || this.isAdvance) {
+        const bill = this.part ?? this.bill.get();
+        return this.done({ paid: received(bill), change: bill.change }, !!fate.unheard);
+      }
       // The bill is closed although this payment was refused: the network has sent it twice, or a colleague was
       // faster.
       this.io.say([this.place + translate._(MAYBE_OTHERS), ...fate.refused], 'Warning');

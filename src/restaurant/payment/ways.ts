@@ -1,6 +1,6 @@
 import { isSet } from '@/core/flags';
 import { type Key, keyText } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount, Big, total } from '@/core/numbers';
 import type { House } from '../house/house';
 
 /** P: cash, X: a payment plan, A: on account, İ: discount, O: on the room, B: tip. */
@@ -22,12 +22,16 @@ export interface Way {
 /** A bill that is being paid. All in lira. */
 export interface Bill {
   due: string;
+  /** The same before money that came in advance: a customer's discount is reckoned from it. */
+  ordered: string;
   ways: readonly Way[];
   paid: string;
   left: string;
   /** What the guest gets back. */
   change: string;
 }
+
+type Sums = Pick<Bill, 'due' | 'ordered'>;
 
 /** Grey for cash, salmon for plans, green for the room, and cyan for the rest: pale, for eyes in a dark bar. */
 const colors: Record<Kind, string> = {
@@ -78,39 +82,57 @@ export function waysOf(
 export const isOffered = ({ turu, ilksatirodemetipi = '' }: Way, prints: boolean): boolean =>
   !prints || turu === 'İ' || (turu === 'X' && ['N', 'K', 'G'].includes(ilksatirodemetipi));
 
-function counted(due: string, ways: readonly Way[], change: string): Bill {
+const two = (value: unknown) => amount(value).toFixed(2);
+
+function counted({ due, ordered }: Sums, ways: readonly Way[], change: string): Bill {
   const paid = ways
     .filter(way => way.turu !== 'B')
     .reduce<Big>((sum, way) => sum.plus(amount(way.tutar).times(amount(way.kur))), new Big(0))
     .round(2);
-  return { due, ways, change, paid: paid.toFixed(2), left: amount(due).minus(paid).toFixed(2) };
+  const left = amount(due).minus(paid).toFixed(2);
+  return { due, ordered, ways, change, paid: paid.toFixed(2), left };
 }
 
-export const openBill = (due: unknown, ways: readonly Way[]): Bill =>
-  counted(amount(due).toFixed(2), ways, '0.00');
+/** What has really come in: a discount hasn't. */
+export const received = ({ ways, paid }: Bill): string =>
+  amount(paid)
+    .minus(
+      total(
+        ways.filter(way => way.turu === 'İ'),
+        'tutar',
+      ),
+    )
+    .toFixed(2);
 
-export const emptied = ({ due, ways }: Bill): Bill =>
-  openBill(
-    due,
-    ways.map(way => ({ ...way, tutar: '0' })),
+export const openBill = (due: unknown, ways: readonly Way[], ordered = due): Bill =>
+  counted({ due: two(due), ordered: two(ordered) }, ways, '0.00');
+
+export const emptied = (bill: Bill): Bill =>
+  counted(
+    bill,
+    bill.ways.map(way => ({ ...way, tutar: '0' })),
+    '0.00',
   );
+
+const discountOn = ({ ordered }: Sums, rate: unknown): Big =>
+  amount(ordered).times(amount(rate)).div(100).round(2);
 
 /**
  * The same payments for another sum. `rate` is a customer's own discount, which follows the sum as long as nobody has
  * changed it. Too much cash is change.
  */
-export function withDue(bill: Bill, due: unknown, rate: unknown = 0): Bill {
-  const share = (sum: unknown) => amount(sum).times(amount(rate)).div(100).round(2);
+export function withDue(bill: Bill, due: unknown, rate: unknown = 0, ordered = due): Bill {
+  const sums = { due: two(due), ordered: two(ordered) };
   const ways = bill.ways.map(way =>
-    way.turu === 'İ' && amount(way.tutar).gt(0) && amount(way.tutar).eq(share(bill.due))
-      ? { ...way, tutar: share(due).toFixed() }
+    way.turu === 'İ' && amount(way.tutar).gt(0) && amount(way.tutar).eq(discountOn(bill, rate))
+      ? { ...way, tutar: discountOn(sums, rate).toFixed() }
       : way,
   );
   const worth = (way: Way) => amount(way.tutar).times(amount(way.kur));
   const [cash] = ways
     .filter(way => way.turu === 'P' && amount(way.tutar).gt(0))
     .sort((a, b) => worth(b).cmp(worth(a)));
-  if (!cash) return counted(amount(due).toFixed(2), ways, '0.00');
+  if (!cash) return counted(sums, ways, '0.00');
   // What the guest has put down is his as a whole, and the change is worked out anew.
   const withCash = (lira: Big) =>
     ways.map(way =>
@@ -123,10 +145,10 @@ export function withDue(bill: Bill, due: unknown, rate: unknown = 0): Bill {
           }
         : way,
     );
-  const given = counted(amount(due).toFixed(2), withCash(amount(bill.change)), '0.00');
+  const given = counted(sums, withCash(amount(bill.change)), '0.00');
   const over = amount(given.left).times(-1);
   if (over.lte(0) || over.gt(worth(cash).plus(amount(bill.change)))) return given;
-  return counted(given.due, withCash(amount(bill.change).minus(over)), over.toFixed(2));
+  return counted(sums, withCash(amount(bill.change).minus(over)), over.toFixed(2));
 }
 
 /** Of all that was entered only what a payment device has taken, by the plans that it was entered for. */
@@ -138,7 +160,7 @@ export function charged(bill: Bill, taken: unknown): Bill {
     rest = rest.minus(lira);
     return { ...way, tutar: lira.gt(0) ? lira.div(amount(way.kur)).toFixed() : '0' };
   });
-  return counted(bill.due, ways, '0.00');
+  return counted(bill, ways, '0.00');
 }
 
 /** All that is left, in the currency of this way. */
@@ -161,15 +183,15 @@ export function pay(bill: Bill, id: string, typed: string): Bill {
   const ways = bill.ways.map(one =>
     one.id === id ? { ...one, tutar: amount(one.tutar).plus(added).toFixed() } : one,
   );
-  return counted(bill.due, ways, settles && way.turu === 'P' ? back.toFixed(2) : bill.change);
+  return counted(bill, ways, settles && way.turu === 'P' ? back.toFixed(2) : bill.change);
 }
 
-/** A customer's own discount holds for the whole bill and replaces whatever was entered. */
+/** A customer's own discount holds for all that was ordered and replaces whatever was entered. */
 export function withDiscount(bill: Bill, rate: unknown): Bill {
   const before = emptied(bill);
   const way = before.ways.find(one => one.turu === 'İ');
-  const value = amount(before.due).times(amount(rate)).div(100).round(2);
-  return way && value.gt(0) && value.lte(amount(before.left))
-    ? pay(before, way.id, value.toFixed(2))
-    : before;
+  const whole = discountOn(before, rate);
+  // Who has paid nearly all in advance gets what is left.
+  const value = whole.gt(amount(before.left)) ? amount(before.left) : whole;
+  return way && value.gt(0) ? pay(before, way.id, value.toFixed(2)) : before;
 }
