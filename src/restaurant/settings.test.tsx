@@ -1,10 +1,13 @@
 /** What guests pay and waiters read, however their company has set up its restaurant. */
 import { render, screen } from '@testing-library/react-native';
+import { serverKind } from '@/core/behind';
+import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { testIo } from '@/framework/form/testing';
+import { terminal } from '@/platform/terminal';
 import { company } from '../../demo-server/testing.ts';
 import { commands } from './house/commands';
 import { readHouse, readRest } from './house/house';
@@ -16,7 +19,14 @@ import { totalOf } from './order/lines';
 import { findDishes } from './order/menu';
 import { Order } from './order/order';
 import { Collection, type CollectionOpening } from './payment/collection';
+import { takeReceipt } from './payment/receipt';
+import { openBill, pay, waysOf } from './payment/ways';
 import { openHalls } from './tables/tables';
+
+jest.mock('@/platform/terminal', () => ({
+  terminal: { sell: jest.fn(), answer: async () => undefined, forget: async () => {} },
+}));
+jest.spyOn(serverKind, 'read').mockResolvedValue(true);
 
 const done = (result?: unknown): Outcome => ({ state: 'done', reply: { code: 200, result } });
 const nobody = async () => undefined;
@@ -61,6 +71,25 @@ async function paid(opening: Partial<CollectionOpening>, does = (_: Collection) 
 }
 const FEAST = [tableLine('Ziyafet', 580)];
 const ADVANCE = tableLine('Ön Ödeme', -50, { kalemturu: 'O' });
+
+/** What a payment device prints for these lines, or why it doesn't. */
+async function receipt(billing: string, services: Row, ...sold: Row[]) {
+  const sell = jest.mocked(terminal.sell).mockReset().mockResolvedValue(undefined);
+  const start = openBill('500', waysOf(testHouse(), { mayRoom: false }));
+  const bill = pay(start, start.ways.find(way => way.turu === 'X')!.id, '500');
+  const io = testIo({
+    server: () => done({ m_kalemler: [{ odemetipi: 'K' }] }),
+    answers: { 'Ödeme Cihazı': 'Alınmadı' },
+  });
+  await takeReceipt(io, { id: '1', bill, lines: sold, billing, services });
+  const [, , message] = sell.mock.calls[0] ?? [];
+  const items: Row[] = message ? (parseJson(message) as Row).AddedSaleItems : [];
+  return message
+    ? items.map(item => `${item.Name} ${item.TaxGroupCode} ${item.TotalPriceAmount}`)
+    : io.questions;
+}
+const WINE = tableLine('Şarap', 300, { yiyecekicecek: 'I', kdv: '20' });
+const COVER = tableLine('Küver', 80, { kalemturu: 'K', kdv: '0' });
 
 /** What a kebab costs where prices have their VAT on top: as its waiter reads it, and as its table has it. */
 async function onTheTerrace(): Promise<string[]> {
@@ -129,4 +158,19 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
   ],
   ['somebody pays for a sale over the counter', () => payers('counter'), [true, true, false]],
   ['nobody may have to pay for a table', () => payers('table'), [true, true, true]],
+  [
+    'a receipt has the VAT of its lines, or of their service',
+    () => receipt('O', { kuverHizmetKdv: '10', kuverHizmetAck: 'Servis' }, ...FEAST, WINE, COVER),
+    ['Yiyecek KDV10 580', 'İçecek KDV20 300', 'Servis KDV10 80'],
+  ],
+  [
+    'so has one with all its dishes',
+    () => receipt('D', { kuverHizmetKdv: '10', yiyecekHizmetKdv: '1' }, WINE, COVER),
+    ['Şarap KDV20 300', 'Küver KDV10 80'],
+  ],
+  [
+    'nothing is sold without VAT because a card isn’t set',
+    () => receipt('O', {}, COVER),
+    ['Küver: KDV oranı tanımlı değil, fiş kesilemez.'],
+  ],
 ])('%s', async (_, what, is) => expect(await what()).toEqual(is));

@@ -60,6 +60,7 @@ export const tableLine = (stokadi: string, tutari: number, more: Row = {}): Tabl
     _key: 900 + stokadi.length,
     _key_rst_siparis: 77,
     kalemturu: 'S',
+    kdv: '10.0000000000',
     stokadi,
     miktar: '1.0000000000',
     porsiyon: '1.0000000000',

@@ -29,11 +29,17 @@ const item = (aciklama: unknown, kdv: unknown, tutari: Big, miktar: unknown = 1)
   tutari: tutari.toFixed(2),
 });
 
-const ROLES = [
-  ['yiyecek', (line: Row) => line.kalemturu !== 'K' && line.yiyecekicecek !== 'I'],
-  ['icecek', (line: Row) => line.kalemturu !== 'K' && line.yiyecekicecek === 'I'],
-  ['kuver', (line: Row) => line.kalemturu === 'K'],
-] as const;
+/** The services under which a bill is booked, and what they are called where the company has no card for one. */
+const ROLES = { yiyecek: 'Yiyecek', icecek: 'İçecek', kuver: 'Küver' };
+type Role = keyof typeof ROLES;
+const roleOf = ({ kalemturu, yiyecekicecek }: Row): Role =>
+  kalemturu === 'K' ? 'kuver' : yiyecekicecek === 'I' ? 'icecek' : 'yiyecek';
+
+/** A line's own VAT, else that of its service. Undefined where the company has set neither: nothing is sold without. */
+const taxOf = (line: Row, services: Row): string | undefined => {
+  const rate = [line.kdv, services[`${roleOf(line)}HizmetKdv`]].find(one => amount(one).gt(0));
+  return rate && amount(rate).toFixed();
+};
 
 /** What the device takes: it knows lira only. */
 const plansOf = ({ ways }: Bill): { way: Way; tutari: string }[] =>
@@ -41,24 +47,20 @@ const plansOf = ({ ways }: Bill): { way: Way; tutari: string }[] =>
     .filter(way => way.turu === 'X' && amount(way.tutar).gt(0))
     .map(way => ({ way, tutari: amount(way.tutar).times(amount(way.kur)).toFixed(2) }));
 
+const soldOf = (lines: readonly Row[]) => lines.filter(line => amount(line.tutari).gt(0));
+
 /** The bill as a payment device takes it: the dishes, less discounts and what was paid in advance. */
 function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: Key } {
-  const sold = lines.filter(line => amount(line.tutari).gt(0));
+  const sold = soldOf(lines);
+  const sums = Map.groupBy(sold, line => [roleOf(line), taxOf(line, services)].join());
   const m_kalemler =
     billing === 'O'
-      ? ROLES.flatMap(([role, fits]) => {
-          const sum = sumOf(sold.filter(fits));
-          return sum.gt(0)
-            ? [item(services[`${role}HizmetAck`] ?? role, services[`${role}HizmetKdv`], sum)]
-            : [];
+      ? [...sums.values()].map(own => {
+          const role = roleOf(own[0]!);
+          return item(services[`${role}HizmetAck`] ?? ROLES[role], taxOf(own[0]!, services), sumOf(own));
         })
       : sold.map(line =>
-          item(
-            line.stokadi ?? line.stokaciklamasi,
-            line.kdv ?? services.yiyecekHizmetKdv,
-            amount(line.tutari),
-            line.miktar,
-          ),
+          item(line.stokadi ?? line.stokaciklamasi, taxOf(line, services), amount(line.tutari), line.miktar),
         );
   return {
     _key: id,
@@ -71,6 +73,12 @@ function receiptOf({ id, bill, lines, billing, services }: Paid): Row & { _key: 
 
 /** Has the payment device take the money, once, and answers its receipt. Undefined: the bill can't be closed now. */
 export async function takeReceipt(io: Io, paid: Paid): Promise<Row | undefined> {
+  const untaxed = soldOf(paid.lines).find(line => !taxOf(line, paid.services));
+  if (untaxed) {
+    const text = `${untaxed.stokadi ?? untaxed.stokaciklamasi}: ${translate._('KDV oranı tanımlı değil, fiş kesilemez.')}`;
+    await io.ask('Hata', text, ['Tamam'], 'Information');
+    return undefined;
+  }
   const document = receiptOf(paid);
   const said: Row = {};
   const session = {
