@@ -1,6 +1,7 @@
 /** What guests pay and waiters read, however their company has set up its restaurant. */
 import { render, screen } from '@testing-library/react-native';
 import { serverKind } from '@/core/behind';
+import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
@@ -11,9 +12,10 @@ import { terminal } from '@/platform/terminal';
 import { company } from '../../demo-server/testing.ts';
 import { commands } from './house/commands';
 import { readHouse, readRest } from './house/house';
+import { readParameters } from './house/parameters';
 import { dish, tableLine, testHall, testHouse, testTable } from './house/testing';
 import type { Dish, Row, TableInfo } from './house/types';
-import { KINDS } from './info/accounts';
+import { KINDS, type Kind, nameOf } from './info/accounts';
 import { Rst1000MasaBilgi } from './info/Rst1000MasaBilgi';
 import { totalOf } from './order/lines';
 import { findDishes } from './order/menu';
@@ -91,6 +93,13 @@ async function receipt(billing: string, services: Row, ...sold: Row[]) {
 const WINE = tableLine('Şarap', 300, { yiyecekicecek: 'I', kdv: '20' });
 const COVER = tableLine('Küver', 80, { kalemturu: 'K', kdv: '0' });
 
+const parameters = (set: Row) => {
+  data.parameters = Object.fromEntries(
+    Object.entries(set).map(([name, value]) => [`${data.firma_kodu}.rst.restoran.${name}`, value]),
+  );
+  return readParameters();
+};
+
 /** What a kebab costs where prices have their VAT on top: as its waiter reads it, and as its table has it. */
 async function onTheTerrace(): Promise<string[]> {
   const io = testIo({ server: company().send });
@@ -125,6 +134,8 @@ async function payers(kind: 'counter' | 'table'): Promise<boolean[]> {
   await render(<Rst1000MasaBilgi componentId="1" title="" {...{ house, info, opening }} />);
   return KINDS.map(({ title }) => !!screen.queryByRole('tab', { name: title }));
 }
+
+const [ACCOUNT, , UNPAYABLE] = KINDS as [Kind, Kind, Kind];
 
 test.each<[says: string, what: () => unknown, is: unknown]>([
   [
@@ -172,5 +183,25 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
     'nothing is sold without VAT because a card isn’t set',
     () => receipt('O', {}, COVER),
     ['Küver: KDV oranı tanımlı değil, fiş kesilemez.'],
+  ],
+  [
+    'half a portion can be set with a comma, and has a name without one',
+    () => parameters({ porsiyongoster: 'E', '05porsiyon': '0,5' }).portions,
+    [{ factor: '0.5', label: '0,5 P' }],
+  ],
+  [
+    'a list of users may have blanks',
+    () => {
+      data.datalogin = { ...data.datalogin, user_name: 'demo' };
+      const names = { garsondegistirmeistisnakullanicilar: 'sef, demo' };
+      return parameters({ garsondegistirmeaktif: 'E', ...names }).waiterGate;
+    },
+    false,
+  ],
+  ['an account has its name', () => nameOf(ACCOUNT, { unvan: 'Söğütpınarı' }, parameters({})), 'Söğütpınarı'],
+  [
+    'so has who doesn’t pay',
+    () => nameOf(UNPAYABLE, { adisoyadi: 'Patron Masası' }, parameters({})),
+    'Patron Masası',
   ],
 ])('%s', async (_, what, is) => expect(await what()).toEqual(is));

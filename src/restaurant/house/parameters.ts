@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
-import { amount } from '@/core/numbers';
+import { amount, readNumber, showNumber } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 
 const value = (name: string): string => String(parameter(`rst.${name}`) ?? '');
@@ -13,7 +13,9 @@ export const readParameters = () => ({
   /** Several waiters share the device, each with a code. Untouched for so many seconds, it asks for a code again. */
   waiterGate:
     yes('garsondegistirmeaktif') &&
-    !text('garsondegistirmeistisnakullanicilar').split(',').includes(data.user_name),
+    !text('garsondegistirmeistisnakullanicilar')
+      .split(',')
+      .some(name => name.trim() === data.user_name),
   waiterSeconds: Number(text('garsondegistirmesure')) || 0,
   waiterFixed: yes('garsondegistirmeaktif'),
 
@@ -33,10 +35,10 @@ export const readParameters = () => ({
   timing: yes('zamanlamagoster'),
   portions: yes('porsiyongoster')
     ? ['05', '10', '15', '20']
-        .map(name => ({
-          factor: amount(text(`${name}porsiyon`)).toFixed(),
-          label: text(`${name}porsiyonlabel`),
-        }))
+        .map(name => {
+          const factor = amount(readNumber(text(`${name}porsiyon`))).toFixed();
+          return { factor, label: text(`${name}porsiyonlabel`) || `${showNumber(factor)} P` };
+        })
         // Nothing of a dish is free.
         .filter(({ factor }) => factor !== '0')
     : [],

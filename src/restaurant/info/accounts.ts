@@ -49,7 +49,10 @@ export const kindOf = (info: TableInfo, cardFirst: boolean): Kind =>
 export const nameOf = (kind: Kind, row: Row | undefined, par: Parameters): string => {
   if (!row) return '';
   if (kind.field === '_key_ote_poskarti') return row.misafiradisoyadi ?? '';
-  return row[kind.field === '_key_scf_carikart' ? par.accountName : par.unpayableName] ?? '';
+  const isAccount = kind.field === '_key_scf_carikart';
+  return (
+    row[isAccount ? par.accountName : par.unpayableName] || (isAccount ? row.unvan : row.adisoyadi) || ''
+  );
 };
 
 interface Credit {
