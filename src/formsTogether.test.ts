@@ -109,7 +109,7 @@ test.each(forms)('%s', async (_, def) => {
   for (const { tag, form: name = '' } of def.tabs ?? []) {
     const [line] = form.lines(tag);
     const sheet: Sheet | undefined = screens.get(name)?.()?.line;
-    if (!line || !sheet || form.tab(tag)?.fixed?.(line)) continue;
+    if (!line || !sheet || form.tab(tag)?.fixed?.(line, form)) continue;
     const page = { ...form.linePage(tag)!, pagetype: 'Normal', tagname: undefined };
     const start: Start = { mode: 'Modify', record: line, pages: [page], row, opener, up: form };
     expect([name, ...(await tornIn(sheet, start))]).toEqual([name]);
