@@ -1,25 +1,36 @@
-import { data } from '@/core/data';
-import { keyText } from '@/core/keys';
+import { data, fullName } from '@/core/data';
+import { hasKey, keyOf, withKey } from '@/core/keys';
+import { shelfSlips } from '@/core/methods';
+import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
 import { choicesOf, valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
+import type { FormDef } from '@/framework/form/types';
 import { outside } from '@/framework/io';
+import { OpenService } from '@/service/form/openService';
+import { OpenSlip } from '@/shelves/slips/openSlip';
 import { declaredScreens } from '../demo-server/declared.ts';
-import { company, formsOf } from '../demo-server/testing.ts';
+import { company } from '../demo-server/testing.ts';
 
-const forms = formsOf(declaredScreens(require));
-/** Units come with the goods, records with what is chosen before. */
-const LATER = /_birimleri$|_surec$/;
+const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, FormDef][] => {
+  const def = load()?.def;
+  // A timesheet is of its employee's branch.
+  return def?.template && name !== 'Per2001' ? [[name, def]] : [];
+});
+/** Units come with the goods, records and districts with what is chosen before. */
+const LATER = /_birimleri$|_surec$|^ilce$/;
 
 // One describes every choice, the other leaves branches, warehouses and fixed lists to the app.
 test.each([
-  [1, 'satis', 'Merkez'],
-  [2, 'satis', 'Şube 017 Van'],
+  [1, 'satis', 'Merkez - Merkez Depo'],
+  [2, 'satis', 'Şube 017 Van - Mağaza Depo'],
+  // He belongs to none.
+  [2, 'muhasebe', 'Şube 001 Isparta - Mağaza Depo'],
 ])('in company %i %s finds all choices in each form, and begins in %s', async (code, user, own) => {
   const { send, session } = company(user, code);
   Object.assign(data, await session());
   const lacking: string[] = [];
-  const branches = new Set<unknown>();
+  const places = new Set<string | undefined>();
   for (const [name, def] of forms) {
     const io = { ...testIo({ server: send }), session: outside.session };
     const open = new OpenForm(def, { mod: 'New' }, io, () => {});
@@ -27,12 +38,35 @@ test.each([
     await open.form?.settle();
     for (const field of open.form?.shownFields.filter(one => one.widgettype === 'combo') ?? []) {
       const value = valueName(field.fieldname);
-      const choices = choicesOf(field);
-      if (!choices.length && !LATER.test(value)) lacking.push(`${name} ${value}`);
-      if (field.specialwidgetinittype === 'subeler')
-        branches.add(choices.find(([key]) => keyText(key) === keyText(open.form!.v[value]))?.[1]);
+      const isDescribed = Array.isArray(def.template) && !LATER.test(value);
+      if (isDescribed && !choicesOf(field).length) lacking.push(`${name} ${value}`);
+      const key = keyOf(open.form!.v[value]);
+      if (/^_key_sis_depo/.test(value)) places.add(fullName(withKey(data.depolar, key)!));
+      // 0: for all branches.
+      if (/^_key_sis_sube/.test(value) && hasKey(key)) places.add(withKey(data.subeler, key)?.subeadi);
     }
   }
   expect(lacking).toEqual([]);
-  expect([...branches]).toEqual([own]);
+  expect([...places].sort()).toEqual([own.split(' - ')[0], own]);
+});
+
+test('service forms and shelf slips begin in the user’s own warehouse, too', async () => {
+  const { send, session } = company('satis', 2);
+  Object.assign(data, await session());
+  const call: Call = async (method, args) => send(method, args) as Outcome<any>;
+  jest.spyOn(webservice, 'call').mockImplementation(call);
+  const service = new OpenService(
+    { componentId: 'a', mod: 'New' },
+    () => ({}),
+    testIo({ server: send }),
+    call,
+  );
+  await service.load();
+  const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
+  await slip.load();
+  const { _key_sis_sube, _key_sis_depo, _key_sis_depo_kullanilan } = service.form!.v;
+  expect(withKey(data.subeler, keyOf(_key_sis_sube))?.subeadi).toBe('Şube 017 Van');
+  const warehouses = [_key_sis_depo, _key_sis_depo_kullanilan, slip.slip.get()._key_sis_depo];
+  for (const one of warehouses)
+    expect(fullName(withKey(data.depolar, keyOf(one))!)).toBe('Şube 017 Van - Mağaza Depo');
 });

@@ -1,4 +1,4 @@
-import { hasKey, type Key, keyOf, type Row, sameKey } from './keys';
+import { hasKey, type Key, keyOf, type Row, sameKey, withKey } from './keys';
 
 export interface ListFilterEntry {
   field: string;
@@ -191,24 +191,48 @@ export const warehousesOf = (branch: unknown): [key: Key, name: string][] | unde
     .find(one => sameKey(one._key, keyOf(branch)))
     ?.depolar.map(depot => [depot._key, depot.depoadi]);
 
-/** A user's own place, if it is one of these, else the first of them. */
-const ownOf = <P extends { _key: Key }>(places: P[], own: Key): P | undefined =>
-  places.find(one => sameKey(one._key, own)) ?? places[0];
+/** A warehouse with its branch. */
+export const fullName = ({ subeadi, depoadi }: Depo): string =>
+  subeadi ? `${subeadi} - ${depoadi}` : depoadi;
 
-/** Where a new record begins: in the user's own branch if he may work there, else in the first in which he may. */
-export function ownBranch(): Key | undefined {
-  const isOpen = ({ _key, depolar }: Sube) =>
-    !depolar.length || data.subeListIslem.some(one => sameKey(one._key, _key));
-  return ownOf(data.subeler.filter(isOpen), data.ontanimli_sube_key)?._key;
-}
-
-/** The same for warehouses: of all in which he may work, or of some. */
-export const ownWarehouse = (offered: Depo[] = data.depoListIslem): Depo | undefined =>
-  ownOf(offered, data.ontanimli__key_sis_depo);
+/** Warehouses as the server names them: where branches call theirs alike, with the branch. */
+export const toldApart = <K>(warehouses: readonly (readonly [key: K, name: string])[]): [K, string][] =>
+  warehouses.map(([key, name]) => {
+    const isAlone = warehouses.filter(other => other[1] === name).length === 1;
+    const own = isAlone ? undefined : withKey(data.depolar, key);
+    return [key, own ? fullName(own) : name];
+  });
 
 /** The branch of a warehouse. Undefined where it isn't one of the user's. */
 export const branchOf = (warehouse: unknown): Key | undefined =>
   data.subeler.find(one => one.depolar.some(depot => sameKey(depot._key, keyOf(warehouse))))?._key;
+
+/**
+ * Where a new record begins: in the user's own branch if he may work there, else in the first in which he may. Who works in no
+ * warehouse, such as a bookkeeper, may work in all of his branches.
+ */
+export function ownBranch(): Key | undefined {
+  const { subeler, subeListIslem } = data;
+  const open = subeler.filter(
+    ({ _key, depolar }) => !subeListIslem.length || !depolar.length || withKey(subeListIslem, _key),
+  );
+  const own = withKey(open, data.ontanimli_sube_key) ?? withKey(open, branchOf(data.ontanimli__key_sis_depo));
+  return (own ?? open[0])?._key;
+}
+
+/** The same for warehouses: of all in which he may work, or of some. One of his own branch goes before the others. */
+export function ownWarehouse(offered: Depo[] = data.depoListIslem): Depo | undefined {
+  const own = withKey(offered, data.ontanimli__key_sis_depo);
+  return own ?? offered.find(one => sameKey(branchOf(one._key), ownBranch())) ?? offered[0];
+}
+
+/** The warehouse that comes with a branch. The one that was chosen `before` stays if it is there. */
+export function warehouseIn(branch: unknown, before?: unknown): Key | undefined {
+  if (hasKey(keyOf(before)) && sameKey(branchOf(before), keyOf(branch))) return keyOf(before);
+  const inside = (branches: Sube[]) => withKey(branches, keyOf(branch))?.depolar ?? [];
+  const open = inside(data.subeListIslem);
+  return ownWarehouse(open.length ? open : inside(data.subeler))?._key;
+}
 
 /** Company and period, where the server wants them among a call's own parameters as well. */
 export const thisPeriod = () => ({ __firma: data.firma_kodu, __donem: data.donem_kodu });

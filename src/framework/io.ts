@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, ownBranch } from '@/core/data';
 import { today } from '@/core/days';
 import type { AlertType } from '@/core/enums';
 import { infoPanel } from '@/core/info';
@@ -21,6 +21,7 @@ export interface My {
   readonly books: Books;
   /** The user as a lookup value. */
   user?: Record<string, any>;
+  /** 0: he belongs to none, and what can be for all branches begins so. Whatever needs one begins in `ownBranch()`. */
   branch: unknown;
   salesPerson: unknown;
   /** Key of the company's main currency. */
@@ -97,7 +98,7 @@ const session = (period?: number): Session => ({
       return booksOf(period);
     },
     user: data.kullaniciDict,
-    branch: data.ontanimli_sube_key,
+    branch: hasKey(data.ontanimli_sube_key) ? ownBranch() : 0,
     salesPerson: data.ontanimli__key_scf_satiselemani,
     currency: data.anadovizkey,
     operation: operation(),

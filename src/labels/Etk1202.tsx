@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { Cell, useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { ownBranch } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
 import { keyText, type Row } from '@/core/keys';
@@ -56,7 +57,7 @@ export function Etk1202({
   const [open] = useState(() => new OpenLabels(mayLeave));
   const [remembered] = useState(() => new RememberedDesign());
   const [branches] = useState(() => branchesOf(subeler));
-  const [branch, setBranch] = useState(() => keyText(branches[0]?.[0]));
+  const [branch, setBranch] = useState(() => keyText(ownBranch()));
   // Cells: "Kaydet" waits for a typed code, and prints with what was found.
   const [designNow] = useState(() => new Cell<LabelDesign | undefined>(undefined));
   const [accountNow] = useState(() => new Cell<Row | undefined>(undefined));

@@ -1,9 +1,9 @@
-import { data, warehousesOf } from '@/core/data';
-import { hasKey, keyOf, sameKey } from '@/core/keys';
+import { data, ownBranch, warehouseIn, warehousesOf } from '@/core/data';
+import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
 import { atPar, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Rule } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 
 /** The lists that a linked document is picked from, by the number of its kind, and what names it there. */
@@ -27,22 +27,9 @@ const documents: Record<string, [list: string, code: string]> = {
   17: ['rez1100', 'fisno'],
 };
 
-/** The slip's own warehouse, or the company's usual one, where the branch has it; else the branch's first. */
-function warehouseIn(branch: unknown, f: Pick<Form, 'mode' | 'record'>): unknown {
-  const usual = f.mode === 'New' ? data.ontanimli__key_sis_depo : keyOf(f.record._key_sis_depo);
-  const offered = warehousesOf(branch) ?? [];
-  return (offered.find(([key]) => sameKey(key, usual)) ?? offered[0])?.[0];
-}
-
-/** A new slip is of today, or of the last day of older books, and of the first branch. */
-function firsts(f: Form): Values {
-  const branch = data.subeler[0]?._key;
-  return { tarih: f.my.day, _key_sis_sube: branch, _key_sis_depo: warehouseIn(branch, f) };
-}
-
 const moved: Rule = {
   on: '_key_sis_sube',
-  run: (f, _, { value }) => ({ set: { _key_sis_depo: warehouseIn(value, f) ?? null } }),
+  run: (f, _, { value }) => ({ set: { _key_sis_depo: warehouseIn(value, f.record._key_sis_depo) ?? null } }),
 };
 
 export const Prj3001 = defineForm({
@@ -52,7 +39,7 @@ export const Prj3001 = defineForm({
   lead: ['_key_prj_proje', 'turu', 'tutar'],
   api: 'prj_proje_fisi',
   clears: ['fisno'],
-  first: firsts,
+  first: f => ({ tarih: f.my.day, _key_sis_sube: ownBranch(), _key_sis_depo: warehouseIn(ownBranch()) }),
   look(f) {
     const kind = f.v.belgeturu;
     const [list, code] = documents[String(keyOf(kind))] ?? [];

@@ -1,3 +1,4 @@
+import { toldApart } from '@/core/data';
 import type { Key } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { reasonOf, webservice } from '@/core/webservice';
@@ -9,5 +10,5 @@ export type Tracked = [key: Key, name: string];
 export async function readTracked(): Promise<Tracked[]> {
   const answer = await webservice.call<Tracked[]>(methods.rafYeriTakipliDepolar, {}, { tells: true });
   if (answer.state !== 'done') throw new Unread(reasonOf(answer));
-  return answer.reply.result ?? [];
+  return toldApart(answer.reply.result ?? []);
 }

@@ -1,6 +1,6 @@
-import { data } from '@/core/data';
+import { data, ownWarehouse } from '@/core/data';
 import { whileWaiting } from '@/core/info';
-import { hasKey, keyOf } from '@/core/keys';
+import { keyOf } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import { isOffered } from '@/core/registry';
@@ -65,7 +65,6 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
       }),
   });
   const depots = data.depoListMiktar.map(depot => depot._key);
-  const own = hasKey(data.ontanimli__key_sis_depo) ? data.ontanimli__key_sis_depo : depots[0];
 
   const material: MenuEntry[] = [
     about('malzemehareket', 'Malzeme Hareketleri', 'scf.scf2100.06', 'Scf2110', 'Malzeme Hareketleri', {
@@ -74,7 +73,7 @@ function cardEntries(document: OpenDocument, id: LineId, line: Row): MenuEntry[]
     ...(of.may(STOCKS)
       ? [
           about('malzemedurum', 'Malzeme Durumu', 'scf.scf2100.09', 'Scf2130', 'Malzeme Durumu', {
-            params: { _key_sis_depo: own },
+            params: { _key_sis_depo: ownWarehouse(data.depoListMiktar)?._key },
           }),
         ]
       : []),

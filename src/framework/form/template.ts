@@ -1,7 +1,7 @@
-import { data, ownBranch } from '@/core/data';
+import { type Depo, data, ownBranch, ownWarehouse } from '@/core/data';
 import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
-import { keyOf, keyText } from '@/core/keys';
+import { keyOf, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type Option, readOptions } from '@/ui/fields/options';
 import type { NumberSeries } from '@/ui/lookup/NuvKeyEdit';
@@ -94,9 +94,14 @@ export function choicesOf({ widgetinit, liste, specialwidgetinittype: kind }: Fi
   return (own.length ? own : readOptions(liste)) as Choice[];
 }
 
-/** What a combo of a new record starts with: an own branch goes before the first one. */
-export const firstChoice = (field: FieldDefinition): unknown =>
-  field.specialwidgetinittype === 'subeler' ? ownBranch() : choicesOf(field)[0]?.[0];
+/** What a combo of a new record starts with: the user's own branch or warehouse goes before the first one. */
+export function firstChoice(field: FieldDefinition): unknown {
+  if (field.specialwidgetinittype === 'subeler') return ownBranch();
+  const choices = choicesOf(field);
+  const isOffered = ({ _key }: Depo) => choices.some(([key]) => sameKey(key, _key));
+  const isPlace = valueName(field.fieldname).startsWith('_key_sis_depo');
+  return (isPlace && ownWarehouse(data.depoListIslem.filter(isOffered))?._key) || choices[0]?.[0];
+}
 
 /** Who works in one branch isn't offered the others, but reads their names: where the goods of a slip go. */
 export const unlistedName = (value: any): string | undefined => value?.depoadi ?? value?.subeadi;

@@ -1,4 +1,4 @@
-import { type Depo, data, ownWarehouse, type Sube } from '@/core/data';
+import { type Depo, data, fullName, ownWarehouse, type Sube } from '@/core/data';
 import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { keyText } from '@/core/keys';
@@ -108,7 +108,7 @@ export const movementWarehouses =
 
 /** As choices, with their branch: of those whose quantities, or whose movements, the user may see. */
 export const warehouseChoices = (rows: Depo[]): Choice[] =>
-  rows.map(row => [keyText(row._key), `${row.subeadi} - ${row.depoadi}`]);
+  rows.map(row => [keyText(row._key), fullName(row)]);
 
 /** What a group of warehouses holds, as far as the user may see it. */
 export interface WarehouseGroup {

@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, ownBranch } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -50,7 +50,7 @@ export const Per1001 = defineForm({
   clears: ['sicilno', 'tckimlikno', 'isebaslamatarihi', 'kidemtarihi', ...LEAVING],
   pages: cardTitles,
   first: () => ({
-    _key_sis_sube: branchChoices()[0]?.[0],
+    _key_sis_sube: keyText(ownBranch()),
     sozlesmebitistarihi: OPEN_END,
     gvmatrahmuafiyetibaslangic: null,
     kidemtarihi: null,

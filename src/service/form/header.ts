@@ -1,4 +1,4 @@
-import { data, ownKeys } from '@/core/data';
+import { data, ownKeys, warehouseIn } from '@/core/data';
 import { clock, timeOf, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
@@ -16,8 +16,8 @@ import type { OpenService } from './openService';
 export const ACCOUNT = '_key_scf_carikart';
 const TYPE = '_key_shy_servisformu_tipi';
 export const PROCESS = '_key_shy_servisformu_tipi_sureci';
-const BRANCH = '_key_sis_sube';
-const DEPOTS = ['_key_sis_depo', '_key_sis_depo_kullanilan'];
+export const BRANCH = '_key_sis_sube';
+export const DEPOTS = ['_key_sis_depo', '_key_sis_depo_kullanilan'];
 const DEPARTMENT = '_key_sis_departman';
 const DISPATCH = 'irsaliye_cikis_fisturu';
 const READINGS = [1, 2, 3, 4, 5];
@@ -288,13 +288,8 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     {
       on: BRANCH,
       run: (f, _io, { value }) => {
-        const [first] = depotsOf(value);
-        return follow(
-          f,
-          BRANCH,
-          value,
-          first ? Object.fromEntries(DEPOTS.map(name => [name, first[0]])) : {},
-        );
+        const depot = warehouseIn(value);
+        return follow(f, BRANCH, value, depot ? Object.fromEntries(DEPOTS.map(name => [name, depot])) : {});
       },
     },
     {

@@ -1,5 +1,5 @@
 import { changes } from '@/core/changes';
-import { data } from '@/core/data';
+import { data, ownBranch, warehouseIn } from '@/core/data';
 import { showMoment, today } from '@/core/days';
 import { whileSending } from '@/core/info';
 import { inTime } from '@/core/inTime';
@@ -62,7 +62,9 @@ import {
 import {
   ACCOUNT,
   arrival,
+  BRANCH,
   copyOf,
+  DEPOTS,
   PROCESS,
   serviceSheet,
   shownRecord,
@@ -213,10 +215,13 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async preset(): Promise<boolean> {
     if (!this.isNew) return true;
     const { my } = this.io.session();
-    for (const [name, key] of [
+    const branch = ownBranch();
+    const first: [string, unknown][] = [
       [OPERATION, my.operation?._key],
-      ['_key_sis_sube', my.branch],
-    ] as const)
+      [BRANCH, branch],
+      ...DEPOTS.map((name): [string, unknown] => [name, warehouseIn(branch)]),
+    ];
+    for (const [name, key] of first)
       if (hasKey(key) && !sameKey(keyOf(this.session.document?.[name]), key))
         await this.session.change(name, key, {}, undefined, true);
     if (hasKey(keyOf(this.given))) await this.takeAccount(this.given);

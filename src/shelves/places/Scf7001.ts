@@ -20,7 +20,7 @@ export const Scf7001 = defineForm({
     if (!pages || !tracked) return undefined;
     const fields = pages.flatMap(page => page.alanlar);
     const warehouse = fields.find(field => field.fieldname === 'scf_rafyeri._key_sis_depo');
-    Object.assign(warehouse ?? {}, { widgetinit: tracked, default: tracked[0]?.[0] ?? null });
+    Object.assign(warehouse ?? {}, { widgetinit: tracked, default: undefined });
     return pages;
   },
   pages(pages) {

@@ -3,6 +3,7 @@ import { StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
+import { sameKey } from '@/core/keys';
 import { shelfStates } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { useNewDay } from '@/core/newDay';
@@ -51,6 +52,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
   const slip = useCell(open.slip);
   const work = useCell(open.work);
   const documents = useCell(open.documents);
+  const warehouse = useCell(open.warehouses).find(([key]) => sameKey(key, slip._key_sis_depo));
 
   useNewDay(open.newDay);
   const newest = useNewest();
@@ -139,6 +141,7 @@ export function Scf7101({ componentId, ...props }: SlipProps & { componentId: st
           ) : null}
           {!work && tab !== 'info' ? (
             <View style={styles.bottom}>
+              <Text style={styles.text}>{warehouse?.[1]}</Text>
               <NuvButton
                 text={translate._(busy ? 'Başlatılıyor...' : 'Başlat')}
                 testID="baslat"
@@ -223,6 +226,6 @@ const styles = StyleSheet.create({
   number: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   text: { flex: 1, fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
   closed: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'bold', color: colors.TEXTERROR },
-  bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
+  bottom: { padding: 8, gap: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   start: { minHeight: 52 },
 });

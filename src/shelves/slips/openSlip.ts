@@ -1,11 +1,11 @@
 import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
-import { data, isOwn } from '@/core/data';
+import { data, isOwn, ownWarehouse } from '@/core/data';
 import { showMoment } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { infoPanel } from '@/core/info';
 import { toJson } from '@/core/json';
-import { keyOf, keyText, sameKey } from '@/core/keys';
+import { keyOf, keyText, sameKey, withKey } from '@/core/keys';
 import { methods, shelfSources, shelfStates } from '@/core/methods';
 import { decimalsFor } from '@/core/parameters';
 import { bookingDay, booksOf, nameOfBooks } from '@/core/period';
@@ -176,17 +176,21 @@ export class OpenSlip {
   }
 
   private async begin(): Promise<string | undefined> {
-    const [first] = this.warehouses.get();
-    if (!first) return 'scf03229';
+    const tracked = this.warehouses.get();
+    if (!tracked.length) return 'scf03229';
     const { aktarPrms: from } = this.props;
-    const own = from && this.warehouses.get().find(([key]) => sameKey(key, keyOf(from._key_sis_depo)));
-    if (from && !own) return 'scf03216';
+    const itsOwn = from && tracked.find(([key]) => sameKey(key, keyOf(from._key_sis_depo)));
+    if (from && !itsOwn) return 'scf03216';
+    const open = data.depoListIslem.filter(one => tracked.some(([key]) => sameKey(key, one._key)));
+    const warehouse = itsOwn ? itsOwn[0] : ownWarehouse(open)?._key;
+    if (!warehouse) return 'Raf yeri takibi yapılan depolarda işlem yapma yetkiniz yok.';
     const slip = this.slip.get();
     const kinds = offered(slip.turu, outside.session().may).map(([code]) => code);
     if (!from && !kinds.length && !isTransfer(slip))
       return `${translate._('Yetki ya da yetkileriniz yok')}, ${translate._(KINDS[slip.turu] ?? '')}`;
     const belgeturu = from ? String(from.belgeTuru) : (kinds[0] ?? shelfSources.none);
-    this.change({ _key_sis_depo: (own ?? first)[0], belgeturu });
+    if (!from) this.warehouses.set(tracked.filter(([key]) => withKey(open, key)));
+    this.change({ _key_sis_depo: warehouse, belgeturu });
     this.ready.set(true);
     if (from) this.searches.add('fisno', { no: from.fisno });
     return undefined;

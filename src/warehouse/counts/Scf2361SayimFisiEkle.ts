@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, fullName } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
@@ -18,13 +18,9 @@ export const Scf2361SayimFisiEkle = defineForm({
   async template(_, io) {
     const rows: Values[] = resultOf(await io.call(methods.ustIslem)) ?? [];
     const operations = rows.map(row => [keyText(row._key), row.aciklama]).reverse();
-    const depots = data.depoListIslem.map(row => [row._key, `${row.subeadi} - ${row.depoadi}`]);
+    const depots = data.depoListIslem.map(row => [row._key, fullName(row)]);
     const combo = (name: string, title: string, choices: unknown[][], more = {}) =>
-      field(`${TABLE}.${name}`, title, 'combo', {
-        widgetinit: choices as any,
-        default: choices[0]?.[0],
-        ...more,
-      });
+      field(`${TABLE}.${name}`, title, 'combo', { widgetinit: choices as any, ...more });
     return [
       page('Genel', [
         field(`${TABLE}.fisno`, 'Fiş No', 'keyedit', { mandatory: true, statu: 2, templateType: '' }),

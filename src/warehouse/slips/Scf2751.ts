@@ -1,4 +1,4 @@
-import { data, warehousesOf } from '@/core/data';
+import { ownBranch, warehouseIn, warehousesOf } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
@@ -172,14 +172,14 @@ export const Scf2751 = defineForm({
   scan: { page: 'Genel', bar: BarcodeBar, modes: ['123B'], quantity: false },
   first: f => ({
     tarih: f.my.day,
-    _key_sis_sube: f.my.branch,
-    _key_sis_depo: data.ontanimli__key_sis_depo,
+    _key_sis_sube: ownBranch(),
+    _key_sis_depo: warehouseIn(ownBranch()),
     fiyatturu: f.par('scf.fiyat.uretimfisi') ?? priceKinds[0]![0],
   }),
   look: f => ({
     _key_scf_stokkart_birimleri: { choices: choices(f.v.$birimler) },
-    _key_sis_sube: { show: true },
-    _key_sis_depo: { show: true, choices: warehousesOf(f.v._key_sis_sube) },
+    _key_sis_sube: { show: true, must: true },
+    _key_sis_depo: { show: true, must: true, choices: warehousesOf(f.v._key_sis_sube) },
     fiyatturu: { choices: priceKinds },
     hesaplananfiyat: { lock: true },
   }),
@@ -202,11 +202,9 @@ export const Scf2751 = defineForm({
     },
     {
       on: '_key_sis_sube',
-      run(f, _, { value }) {
-        const there = warehousesOf(value) ?? [];
-        const stays = there.some(([key]) => sameKey(key, keyOf(f.v._key_sis_depo)));
-        return stays || !there.length ? undefined : { set: { _key_sis_depo: there[0]![0] } };
-      },
+      run: (f, _, { value }) => ({
+        set: { _key_sis_depo: warehouseIn(value, f.v._key_sis_depo) ?? null },
+      }),
     },
     { on: 'press:hesapla', run: press },
     {
