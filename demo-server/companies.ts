@@ -46,6 +46,8 @@ interface Company {
   happyHour: RegExp;
   /** Whether the first price list has its VAT in it. */
   withVat: boolean;
+  /** Goods are sent to its other branches, too, by people who don't work there. */
+  sendsAnywhere: boolean;
   /** Form descriptions name branches, warehouses and fixed lists, but leave it to the client to fill them in. */
   isBrief: boolean;
   /** Fields that have to be filled, and those that nobody types into, besides the usual ones. */
@@ -78,6 +80,7 @@ const first: Company = {
   offers: /^KRT-004$/,
   happyHour: /^$/,
   withVat: true,
+  sendsAnywhere: false,
   isBrief: false,
   demands: [],
   locks: [],
@@ -126,6 +129,7 @@ const second: Company = {
   offers: /^(KRT-00[4-9]|GDA-02\d)$/,
   happyHour: /Kebap|Limonata/,
   withVat: false,
+  sendsAnywhere: true,
   isBrief: true,
   demands: ['scf_marka.marka', 'gts_notlar.konu'],
   locks: ['scf_carikart.uyarinotu'],

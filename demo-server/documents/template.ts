@@ -1,3 +1,4 @@
+import { companyOf } from '../companies.ts';
 import type { Ctx, Row } from '../core.ts';
 import { writeJson } from '../json.ts';
 import { branchesOf } from '../system/company.ts';
@@ -185,7 +186,15 @@ const yesNo = [
 ];
 const footerCards: Row = { INDR: ['scf2820', 'indirimkodu'], MSRF: ['scf2840', 'masrafkodu'] };
 
+/** Where goods can be sent, whoever works there. */
+function targets({ db }: Ctx, name: string): unknown[] {
+  if (name.startsWith('_key_sis_sube')) return db.table('sis_sube').map(row => [row._key, row.subeadi]);
+  const nameOf = (row: Row) => `${db.find(row._key_sis_sube)!.subeadi} - ${row.depoadi}`;
+  return db.table('sis_depo').map(row => [row._key, nameOf(row)]);
+}
+
 function options(kind: Kind, name: string, ctx: Ctx): unknown[] {
+  if (name.endsWith('_dest') && companyOf(ctx.db).sendsAnywhere) return targets(ctx, name);
   const branches = branchesOf(ctx.db, ctx.user);
   if (name.startsWith('_key_sis_doviz')) return ctx.db.table('sis_doviz').map(row => [row._key, row.adi]);
   if (name.startsWith('_key_sis_sube')) return branches.map(row => [row._key, row.subeadi]);

@@ -3,7 +3,7 @@ import type { Page } from '@/framework/form/template';
 import type { Look } from '@/framework/form/types';
 import type { Row } from '@/framework/session/editingSession';
 import { type Entry, readEntry } from '../entry';
-import { documentPages, headerLook, lineLook, quantityNotices, type Settings } from './looks';
+import { documentPages, headerLook, lineLook, placesIn, quantityNotices, type Settings } from './looks';
 
 const settings: Settings = { periodStart: '2026-01-01', mainCurrency: 1, warehouses: [] };
 const open = (
@@ -268,15 +268,20 @@ test('only a transfer has to say which warehouse gets the goods', () => {
   expect(['1', '3'].map(target)).toEqual([{ must: true }, { show: false }]);
 });
 
-test.each([
-  ['MAL', '1'],
-  ['IRS', '3'],
-])('%s: once the other branch is chosen, only its warehouses are', (type, turu) => {
-  const depolar = [{ _key: 21, depoadi: 'Sahil Depo' }];
-  data.subeler = [{ _key: 2, subeadi: 'Sahil', depolar }];
-  const offered = (_key_sis_sube_dest: unknown) =>
-    headerLook(open(type, turu), { _key_sis_sube_dest }, settings)._key_sis_depo_dest?.choices;
-  expect([{ _key: 2n }, 0].map(offered)).toEqual([[[21, 'Sahil Depo']], undefined]);
+test.each<[string, Row, own: string[] | undefined, targets: string[]]>([
+  ['nothing', {}, undefined, ['Merkez - Araç', 'Sahil - Araç', 'Van Depo']],
+  ['its branch', { _key_sis_sube: { _key: 2n } }, ['Araç'], ['Merkez - Araç', 'Sahil - Araç', 'Van Depo']],
+  // Nobody here knows whose the last one is.
+  ['where its goods go', { _key_sis_sube_dest: 1 }, undefined, ['Merkez - Araç', 'Van Depo']],
+])('a transfer of which one has chosen %s offers the warehouses that fit', (_, doc, own, targets) => {
+  const place = (_key: number, subeadi: string) => ({ _key, subeadi, depoadi: 'Araç' });
+  data.depolar = [place(11, 'Merkez'), place(21, 'Sahil')];
+  data.subeler = data.depolar.map((one, at) => ({ _key: at + 1, subeadi: one.subeadi!, depolar: [one] }));
+  const widgetinit = '[[11, "Araç"], [21, "Araç"], [31, "Van Depo"]]';
+  const page = { alanlar: [{ fieldname: 'scf_malzeme_fisi._key_sis_depo_dest', widgetinit }] };
+  const looks = placesIn(open('MAL', '1'), [page as unknown as Page])(doc);
+  const names = (look?: Look) => look?.choices?.map(([, name]) => name);
+  expect([names(looks._key_sis_depo), names(looks._key_sis_depo_dest)]).toEqual([own, targets]);
 });
 
 test.each([

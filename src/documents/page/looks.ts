@@ -1,10 +1,10 @@
-import { warehousesOf } from '@/core/data';
+import { branchOf, toldApart, warehousesOf } from '@/core/data';
 import { lineAmounts } from '@/core/documentKinds';
 import { isSet } from '@/core/flags';
 import { keyOf, sameKey } from '@/core/keys';
 import { toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { FieldDefinition, Page } from '@/framework/form/template';
+import { choicesOf, type FieldDefinition, type Page, valueName } from '@/framework/form/template';
 import type { Look, Looks } from '@/framework/form/types';
 import { openDocuments } from '@/framework/records/records';
 import type { Row } from '@/framework/session/editingSession';
@@ -25,6 +25,7 @@ import {
   mayChangePrices,
   maySeeAmounts,
   returnLink,
+  sameRef,
   withholds,
 } from '../entry';
 
@@ -152,6 +153,25 @@ function numberSeries(of: Entry, doc: Row): Looks {
   };
 }
 
+/**
+ * The warehouses that its branches leave to choose from. Goods go to any that the form's description offers, also where the user
+ * doesn't work himself: of those nobody knows the branch here.
+ */
+export function placesIn(of: Entry, pages: Page[]): (doc: Row) => Looks {
+  const fields = pages.flatMap(page => (page.tagname ? [] : page.alanlar));
+  const target = fields.find(({ fieldname }) => valueName(fieldname) === '_key_sis_depo_dest');
+  const targets = toldApart(target ? choicesOf(target) : []);
+  const branches = targets.map(([key]) => branchOf(key));
+  return doc => {
+    const to = doc._key_sis_sube_dest;
+    const fits = (branch?: unknown) => !hasRef(to) || !branch || sameRef(branch, to);
+    return {
+      [depotField(of)]: { choices: warehousesOf(doc[branchField(of)]) },
+      ...(target && { _key_sis_depo_dest: { choices: targets.filter((_, at) => fits(branches[at])) } }),
+    };
+  };
+}
+
 /** What the header's fields look like for a document as it stands now. */
 export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Looks {
   const { type, turu, sub, kind } = of;
@@ -163,7 +183,6 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
     ...each('tarih saat', { must: true, clear: false }),
     sontarih: { clear: false },
     turu: { lock: true },
-    _key_sis_depo_dest: { choices: warehousesOf(doc._key_sis_sube_dest) },
     karsifirma: { show: type === 'IRS' && ['2', '3', '13'].includes(turu) },
     ...each(WITHHOLDING.join(' '), { show: (type === 'FAT' || type === 'SIP') && withholds(of) }),
     dovizkuru: { lock: !mayChangeRate(of) || sameKey(keyOf(doc._key_sis_doviz), mainCurrency) },
@@ -184,7 +203,7 @@ export function headerLook(of: Entry, doc: Row, { mainCurrency }: Settings): Loo
   if ((type === 'SIP' || type === 'TEK') && !of.may(String(openDocuments[type].approve)))
     looks.onay = { lock: true };
   if (type === 'MAL') {
-    if (turu === '1') looks._key_sis_depo_dest = { ...looks._key_sis_depo_dest, must: true };
+    if (turu === '1') looks._key_sis_depo_dest = { must: true };
     else Object.assign(looks, each('_key_sis_sube_dest _key_sis_depo_dest', { show: false }));
     if (isOpening(of)) Object.assign(looks, each('tarih saat', { lock: true, must: true, clear: false }));
   }

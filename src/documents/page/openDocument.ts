@@ -40,6 +40,7 @@ import type { Counted, Road } from '../documentRoad';
 import { documentSession, readStored } from '../documentSession';
 import {
   defaultAuthority,
+  depotField,
   type EntryProps,
   hasRef,
   isOpening,
@@ -65,7 +66,7 @@ import {
 import { offerReport, prepareSave, sendSave } from '../save/save';
 import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
-import { ALIASES, allLockedBut, documentPages, headerLook, merge, type Settings } from './looks';
+import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type Settings } from './looks';
 import { factsOf, Overview } from './overview';
 import { askForTransferredRates, isForeign, keepTypedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
@@ -356,12 +357,15 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     };
     const live = new LiveFields(() => this.form, values, this.order.change);
     this.live = live;
+    const places = placesIn(of, this.pages);
     const sheet: Sheet = {
       code: 'Scf2201',
       lead: ['_key_scf_carikart', 'net'],
       dateRight: DATE_RIGHT,
       look: f => {
-        const looks = headerLook(of, live.looked(session.document ?? {}, f), this.settings);
+        const doc = session.document ?? {};
+        // The branch that was just chosen counts before the server has answered.
+        const looks = merge(headerLook(of, live.looked(doc, f), this.settings), places({ ...doc, ...f.v }));
         // A number that was typed from a paper stays when its branch is chosen after it.
         for (const { fields, quiet } of session.whole.steps) {
           const look = numbers.includes(fields.veri_key) && looks[fields.veri_key];
@@ -661,14 +665,17 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** With what there is to check: whose document it is, what it comes to, and where the money goes. */
   protected override facts = async (): Promise<string[]> => {
     const { shownFields, v } = this.form!;
+    const { of, road, props } = this;
     const fieldOf = (name: string) => shownFields.find(({ fieldname }) => valueName(fieldname) === name);
+    const textOf = (name: string) => (fieldOf(name) ? said(fieldOf(name)!, v[name]) : '');
     // What moves between the company's own warehouses needs no customer, though the form has the field.
-    const hasAccount = this.of.type !== 'MAL' && !!fieldOf('_key_scf_carikart');
-    const facts = await factsOf(this.road, hasAccount, this.props.donem_kodu);
+    const hasAccount = of.type !== 'MAL' && !!fieldOf('_key_scf_carikart');
+    const target = textOf('_key_sis_depo_dest');
+    const way = target && `${textOf(depotField(of))} → ${target}`;
+    const facts = await factsOf(road, hasAccount, way, props.donem_kodu);
     // Once it is stored, another box can't be chosen any more.
-    const box = this.of.cash && fieldOf('_key_scf_kasa');
-    const name = box && said(box, v._key_scf_kasa);
-    if (name) facts.push(`${translate._('Kasa')}: ${name}`);
+    const box = of.cash && textOf('_key_scf_kasa');
+    if (box) facts.push(`${translate._('Kasa')}: ${box}`);
     // Also what was scanned after its sale was picked.
     const twice = backTwice(this.road).map(([, line]) => cardName(line));
     if (twice.length) facts.push(`${translate._('İki kez iade ediliyor olabilir:')} ${twice.join(', ')}`);

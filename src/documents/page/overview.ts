@@ -1,5 +1,4 @@
 import { Cell } from '@/core/cell';
-import { data } from '@/core/data';
 import { inTime } from '@/core/inTime';
 import { methods } from '@/core/methods';
 import { amount, Big, showNumber } from '@/core/numbers';
@@ -7,7 +6,7 @@ import { translate } from '@/core/translate';
 import { beforeBooking, NO_ACCOUNT } from '@/framework/form/said';
 import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
-import { depotField, hasRef, isOff, maySeeAmounts, sameRef } from '../entry';
+import { isOff, maySeeAmounts } from '../entry';
 import { listPromotions, mayApply } from '../lines/promotions';
 
 /** Between two codes nobody asks; after the last one the answer is there before the user looks. */
@@ -40,20 +39,20 @@ export function totalOf({ session, of }: Road): Total | undefined {
 const isUntold = (road: Road): boolean =>
   road.session.staying.length > 0 && maySeeAmounts(road.of) && !totalOf(road);
 
-/** Between which of the company's own warehouses the goods move. */
-function wayOf({ session: { document: doc }, of }: Road): string | undefined {
-  if (!hasRef(doc?._key_sis_depo_dest)) return undefined;
-  const depots = data.subeler.flatMap(({ depolar }) => depolar);
-  const ends = [doc![depotField(of)], doc!._key_sis_depo_dest];
-  const names = ends.map(end => depots.find(({ _key }) => sameRef(_key, end))?.depoadi);
-  return names.every(Boolean) ? names.join(' → ') : undefined;
-}
-
 /** The question before a save doesn't wait longer for the document's total. */
 const PATIENCE_MS = 3000;
 
-/** Of what kind the document is, whose, where its goods go, and what it comes to. `hasAccount`: it can have a customer. */
-export async function factsOf(road: Road, hasAccount: boolean, period?: number): Promise<string[]> {
+/**
+ * Of what kind the document is, whose, where its goods go, and what it comes to.
+ * @param hasAccount it can have a customer
+ * @param way between which of the company's own warehouses the goods move
+ */
+export async function factsOf(
+  road: Road,
+  hasAccount: boolean,
+  way: string,
+  period?: number,
+): Promise<string[]> {
   const { session } = road;
   if (!session.isSummed)
     await inTime(
@@ -64,7 +63,7 @@ export async function factsOf(road: Road, hasAccount: boolean, period?: number):
   const total = totalOf(road);
   const facts = [
     account?.unvan ?? account?.carikartkodu ?? (hasAccount && translate._(NO_ACCOUNT)),
-    wayOf(road),
+    way,
     total && `${translate._('Genel Toplam')}: ${showNumber(total.net, 2)} ${total.currency}`.trim(),
   ];
   return beforeBooking(road.title, facts.filter(Boolean).map(String), tarih, period);

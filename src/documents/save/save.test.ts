@@ -125,6 +125,12 @@ test.each<[string, Case, string[], unknown[]]>([
     [],
   ],
   [
+    'goods for a branch and for a warehouse of another one, where he doesn’t work',
+    { kind: ['MAL', '1'], doc: { _key_sis_sube_dest: 9, _key_sis_depo_dest: { _key: 7, _key_sis_sube: 3 } } },
+    [approve, 'Uyarı!: Karşı Depo, seçilen Karşı Şubede değil.'],
+    [],
+  ],
+  [
     'another warehouse of the branch',
     { kind: ['IRS', '3'], doc: { ...account, ...within, _key_sis_depo_dest: 4 } },
     [approve, 'Kaydedildi.'],

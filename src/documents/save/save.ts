@@ -58,8 +58,8 @@ async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Prom
   const isSame = hasRef(target) && sameRef(target, doc[depotField(of)]);
   if (of.type === 'IRS' && isSame && sameRef(doc._key_sis_sube_dest, doc[branchField(of)]))
     return notice(io, 'Depolar Aynı!', 'Aynı depolar arası irsaliye kesilemez.');
-  const [branch, its] = [doc._key_sis_sube_dest, branchOf(target)];
-  if (hasRef(branch) && its && !sameRef(branch, its))
+  const [branch, its] = [doc._key_sis_sube_dest, target?._key_sis_sube ?? branchOf(target)];
+  if (hasRef(branch) && hasRef(its) && !sameRef(branch, its))
     return notice(io, 'Uyarı!', 'Karşı Depo, seçilen Karşı Şubede değil.', 'Warning');
   if (of.type === 'MAL' && of.turu === '1') {
     // Goods that leave for nowhere would be gone.

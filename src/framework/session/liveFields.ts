@@ -6,7 +6,7 @@ import type { Order } from './order';
 
 const SHOWN = 'shown';
 /** What other fields offer, or whether they can be changed, depends on these. */
-const DECIDING = [CURRENCY, 'kalemturu', '_key_sis_sube_dest', '_key_scf_carikart'];
+const DECIDING = [CURRENCY, 'kalemturu', '_key_scf_carikart'];
 /** No line follows a change of these. */
 const TEXTS = ['text', 'note', 'txe', 'keyedit'];
 
