@@ -233,6 +233,8 @@ export interface Tab {
    * form hides them by its own looks.
    */
   hidden?: Record<string, string[]>;
+  /** The server works its lines out: nobody has entered what stands there. */
+  computed?: true;
   /** Lines that can be looked at and removed, but not changed. */
   fixed?(line: Values, form: Form): boolean;
   /** Lines that aren't sent. */

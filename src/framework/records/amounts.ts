@@ -29,6 +29,9 @@ const PRICES = new RegExp(`${MONEY.source}|^(kalem)?doviz(i|turu)?$`);
 /** A running balance tells what the rows before it would. */
 const RUNNING = /^k?bakiye/;
 
+/** What goods have cost comes out of all that was bought. */
+export const COSTS = (['FAT', 'IRS', 'MAL'] as const).map(documents);
+
 /** Projects number the kinds of documents that are booked on them. What a cash slip says is no secret. */
 const BOOKED: Record<string, string> = {
   1: documents('TEK'),
@@ -77,13 +80,12 @@ const rules: Rule[] = [
   {
     methods: /^scf_(stok|hizmet)kart_hareket_/,
     columns: PRICES,
-    rights: [documents('FAT'), documents('IRS'), documents('MAL')],
+    rights: COSTS,
   },
   {
-    // What goods have cost comes out of all that was bought.
     methods: /^scf_(malzeme_durumu|uretim_fisi)_/,
     columns: new RegExp(`${PRICES.source}|maliyet`),
-    rights: [documents('FAT'), documents('IRS'), documents('MAL')],
+    rights: COSTS,
   },
   { methods: /^prj_proje_(hareket|fisi)_/, columns: PRICES, rights: Object.values(BOOKED) },
 ];

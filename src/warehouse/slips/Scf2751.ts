@@ -11,7 +11,9 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import { sameNamed } from '@/framework/form/offered';
 import { rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, Patch, Values } from '@/framework/form/types';
+import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
+import { COSTS } from '@/framework/records/amounts';
 import { design } from '@/framework/rows/design';
 
 const LINES = 'm_kalemler';
@@ -121,8 +123,11 @@ async function press(f: Form, io: Io): Promise<Patch | undefined> {
   const done = mayGo ? await compute(f, io) : undefined;
   // What has come of it stands further down, and on another tab.
   if (done?.set) {
-    const text = `${done.lines![LINES]!.length} ${translate._('malzeme hesaplandı. Birim fiyat:')}`;
-    io.say(`${text} ${showNumber(done.set.hesaplananfiyat, 2)}`, 'Success');
+    const count = done.lines![LINES]!.length;
+    const text = seesCosts(f)
+      ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${showNumber(done.set.hesaplananfiyat, 2)}`
+      : translate._('malzeme hesaplandı.');
+    io.say(`${count} ${text}`, 'Success');
   }
   return done;
 }
@@ -161,6 +166,10 @@ async function material(f: Form, io: Io, stock: unknown, card?: Values, unit?: u
   return { set, later: f.lines(LINES).length ? compute(f, io, stock, set) : undefined };
 }
 
+const PRICES = ['birimfiyati', 'yerelbirimfiyati', 'tutari'];
+/** The price of what is made tells what its materials were bought for. */
+const seesCosts = (f: Form): boolean => COSTS.every(f.may);
+
 /** What was produced: its materials and its price come from the recipe. */
 export const Scf2751 = defineForm({
   code: 'Scf2751',
@@ -181,7 +190,7 @@ export const Scf2751 = defineForm({
     _key_sis_sube: { show: true, must: true },
     _key_sis_depo: { show: true, must: true, choices: warehousesOf(f.v._key_sis_sube) },
     fiyatturu: { choices: priceKinds },
-    hesaplananfiyat: { lock: true },
+    hesaplananfiyat: { lock: true, ...(seesCosts(f) ? {} : { show: false }) },
   }),
   rules: [
     {
@@ -238,6 +247,8 @@ export const Scf2751 = defineForm({
       tag: LINES,
       form: 'Scf2751Kalemler',
       add: false,
+      computed: true,
+      hidden: Object.fromEntries(COSTS.map(right => [right, PRICES])),
       send: 'all',
       card: design(
         ['_key_scf_stokkart.stokkartkodu black 14 left 6', '_key_sis_sube.subeadi #FF6D00 14 left 1'],
@@ -285,9 +296,9 @@ export const Scf2751Kalemler = defineLineForm({
     }
   },
   look: f => ({
+    ...(seesCosts(f) ? {} : each(PRICES.join(' '), { show: false })),
     miktar: { lock: true },
-    tutari: { lock: true },
-    yerelbirimfiyati: { lock: true },
+    ...(seesCosts(f) && { tutari: { lock: true }, yerelbirimfiyati: { lock: true } }),
     dovizkuru: { must: true },
     _key_scf_stokkart_birimleri: { choices: choices(f.v.$birimler) },
     _key_sis_depo: { choices: warehousesOf(f.v._key_sis_sube) },

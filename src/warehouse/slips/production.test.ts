@@ -82,6 +82,15 @@ test('whoever has the materials worked out reads what came of it, wherever he lo
   expect(io.said.join()).toMatch(/^2 malzeme hesaplandı. Birim fiyat: \d/);
 });
 
+test('who may see no amounts isn’t told what the materials were bought for', async () => {
+  const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { rights: [] });
+  form.fire('press:hesapla');
+  await form.settle();
+  expect(io.said).toEqual(['1 malzeme hesaplandı.']);
+  expect(form.secretIn('m_kalemler')).toContain('tutari');
+  expect(form.shownFields.map(field => field.fieldname).join()).not.toContain('hesaplananfiyat');
+});
+
 test('whoever has them worked out while the code of the product is still looked up waits for it', async () => {
   const { form, io } = await open({ m_kalemler: [{ tutari: '6' }] }, { mod: 'New' });
   form.choose('miktar', '2');
