@@ -37,7 +37,7 @@ interface Company {
   plans: RegExp;
   /** Whether that day's rates are known at that time. */
   hasRates(day: string, time: string): boolean;
-  /** Goods that it has never had. */
+  /** Goods that are sold out. */
   lacks: RegExp;
   /** Goods whose price is asked for. */
   unpriced: RegExp;
@@ -205,7 +205,6 @@ const second: Company = {
   },
   withholds: {
     satis: /^gen\.scf\.scf[23]000|^gen\.sis\.sis1250\.06|^scf\.scf2100\.1[45]/,
-    depo: /scf1100\.05$/,
     muhasebe: /^gen\.scf\.scf1100\.03/,
     onburo: /^ote\.ote3100|^scf_odeme_plani_/,
     teknisyen: /^sis_kullanici_listele$|^shy\.shy1000\.06|^gts\.gts1000\.18|^gts\.gts2000/,

@@ -220,7 +220,9 @@ export function nextNumber({ db }: Ctx, { table_name, column_name, on_eki, filte
   const like = (wanted: Row[]) => evaluate(models, { filters: wanted }).map(textOf);
   // A branch without records of its own goes on with the company's.
   const own = like(filters ?? []);
-  const alike = own.length ? own : like((filters ?? []).filter((one: Row) => one.field !== '_key_sis_sube'));
+  const alike = own.length
+    ? own
+    : like((filters ?? []).filter((one: Row) => !one.field.startsWith('_key_sis_sube')));
   const last = (texts: string[]) => texts.findLast(text => text.startsWith(prefix) && /\d$/.test(text));
   const model = last(alike) ?? ((prefix && last(used)) || `${prefix}000000`);
   const [, head, digits] = /^(.*?)(\d+)$/.exec(model)!;

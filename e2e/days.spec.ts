@@ -172,7 +172,7 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   await read(`40 ${barcode(olives)}`, '40');
   await read(barcode(olives), '1');
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
-  await expect(seen('41,00 Adet')).toBeVisible();
+  await expect(page.getByText(/^41,000? Adet$/).first()).toBeVisible();
   await tap('Geri');
   wait('scf_sayimfisi_kapat');
   await choose('SY000004', 'Sayımı Kapat');
@@ -184,6 +184,8 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   await write('Şimdi Üretilen', '20');
   await book('ure_is_emri_operator_hareket_ekle', 'Kaydet');
   await tap('İşlemler', 'Tamamlandı');
+  // The other company asks whether all follows the main quantity.
+  if (app.company) await tap('Hayır');
   await page.getByRole('tab', { name: 'Sarf' }).click();
   await tap('Miktarları Kopyala', 'Miktarları Ana Gerçekleşene Kopyala');
   await book('ure_is_emri_durum_degistir', 'Kaydet ve Tamamla');
@@ -194,7 +196,7 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   await page.keyboard.press('Enter');
   await choose('GDA-031', 'Depo Miktarları');
   // 41 counted, 40 used.
-  await expect(page.getByText(/Merkez Depo\s*1,00/)).toBeVisible();
+  await expect(page.getByText(/(Merkez|Mağaza) Depo\s*1,00/)).toBeVisible();
   await tap('Geri', 'Geri');
 
   await tap('Belgeler', 'İrsaliyeler');

@@ -6,6 +6,7 @@ import type { Ctx, Db, Row } from '../core.ts';
 import { at } from '../names.ts';
 import { big, written } from './compute.ts';
 import { newLine, setLine, sumDetails } from './documentLines.ts';
+import { stockBookings } from './ledger.ts';
 import { change, findSession, openSession, total } from './openDocuments.ts';
 import { store, takeNumbers } from './save.ts';
 import { transfer } from './transfer.ts';
@@ -78,11 +79,7 @@ export function seedDocuments(db: Db) {
   }
 
   const stocks = db.table('scf_stokkart');
-  const { lacks } = companyOf(db);
-  const plain = stocks.filter(
-    card =>
-      card.takip === '-' && card.durum === 'A' && !card.m_varyantlar.length && !lacks.test(card.stokkartkodu),
-  );
+  const plain = stocks.filter(card => card.takip === '-' && card.durum === 'A' && !card.m_varyantlar.length);
   const stock = (code: string) => stocks.find(card => card.stokkartkodu === code)!;
   const accounts = db
     .table('scf_carikart')
@@ -244,4 +241,18 @@ export function seedDocuments(db: Db) {
   for (const orijin of ['B2B', 'B2C'])
     write('SIP', '2', { account: accounts[2], day: 0, lines: some(11), header: { onay: 'KABUL' } }).orijin =
       orijin;
+
+  // What is sold out has left the shelves for good.
+  const { lacks } = companyOf(db);
+  for (const place of [main, shop, coast]) {
+    const gone = plain
+      .filter(card => lacks.test(card.stokkartkodu))
+      .map((card): [Row, number] => {
+        const moved = stockBookings(db).filter(
+          row => row._key_scf_stokkart === card._key && row._key_sis_depo === place._key,
+        );
+        return [card, moved.reduce((sum, row) => sum + Number(row.giren) - Number(row.cikan), 0)];
+      });
+    if (gone.length) write('MAL', '9', { header: { _key_sis_depo: place._key }, lines: gone });
+  }
 }
