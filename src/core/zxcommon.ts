@@ -10,7 +10,7 @@ import { resultOf, webservice } from './webservice';
 
 const DECIMALS = { para: 'listepara', yerelpara: 'listepara', dövizkuru: 'doviz', miktar: 'miktar' } as const;
 
-const SYMBOLS: Record<string, string> = { TL: '₺', USD: '$', EUR: '€' };
+const SYMBOLS: Record<string, string> = { TL: '₺', TRY: '₺', USD: '$', EUR: '€' };
 const LINKS = { phone: 'tel:', smsfromphone: 'sms:', email: 'mailto:', geo: 'geo:' };
 
 /** A save waits for the rate. Without an answer by then it can be typed. */

@@ -21,6 +21,7 @@ jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/netwo
 
 const there = company();
 there.enter();
+Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
 let minute = 0;
 const nextMinute = () => {
   const at = new Date(2030, 0, 1, 10, ++minute);

@@ -269,6 +269,7 @@ function load(phone: Phone): App {
     const { data } = require('@/core/data');
     const { zxcommon } = require('@/core/zxcommon');
     zxcommon.getAuth = () => true;
+    Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
     data.kullaniciKey = there.find('sis_kullanici', 'kullaniciadi', phone.user)._key;
     data.datalogin = { ...data.datalogin, uye_kodu: 'demo', user_name: phone.user, password: phone.user };
     data.ontanimli__key_rst_garson = there.find('rst_garson', 'kodu', '1001')._key;

@@ -4,6 +4,7 @@ import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -13,7 +14,7 @@ import { company } from '../../demo-server/testing.ts';
 import { commands } from './house/commands';
 import { readHouse, readRest } from './house/house';
 import { readParameters } from './house/parameters';
-import { dish, tableLine, testHall, testHouse, testTable } from './house/testing';
+import { dish, LIRA, tableLine, testHall, testHouse, testTable } from './house/testing';
 import type { Dish, Row, TableInfo } from './house/types';
 import { KINDS, type Kind, nameOf } from './info/accounts';
 import { Rst1000MasaBilgi } from './info/Rst1000MasaBilgi';
@@ -22,7 +23,7 @@ import { findDishes } from './order/menu';
 import { Order } from './order/order';
 import { Collection, type CollectionOpening } from './payment/collection';
 import { takeReceipt } from './payment/receipt';
-import { openBill, pay, waysOf } from './payment/ways';
+import { openBill, pay, restIn, waysOf } from './payment/ways';
 import { openHalls } from './tables/tables';
 
 jest.mock('@/platform/terminal', () => ({
@@ -135,7 +136,29 @@ async function payers(kind: 'counter' | 'table'): Promise<boolean[]> {
   return KINDS.map(({ title }) => !!screen.queryByRole('tab', { name: title }));
 }
 
+/** How a bill of 385 euros can be paid in cash where a company reckons in euros, and what a waiter reads when a member has. */
+async function inEuros(): Promise<unknown[]> {
+  Object.assign(data, { anadovizkey: '2', anadovizadi: 'EUR' });
+  const replies = {
+    rst_menu_getir: {},
+    [methods.dovizListele]: [
+      { _key: LIRA, adi: 'TL' },
+      { _key: 2, adi: 'EUR' },
+    ],
+    [methods.dovizKuru]: [{ _key_sis_doviz: LIRA, kur1: '0.02' }],
+    rst_restoran_parametleri_getir: { dovizlitahsilat: 'E' },
+  };
+  const house = (await readHouse(testIo({ replies })))!;
+  await readRest(house);
+  house.par = { ...house.par, cash: true };
+  const bill = openBill('385', waysOf(house, { mayRoom: false }));
+  const cash = bill.ways.filter(way => way.turu === 'P').map(way => `${way.aciklama}: ${restIn(bill, way)}`);
+  return [...cash, (await paid({ lines: [tableLine('Ziyafet', 385)] }))[0]];
+}
+
 const [ACCOUNT, , UNPAYABLE] = KINDS as [Kind, Kind, Kind];
+
+beforeEach(() => void Object.assign(data, { anadovizkey: String(LIRA), anadovizadi: 'TL' }));
 
 test.each<[says: string, what: () => unknown, is: unknown]>([
   [
@@ -197,6 +220,11 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
       return parameters({ garsondegistirmeaktif: 'E', ...names }).waiterGate;
     },
     false,
+  ],
+  [
+    'a bill in euros isn’t paid with as many lira',
+    inEuros,
+    ['NAKİT - TL: 19250.00', 'NAKİT - EUR: 385.00', 'Tahsil edildi: 346,50 EUR'],
   ],
   ['an account has its name', () => nameOf(ACCOUNT, { unvan: 'Söğütpınarı' }, parameters({})), 'Söğütpınarı'],
   [

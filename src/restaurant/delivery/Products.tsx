@@ -1,12 +1,13 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { may } from '../house/house';
-import { money, sumOf } from '../house/numbers';
+import { inMain, money, sumOf } from '../house/numbers';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
 import { returnLine } from './steps';
@@ -43,7 +44,9 @@ export function Products({
               <View style={styles.texts}>
                 <View style={styles.first}>
                   <Text style={styles.text}>{`${money(line.miktar)} X ${money(line.birimfiyati)}`}</Text>
-                  <Text style={styles.sum}>{`${money(line.tutari)} ${line.dovizadi || 'TL'}`}</Text>
+                  <Text
+                    style={styles.sum}
+                  >{`${money(line.tutari)} ${line.dovizadi || data.anadovizadi}`}</Text>
                 </View>
                 <Text style={styles.name}>{name}</Text>
               </View>
@@ -51,7 +54,7 @@ export function Products({
           );
         })}
       </ScrollView>
-      <Text role="status" style={styles.total}>{`${translate._('Toplam')}: ${money(sumOf(lines))}TL`}</Text>
+      <Text role="status" style={styles.total}>{`${translate._('Toplam')}: ${inMain(sumOf(lines))}`}</Text>
     </>
   );
 }

@@ -8,7 +8,7 @@ import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
 import { may } from '../house/house';
-import { money } from '../house/numbers';
+import { money, withSign } from '../house/numbers';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE, platformOf, type Tab, WAITING } from './rules';
 
@@ -37,7 +37,7 @@ async function cancelAtGetir(deliveries: Deliveries, order: DeliveryOrder): Prom
 
 async function cancel(deliveries: Deliveries, order: DeliveryOrder): Promise<void> {
   // A courier knows his orders by their customers.
-  const whose = [order.pkadsoyad, `₺ ${money(order.tumsiparistutari)}`].filter(Boolean).join(' · ');
+  const whose = [order.pkadsoyad, withSign(order.tumsiparistutari)].filter(Boolean).join(' · ');
   const text = `${order.fisno}${translate._(' Numaralı sipariş iptal edilsin mi?')}\n${whose}`;
   const choices = ['Evet', 'Hayır'] as const;
   if ((await ask({ type: 'Warning', title: 'Sipariş İptal', text, choices })) !== 'Evet') return;

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
 import { infoPanel, whileWaiting } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { insisting, resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -39,7 +39,7 @@ export interface House {
   /** Accounts whose orders nobody pays. */
   unpayable: Row[];
   currencies: Currency[];
-  lira: Key;
+  mainCurrency: Key;
   /** The day's exchange rates, as the server has them. */
   rates: Row[];
   /** [key, name] */
@@ -113,8 +113,8 @@ const one =
     return rows && { [name]: rows };
   };
 
-const rateOf = (rates: readonly Row[], currency: Key, lira: Key, column: string): string => {
-  if (sameKey(currency, lira)) return '1';
+const rateOf = (rates: readonly Row[], currency: Key, column: string): string => {
+  if (sameKey(currency, data.anadovizkey)) return '1';
   return String(rates.find(row => sameKey(row._key_sis_doviz ?? row._key, currency))?.[column] ?? 0);
 };
 
@@ -124,11 +124,9 @@ async function readCurrencies(io: Io, { day, par }: House): Promise<Filled> {
     readList(io, methods.dovizKuru, { _key_sis_doviz: '', tarih: day }),
   ]);
   if (!currencies || !rates) return undefined;
-  const lira: Key = currencies.find(row => row.adi === 'TL')?._key ?? data.anadovizkey;
   return {
-    lira,
     rates,
-    currencies: currencies.map(({ _key, adi }) => ({ _key, adi, kur: rateOf(rates, _key, lira, par.rate) })),
+    currencies: currencies.map(({ _key, adi }) => ({ _key, adi, kur: rateOf(rates, _key, par.rate) })),
   };
 }
 
@@ -153,14 +151,14 @@ async function readTill(io: Io, house: House): Promise<Filled> {
   ]);
   if (!boxes || !plans || !hasRates || outcome.state === 'unknown') return undefined;
   const settings = resultOf<Row>(outcome) ?? {};
-  const { lira, rates } = house;
+  const { mainCurrency, rates } = house;
   const ownBox = [data.ontanimli__key_scf_kasakart, settings._key_scf_kasakart, boxes[0]?._key];
   return {
     boxes: boxes.map(box => [keyText(box._key), box.adi]),
     plans: plans.map(plan =>
       hasKey(plan._key_sis_doviz)
-        ? { ...plan, kur: rateOf(rates, plan._key_sis_doviz, lira, 'kur1') }
-        : { ...plan, kur: '1', _key_sis_doviz: lira },
+        ? { ...plan, kur: rateOf(rates, plan._key_sis_doviz, 'kur1') }
+        : { ...plan, kur: '1', _key_sis_doviz: mainCurrency },
     ),
     settings,
     services,
@@ -216,7 +214,7 @@ export async function readHouse(io: Io): Promise<House | undefined> {
     reasons: [],
     unpayable: [],
     currencies: [],
-    lira: data.anadovizkey,
+    mainCurrency: keyNumber(data.anadovizkey),
     rates: [],
     boxes: [],
     plans: [],

@@ -1,8 +1,17 @@
+import { data } from '@/core/data';
 import { amount, type Big, showNumber, total } from '@/core/numbers';
+import { zxcommon } from '@/core/zxcommon';
 import type { Row } from './types';
 
 /** On one line: broken behind the 2, "2 260,00" would be read as another amount. */
 export const money = (value: unknown): string => showNumber(amount(value), 2).replace(/ /g, '\u00a0');
+
+/** Bills are in the company's main currency, whatever that is called: "385,00 TL". */
+export const inMain = (value: unknown): string => `${money(value)} ${data.anadovizadi}`;
+
+/** The same where there is little room: "₺ 385,00". */
+export const withSign = (value: unknown): string =>
+  `${zxcommon.getDovizSymbol(data.anadovizadi)} ${money(value)}`;
 
 /** A quantity without needless decimals: "2", not "2,00". */
 export const countText = (value: unknown): string => showNumber(amount(value).toFixed());
@@ -28,7 +37,7 @@ interface Costing extends Priced {
   porsiyon: unknown;
   dovizkuru: unknown;
 }
-/** What a dish costs in lira, before discounts. */
+/** What a dish costs in the main currency, before discounts. */
 export const costOf = (line: Costing): Big =>
   [line.miktar, line.porsiyon, line.dovizkuru]
     .reduce<Big>((product, factor) => product.times(amount(factor)), withTax(line.birimfiyati, line))

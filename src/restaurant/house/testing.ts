@@ -1,10 +1,12 @@
 import { Cell } from '@/core/cell';
+import { data } from '@/core/data';
 import { today } from '@/core/days';
 import type { House } from './house';
 import type { Parameters } from './parameters';
 import type { Dish, Hall, Row, Table, TableLine } from './types';
 
 export const LIRA = 9223365439785136625n;
+Object.assign(data, { anadovizkey: String(LIRA), anadovizadi: 'TL' });
 
 /** A house of one hall for tests. */
 export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = {}): House => ({
@@ -28,7 +30,7 @@ export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = 
     { _key: LIRA, adi: 'TL', kur: '1' },
     { _key: 2, adi: 'EUR', kur: '30' },
   ],
-  lira: LIRA,
+  mainCurrency: LIRA,
   rates: [],
   boxes: [['7', 'Merkez Kasa']],
   plans: [{ _key: 5, aciklama: 'KREDİ KARTI', _key_sis_doviz: LIRA, kur: '1', ilksatirodemetipi: 'K' }],

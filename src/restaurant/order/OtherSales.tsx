@@ -6,7 +6,7 @@ import { fonts } from '@/core/fonts';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { countText, money } from '../house/numbers';
+import { countText, inMain } from '../house/numbers';
 import { totalOf } from './lines';
 import type { Order, State } from './order';
 import { orders } from './orders';
@@ -43,7 +43,7 @@ function OtherSale({ order, onOpen }: { order: Order; onOpen: Props['onOpen'] })
         <Text numberOfLines={1} style={styles.names}>
           {lines.map(line => `${countText(line.miktar)} X ${line.stokaciklamasi}`).join(', ')}
         </Text>
-        <Text style={styles.sum}>{`${money(totalOf(lines))} TL`}</Text>
+        <Text style={styles.sum}>{inMain(totalOf(lines))}</Text>
       </View>
       <Text style={styles.fate}>{translate._(FATE[state])}</Text>
     </Pressable>

@@ -5,7 +5,6 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { hasKey, keyText } from '@/core/keys';
 import { navigation, useOpened, useUnsaved } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
 import { useRepeating } from '@/core/repeating';
 import { translate } from '@/core/translate';
 import { FailedCodes } from '@/framework/barcode/Pending';
@@ -16,6 +15,7 @@ import { useWayOut } from '@/ui/dialogs/leaving';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
 import { needs } from '../house/house';
+import { inMain } from '../house/numbers';
 import { Problem } from '../house/Problem';
 import type { Dish } from '../house/types';
 import { payCash } from '../payment/payCash';
@@ -231,7 +231,7 @@ export function Rst1000MasaDetay({ componentId, title, closes, ...opening }: Pro
         <View style={styles.total}>
           <Text style={styles.label}>{translate._('TOPLAM')}</Text>
           <Text role="status" numberOfLines={1} style={styles.sum}>
-            {`${showNumber(totalOf(lines), 2)} TL`}
+            {inMain(totalOf(lines))}
           </Text>
         </View>
         {opening.kind === 'counter' ? (

@@ -187,7 +187,7 @@ export abstract class Dishes {
     const { currencies, par } = house;
     const chosen = this.choices.get();
     const price = priceOf(dish, chosen.price, hall._key_sis_sube);
-    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.lira;
+    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.mainCurrency;
     const rate = rateOf(currencies, currency);
     if (!amount(rate).gt(0) && !isSet(table?.order?.[`hesapalindi${chosen.person}`])) {
       this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');

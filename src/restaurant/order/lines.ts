@@ -19,7 +19,7 @@ export interface OrderLine {
 
   miktar: string;
   porsiyon: string;
-  /** In the line's own currency; the amounts below are in lira. */
+  /** In the line's own currency; the amounts below are in the company's main one. */
   birimfiyati: string;
   _key_sis_doviz: Key;
   dovizkuru: string;
@@ -139,14 +139,14 @@ export function dishOf(card: Row): Dish {
 }
 
 /**
- * The price that a campaign gives, and its discount; without a currency it is in lira. A dish without a campaign keeps the line
+ * The price that a campaign gives, and its discount; without a currency it is in the main one. A dish without a campaign keeps the line
  * as it is, and so does one whose campaign has no rate today: it would cost nothing.
  */
 export function withCampaign(
   line: OrderLine,
   dish: Dish,
   campaign: Campaign | undefined,
-  { currencies, lira }: Pick<House, 'currencies' | 'lira'>,
+  { currencies, mainCurrency }: Pick<House, 'currencies' | 'mainCurrency'>,
 ): OrderLine {
   if (!campaign) return line;
   const kind = `fiyat${campaign.fiyattipi}`;
@@ -154,7 +154,7 @@ export function withCampaign(
     String(campaign.fiyattipi) === FIXED_CAMPAIGN_PRICE
       ? { birimfiyati: amount(campaign.sabitfiyat).toFixed(), _key_sis_doviz: campaign.dovizkey }
       : { ...priceOf(dish, kind, 0), kdvdurumu: taxStateOf(dish, kind) };
-  const _key_sis_doviz = hasKey(price._key_sis_doviz) ? price._key_sis_doviz : lira;
+  const _key_sis_doviz = hasKey(price._key_sis_doviz) ? price._key_sis_doviz : mainCurrency;
   const dovizkuru = rateOf(currencies, _key_sis_doviz);
   if (!amount(dovizkuru).gt(0)) return line;
   return priced({

@@ -1,4 +1,5 @@
 import { Cell } from '@/core/cell';
+import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { whileSending } from '@/core/info';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
@@ -606,4 +607,4 @@ export class Order extends Dishes {
 }
 
 export const currencyName = (house: House, key: Key): string =>
-  house.currencies.find(one => keyText(one._key) === keyText(key))?.adi ?? 'TL';
+  house.currencies.find(one => keyText(one._key) === keyText(key))?.adi ?? data.anadovizadi;

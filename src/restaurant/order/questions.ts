@@ -1,7 +1,7 @@
 import { translate } from '@/core/translate';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, choose } from '@/ui/dialogs/dialogs';
-import { money } from '../house/numbers';
+import { inMain } from '../house/numbers';
 import { GUESTS } from '../house/options';
 import type { Row } from '../house/types';
 
@@ -13,7 +13,7 @@ export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'm
   const what = like?.urunler
     ? `${translate._('Masada')}: ${like.urunler}.`
     : like &&
-      `${translate._('Saat')} ${String(like.saat ?? '').slice(0, 5)}, ${money(like.tumsiparistutari)} TL.`;
+      `${translate._('Saat')} ${String(like.saat ?? '').slice(0, 5)}, ${inMain(like.tumsiparistutari)}.`;
   const question = what
     ? 'Yanıtı gelmeyen bu mu?'
     : 'Önceki gönderimin ulaşıp ulaşmadığına bakılamıyor. Ulaştığını biliyor musunuz?';

@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -19,7 +20,7 @@ import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { useRoomBeside } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { money } from '../house/numbers';
+import { inMain, money } from '../house/numbers';
 import { Problem } from '../house/Problem';
 import type { Row } from '../house/types';
 import { isThere } from '../order/questions';
@@ -117,7 +118,9 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
       {amount(bill.change).gt(0) ? (
         <View style={styles.change}>
           <Text style={styles.changeText}>{translate._('Para Üstü')}</Text>
-          <Text role="status" style={styles.changeText}>{`${money(bill.change)} TL`}</Text>
+          <Text role="status" style={styles.changeText}>
+            {inMain(bill.change)}
+          </Text>
         </View>
       ) : null}
       <Problem text={problem} />
@@ -165,14 +168,14 @@ function Amounts({ collection }: { collection: Collection }) {
         {rows.map(([name, value]) => (
           <View key={name}>
             <Text style={styles.label}>{translate._(name)}</Text>
-            <Text style={styles.text}>{`${money(value)} TL`}</Text>
+            <Text style={styles.text}>{inMain(value)}</Text>
           </View>
         ))}
       </View>
       <View>
         <Text style={styles.label}>{translate._('Kalan')}</Text>
         <Text role="status" style={[styles.left, amount(bill.left).eq(0) && styles.settled]}>
-          {`${money(bill.left)}\u00a0TL`}
+          {`${money(bill.left)}\u00a0${data.anadovizadi}`}
         </Text>
         {!opening.advance && amount(bill.paid).gt(0) && amount(bill.left).gt(0) ? (
           <Text style={styles.text}>{translate._('Başka ödeme türü seçin')}</Text>

@@ -21,7 +21,7 @@ import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { alone } from '../house/alone';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
-import { money, sumOf } from '../house/numbers';
+import { inMain, money, sumOf } from '../house/numbers';
 import type { Hall, OpenOrder, Row, Table, TableLine } from '../house/types';
 import { readRecord } from '../info/accounts';
 import type { Sale } from '../order/order';
@@ -359,7 +359,7 @@ export class Collection {
   /** Why this bill can't be closed as it is. */
   refusal({ paid, left }: Bill): string | undefined {
     if (this.opening.advance) return amount(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
-    if (amount(left).gt(0)) return `${money(left)} TL ${translate._('kaldı: ödeme türü seçin')}`;
+    if (amount(left).gt(0)) return `${inMain(left)} ${translate._('kaldı: ödeme türü seçin')}`;
     // Below 0 the guest has paid more in advance than he has eaten for.
     return amount(left).lt(0)
       ? 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.'
@@ -427,7 +427,7 @@ export class Collection {
     const over = amount(bill.left).lt(0)
       ? ` ${translate._('Girilen ödeme fazla: tutarları sıfırlayıp yeniden girin.')}`
       : '';
-    return this.stop(`${text} ${money(due)} TL.${over}`);
+    return this.stop(`${text} ${inMain(due)}.${over}`);
   }
 
   /** Whether some of the money goes this way. */
@@ -607,7 +607,7 @@ export class Collection {
       await this.forget();
       if (advance && fate.earlier && before?.paid !== this.bill.get().paid)
         return this.stop(
-          `${translate._('Önceki ön ödeme kaydedilmiş:')} ${money(before?.paid)} TL. ${translate._('Şimdi girilen gönderilmedi.')}`,
+          `${translate._('Önceki ön ödeme kaydedilmiş:')} ${inMain(before?.paid)}. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
       if (!fate.refused || !order || this.isAdvance) {
         const bill = this.part ?? this.bill.get();
@@ -638,11 +638,11 @@ export class Collection {
     // A closed bill doesn't say who has closed it.
     const isOurs = !isSeen || !this.opening.order || this.isAdvance;
     const first = isSeen ? 'Yanıt gelmedi, ama tahsilat kaydedilmiş.' : 'Tahsilat gerçekleştirilmiştir.';
-    const sum = `${this.place}${translate._(isOurs ? 'Tahsil edildi:' : 'Hesap ödenmiş:')} ${money(paid)} TL${back}`;
+    const sum = `${this.place}${translate._(isOurs ? 'Tahsil edildi:' : 'Hesap ödenmiş:')} ${inMain(paid)}${back}`;
     // The sum first: the bar has two lines.
     this.io.say([sum, isOurs ? first : UNHEARD], isOurs ? 'Success' : 'Warning');
     if (this.part) {
-      const text = `${sum}\n${translate._('Bu arada sipariş eklenmiş. Kalan:')} ${money(this.part.left)} TL`;
+      const text = `${sum}\n${translate._('Bu arada sipariş eklenmiş. Kalan:')} ${inMain(this.part.left)}`;
       await this.io.ask('Bu Arada Değişmiş', text, ['Tamam'], 'Warning');
     }
     this.isPaid.set(true);

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { outside } from '@/framework/io';
 import { isThere } from '../order/questions';
 import { Collection, type CollectionOpening } from './collection';
@@ -11,8 +12,8 @@ export async function payCash(opening: CollectionOpening): Promise<void> {
   const cash = {
     id: 'cash',
     _key: 0,
-    aciklama: 'NAKİT - TL',
-    _key_sis_doviz: opening.house.lira,
+    aciklama: `NAKİT - ${data.anadovizadi}`,
+    _key_sis_doviz: opening.house.mainCurrency,
     kur: '1',
     turu: 'P' as const,
     tutar: '0',

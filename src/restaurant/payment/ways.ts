@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { type Key, keyText } from '@/core/keys';
 import { amount, Big, total } from '@/core/numbers';
@@ -19,7 +20,7 @@ export interface Way {
   ilksatirodemetipi?: string;
 }
 
-/** A bill that is being paid. All in lira. */
+/** A bill that is being paid. All in the main currency. */
 export interface Bill {
   due: string;
   /** The same before money that came in advance: a customer's discount is reckoned from it. */
@@ -45,14 +46,14 @@ const colors: Record<Kind, string> = {
 export const colorOf = (way: Way): string => colors[way.turu];
 
 export function waysOf(
-  { par, settings, currencies, plans, lira }: House,
+  { par, settings, currencies, plans, mainCurrency }: House,
   { advance = false, mayRoom }: { advance?: boolean; mayRoom: boolean },
 ): Way[] {
   const own = (turu: Kind, aciklama: string, more: Partial<Way> = {}): Way => ({
     id: `${turu}${keyText(more._key ?? more._key_sis_doviz)}`,
     _key: 0,
     aciklama,
-    _key_sis_doviz: lira,
+    _key_sis_doviz: mainCurrency,
     kur: '1',
     turu,
     tutar: '0',
@@ -60,7 +61,7 @@ export function waysOf(
   });
   const cash = isSet(settings.dovizlitahsilat)
     ? currencies.map(({ _key, adi, kur }) => own('P', `NAKİT - ${adi}`, { _key_sis_doviz: _key, kur }))
-    : [own('P', 'NAKİT - TL')];
+    : [own('P', `NAKİT - ${data.anadovizadi}`)];
   return [
     ...(par.cash ? cash : []),
     ...plans.map(plan =>
@@ -134,13 +135,13 @@ export function withDue(bill: Bill, due: unknown, rate: unknown = 0, ordered = d
     .sort((a, b) => worth(b).cmp(worth(a)));
   if (!cash) return counted(sums, ways, '0.00');
   // What the guest has put down is his as a whole, and the change is worked out anew.
-  const withCash = (lira: Big) =>
+  const withCash = (more: Big) =>
     ways.map(way =>
       way === cash
         ? {
             ...way,
             tutar: amount(cash.tutar)
-              .plus(lira.div(amount(cash.kur)))
+              .plus(more.div(amount(cash.kur)))
               .toFixed(),
           }
         : way,
@@ -156,9 +157,9 @@ export function charged(bill: Bill, taken: unknown): Bill {
   let rest = amount(taken);
   const ways = bill.ways.map(way => {
     const entered = way.turu === 'X' ? amount(way.tutar).times(amount(way.kur)) : new Big(0);
-    const lira = entered.lt(rest) ? entered : rest;
-    rest = rest.minus(lira);
-    return { ...way, tutar: lira.gt(0) ? lira.div(amount(way.kur)).toFixed() : '0' };
+    const own = entered.lt(rest) ? entered : rest;
+    rest = rest.minus(own);
+    return { ...way, tutar: own.gt(0) ? own.div(amount(way.kur)).toFixed() : '0' };
   });
   return counted(bill, ways, '0.00');
 }

@@ -17,7 +17,7 @@ import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { alone } from '../house/alone';
 import { may } from '../house/house';
-import { money, sumOf } from '../house/numbers';
+import { sumOf, withSign } from '../house/numbers';
 import { PERSONS, type Table, type TableLine } from '../house/types';
 import { useSettled } from '../house/useSettled';
 import { Billed } from '../order/Billed';
@@ -171,7 +171,9 @@ function Sum({ open }: { open: OpenTable }) {
         </Text>
         <View style={styles.total}>
           <Text style={styles.totalText}>{translate._('SEÇİLEN')}</Text>
-          <Text role="status" style={styles.totalText}>{`₺ ${money(sumOf(picked))}`}</Text>
+          <Text role="status" style={styles.totalText}>
+            {withSign(sumOf(picked))}
+          </Text>
         </View>
       </>
     );
@@ -187,7 +189,7 @@ function Sum({ open }: { open: OpenTable }) {
           {person ? `${translate._('Hesap')} ${person}` : translate._('TOPLAM')}
         </Text>
         <Text role="status" style={styles.totalText}>
-          {`₺ ${money(person ? sumOf(lines) : order?.siparistutari)}`}
+          {withSign(person ? sumOf(lines) : order?.siparistutari)}
         </Text>
       </View>
     </>

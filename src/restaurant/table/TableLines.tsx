@@ -1,6 +1,7 @@
 import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
@@ -95,7 +96,9 @@ function Line({ open, added, line, isPicked }: LineProps) {
           <Text numberOfLines={2} style={styles.name}>
             {line.stokadi}
           </Text>
-          <Text style={styles.sum}>{`${money(ownAmount(line))}\u00a0${line.dovizadi || 'TL'}`}</Text>
+          <Text
+            style={styles.sum}
+          >{`${money(ownAmount(line))}\u00a0${line.dovizadi || data.anadovizadi}`}</Text>
         </View>
         <Text numberOfLines={2} style={styles.detail}>
           {details.join(' · ')}

@@ -1,12 +1,13 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { amount, showNumber } from '@/core/numbers';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { money, taxStateOf, withTax } from '../house/numbers';
+import { inMain, money, taxStateOf, withTax } from '../house/numbers';
 import { pricesOf } from '../house/options';
 import type { TableLine } from '../house/types';
 import { repriced } from './rules';
@@ -58,7 +59,7 @@ function Price({
         <View style={styles.head}>
           <Text style={styles.name}>{line.stokadi}</Text>
           <Text role="status" style={styles.sum}>
-            {`${showNumber(line.miktar, 2)} X ${money(withTax(line.birimfiyati, line))} ${line.dovizadi || 'TL'} = ${money(line.tutari)} TL`}
+            {`${showNumber(line.miktar, 2)} X ${money(withTax(line.birimfiyati, line))} ${line.dovizadi || data.anadovizadi} = ${inMain(line.tutari)}`}
           </Text>
         </View>
         <NuvCombo

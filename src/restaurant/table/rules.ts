@@ -14,7 +14,7 @@ export function nextCourse(
   return after.length ? Math.min(...after) : undefined;
 }
 
-/** What a line costs in its own currency; money paid in advance is in lira already. */
+/** What a line costs in its own currency; money paid in advance is in the main one already. */
 export function ownAmount(line: TableLine): string {
   const { tutari, birimfiyati, dovizkuru, onodemebilgi } = line;
   if (isTreat(line)) return '0.00';

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { clock, dayOf, secondOf } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { whileWaiting } from '@/core/info';
@@ -46,7 +47,7 @@ async function returned(open: OpenTable, line: TableLine): Promise<string | unde
   if (line.kalemturu === 'O')
     return whole(
       'Ön Ödeme İptal',
-      `${translate._('rst00213')}\n${money(amount(ownAmount(line)).abs())} ${line.dovizadi || 'TL'}`,
+      `${translate._('rst00213')}\n${money(amount(ownAmount(line)).abs())} ${line.dovizadi || data.anadovizadi}`,
     );
   if (open.house.par.deletesLines) return whole('Satır Sil', translate._('rst00031').slice(0, 51) + dish);
   if (!count.abs().eq(1)) return typed();

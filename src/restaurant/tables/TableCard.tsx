@@ -5,7 +5,7 @@ import { fonts } from '@/core/fonts';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { fitting } from '@/ui/page/textWidth';
-import { money } from '../house/numbers';
+import { withSign } from '../house/numbers';
 import type { Table } from '../house/types';
 import type { Waiting } from '../order/orders';
 import type { Paying } from '../payment/tills';
@@ -51,7 +51,7 @@ export const TableCard = memo(function TableCard({
   const { order } = table;
   const advance = order && paidInAdvance(order);
   const mark = paying ? PAYING[paying] : waiting && WAITING[waiting];
-  const state = order ? `₺ ${money(order.siparistutari)}` : translate._('Boş');
+  const state = order ? withSign(order.siparistutari) : translate._('Boş');
   return (
     <Pressable
       role="button"
@@ -89,7 +89,7 @@ export const TableCard = memo(function TableCard({
             </Text>
           ) : null}
           {amount(advance).gt(0) ? (
-            <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${money(advance)} ₺`}</Text>
+            <Text numberOfLines={1} style={styles.advance}>{`Ödeme: ${withSign(advance)}`}</Text>
           ) : null}
           <Text
             numberOfLines={1}

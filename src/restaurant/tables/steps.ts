@@ -9,7 +9,7 @@ import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
 import { choosePrinter, type House, may } from '../house/house';
-import { money } from '../house/numbers';
+import { withSign } from '../house/numbers';
 import type { Hall, Table, TableInfo } from '../house/types';
 import type { OrderOpening } from '../order/dishes';
 import { orders } from '../order/orders';
@@ -72,7 +72,7 @@ export async function move(board: Board, target: Table): Promise<void> {
   const billed = isBilled ? `\n${translate._('Hesabı alınmış: taşınanlar o hesapta yok.')}` : '';
   const isUnsent = board.orders.waiting.get()[keyText(from._key)] === 'unsent';
   const left = isUnsent ? `\n${translate._('Gönderilmemiş sipariş eski masada kalır.')}` : '';
-  const whose = `${titleOf(hallOf(board, from), from)} (₺ ${money(from.order!.siparistutari)})\n`;
+  const whose = `${titleOf(hallOf(board, from), from)} (${withSign(from.order!.siparistutari)})\n`;
   const question = whose + text + merges + billed + left;
   if ((await board.io.ask('Masa Taşı', question, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
     await board.move(to);
@@ -96,10 +96,10 @@ export async function cancel(board: Board, seen: Table, reason?: string): Promis
   const [table] = await board.still(seen);
   if (!table) return;
   const order = table.order!;
-  const whose = `${titleOf(hallOf(board, table), table)} (₺ ${money(order.siparistutari)})`;
+  const whose = `${titleOf(hallOf(board, table), table)} (${withSign(order.siparistutari)})`;
   // Nobody looks at a cancelled bill any more: what its guests have paid would just stay in the till.
   const paid = paidInAdvance(order);
-  const owed = amount(paid).gt(0) ? `\n${translate._('Ön ödeme alınmış:')} ₺ ${money(paid)}` : '';
+  const owed = amount(paid).gt(0) ? `\n${translate._('Ön ödeme alınmış:')} ${withSign(paid)}` : '';
   const question = `${whose} ${translate._('iptal edilsin mi?')}${owed}`;
   const title = reason === undefined ? 'Masa İptal' : 'Bu Arada Değişmiş';
   if ((await board.io.ask(title, question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;

@@ -1,7 +1,7 @@
 import { isSet } from '@/core/flags';
 import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { amount, showNumber, whole } from '@/core/numbers';
-import { money } from '../house/numbers';
+import { withSign } from '../house/numbers';
 import { type CoverCharge, type Hall, type OpenOrder, PERSONS, type Table } from '../house/types';
 
 export const free = (table: Table): Table => ({
@@ -63,7 +63,7 @@ export const nameOf = (order: OpenOrder): string =>
 
 /** The same with its sum: for questions about a bill that the waiter doesn't look at, or that nobody pays. */
 export const billOf = (order: OpenOrder): string =>
-  [nameOf(order), `₺ ${money(order.siparistutari)}`].filter(Boolean).join(' · ');
+  [nameOf(order), withSign(order.siparistutari)].filter(Boolean).join(' · ');
 
 /** Whether a question about one order names the sums of the other. */
 export const isSameBill = (a: OpenOrder | undefined, b: OpenOrder | undefined): boolean =>
