@@ -2,6 +2,7 @@
 import { render, screen } from '@testing-library/react-native';
 import { serverKind } from '@/core/behind';
 import { data } from '@/core/data';
+import { followClock } from '@/core/days';
 import { parseJson } from '@/core/json';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
@@ -12,7 +13,7 @@ import { testIo } from '@/framework/form/testing';
 import { terminal } from '@/platform/terminal';
 import { company } from '../../demo-server/testing.ts';
 import { commands } from './house/commands';
-import { readHouse, readRest } from './house/house';
+import { readHouse, readRest, renewHouse } from './house/house';
 import { readParameters } from './house/parameters';
 import { dish, LIRA, tableLine, testHall, testHouse, testTable } from './house/testing';
 import type { Dish, Row, TableInfo } from './house/types';
@@ -156,9 +157,32 @@ async function inEuros(): Promise<unknown[]> {
   return [...cash, (await paid({ lines: [tableLine('Ziyafet', 385)] }))[0]];
 }
 
+/** On which day's rate a bar takes euros that never closes its board. On Sundays there are none, on Mondays from nine on. */
+async function overnight(): Promise<(string | undefined)[]> {
+  const there = company('demo', 2);
+  Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TRY')._key, anadovizadi: 'TRY' });
+  const io = testIo({ server: there.send });
+  const euro = (rows: Row[]) => rows.find(row => row.adi === 'EUR');
+  const rates = ['12', '14'].map(day => {
+    there.at('2026-12-14 10:00:00');
+    return [day, euro(there.result(methods.dovizKuru, { tarih: `2026-12-${day}` }))!.kur1];
+  });
+  const house = (await readHouse(io))!;
+  const days: (string | undefined)[] = [];
+  for (const time of ['13 22:00', '14 00:01', '14 08:59', '14 09:01']) {
+    there.at(`2026-12-${time}:00`);
+    followClock(`2026-12-${time}:00`);
+    await renewHouse(io, house);
+    const now = euro(house.currencies)?.kur;
+    days.push(rates.find(([, rate]) => String(rate) === now)?.[0]);
+  }
+  return days;
+}
+
 const [ACCOUNT, , UNPAYABLE] = KINDS as [Kind, Kind, Kind];
 
 beforeEach(() => void Object.assign(data, { anadovizkey: String(LIRA), anadovizadi: 'TL' }));
+afterEach(() => followClock(new Date().toISOString()));
 
 test.each<[says: string, what: () => unknown, is: unknown]>([
   [
@@ -225,6 +249,11 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
     'a bill in euros isn’t paid with as many lira',
     inEuros,
     ['NAKİT - TL: 19250.00', 'NAKİT - EUR: 385.00', 'Tahsil edildi: 346,50 EUR'],
+  ],
+  [
+    'a day without rates has the last known ones until there are new ones',
+    overnight,
+    ['12', '12', '12', '14'],
   ],
   ['an account has its name', () => nameOf(ACCOUNT, { unvan: 'Söğütpınarı' }, parameters({})), 'Söğütpınarı'],
   [

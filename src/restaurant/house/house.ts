@@ -1,11 +1,12 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
-import { type Day, today } from '@/core/days';
+import { addDays, type Day, today } from '@/core/days';
 import { infoPanel, whileWaiting } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
 import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { insisting, resultOf, rowsOf } from '@/core/webservice';
+import { amount } from '@/core/numbers';
+import { type CallOptions, insisting, resultOf, rowsOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import type { Io } from '@/framework/io';
 import { storage } from '@/platform/storage';
@@ -40,8 +41,10 @@ export interface House {
   unpayable: Row[];
   currencies: Currency[];
   mainCurrency: Key;
-  /** The day's exchange rates, as the server has them. */
+  /** Exchange rates as the server has them, the newest first: a currency is worth what it was when it had one last. */
   rates: Row[];
+  /** Whether the day still has to get rates that earlier ones had. */
+  isBehind: boolean;
   /** [key, name] */
   boxes: [string, string][];
   plans: Row[];
@@ -66,8 +69,13 @@ const ROLES = ['icecek', 'kuver', 'muhtelif', 'yiyecek'];
 type Filled = Partial<House> | undefined;
 
 /** Reads a list: empty where the user has no right to it, undefined when the server doesn't answer. */
-async function readList(io: Io, method: string, query: Row = {}): Promise<Row[] | undefined> {
-  const outcome = await insisting(io.call)(method, { ...ALL, ...query });
+async function readList(
+  io: Io,
+  method: string,
+  query: Row = {},
+  options?: CallOptions,
+): Promise<Row[] | undefined> {
+  const outcome = await insisting(io.call)(method, { ...ALL, ...query }, options);
   return outcome.state === 'unknown' ? undefined : (rowsOf(outcome) ?? []);
 }
 
@@ -114,19 +122,37 @@ const one =
   };
 
 const rateOf = (rates: readonly Row[], currency: Key, column: string): string => {
+  // On any day, also on one without rates.
   if (sameKey(currency, data.anadovizkey)) return '1';
-  return String(rates.find(row => sameKey(row._key_sis_doviz ?? row._key, currency))?.[column] ?? 0);
+  const rows = rates.filter(row => sameKey(row._key_sis_doviz ?? row._key, currency));
+  return String(rows.find(row => amount(row[column]).gt(0))?.[column] ?? 0);
 };
 
+const ratesOn = (io: Io, tarih: Day, options?: CallOptions) =>
+  readList(io, methods.dovizKuru, { _key_sis_doviz: '', tarih }, options);
+
+/** Over a long holiday nobody publishes rates for so many days. */
+const HOLIDAY = 10;
+
 async function readCurrencies(io: Io, { day, par }: House): Promise<Filled> {
-  const [currencies, rates] = await Promise.all([
+  const [listed, ofDay] = await Promise.all([
     readList(io, methods.dovizListele, { params: { _level1: data.firma_kodu } }),
-    readList(io, methods.dovizKuru, { _key_sis_doviz: '', tarih: day }),
+    ratesOn(io, day),
   ]);
-  if (!currencies || !rates) return undefined;
+  if (!listed || !ofDay) return undefined;
+  const rated = (rates: Row[]) => listed.filter(({ _key }) => rateOf(rates, _key, par.rate) !== '0').length;
+  const lacks = rated(ofDay) < listed.length;
+  const before = Array.from({ length: lacks ? HOLIDAY : 0 }, (_, at) =>
+    ratesOn(io, addDays(day, -1 - at), { silent: true }),
+  );
+  const all = [ofDay, ...(await Promise.all(before))];
+  if (!all.every(one => !!one)) return undefined;
+  const rates = all.flat();
   return {
     rates,
-    currencies: currencies.map(({ _key, adi }) => ({ _key, adi, kur: rateOf(rates, _key, par.rate) })),
+    // A company can have currencies that it never uses.
+    isBehind: lacks && (!rates.length || rated(ofDay) < rated(rates)),
+    currencies: listed.map(({ _key, adi }) => ({ _key, adi, kur: rateOf(rates, _key, par.rate) })),
   };
 }
 
@@ -216,6 +242,7 @@ export async function readHouse(io: Io): Promise<House | undefined> {
     currencies: [],
     mainCurrency: keyNumber(data.anadovizkey),
     rates: [],
+    isBehind: false,
     boxes: [],
     plans: [],
     settings: {},
@@ -228,15 +255,25 @@ export async function readHouse(io: Io): Promise<House | undefined> {
   return house;
 }
 
-/** A board can stay open overnight. When it is first read on a new day, that day's prices and rates are read, too. */
+/** Whether the office has entered rates since the house was read. */
+async function hasNewRates(io: Io, { day, par, currencies }: House): Promise<boolean> {
+  const rates = (await ratesOn(io, day, { silent: true })) ?? [];
+  return currencies.some(one => !['0', one.kur].includes(rateOf(rates, one._key, par.rate)));
+}
+
+/**
+ * A board can stay open overnight. When it is first read on a new day, that day's prices and rates are read, too, and again when
+ * rates come later.
+ */
 export async function renewHouse(io: Io, house: House): Promise<void> {
-  const { day } = house;
-  if (day === today()) return;
+  const { day, isBehind } = house;
+  const isNewDay = day !== today();
+  if (!isNewDay && !isBehind) return;
   // Set before the answer comes, so that the board's next look doesn't ask again.
-  house.day = today();
-  const now = await readHouse(io);
+  Object.assign(house, { day: today(), isBehind: false });
+  const now = (isNewDay || (await hasNewRates(io, house))) && (await readHouse(io));
   if (!now) {
-    house.day = day;
+    Object.assign(house, { day, isBehind });
     return;
   }
   const { par, menu, halls } = now;

@@ -31,6 +31,7 @@ export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = 
     { _key: 2, adi: 'EUR', kur: '30' },
   ],
   mainCurrency: LIRA,
+  isBehind: false,
   rates: [],
   boxes: [['7', 'Merkez Kasa']],
   plans: [{ _key: 5, aciklama: 'KREDİ KARTI', _key_sis_doviz: LIRA, kur: '1', ilksatirodemetipi: 'K' }],
