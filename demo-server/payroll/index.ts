@@ -192,9 +192,10 @@ export const area: Area = {
   },
   methods: {
     per_personel_parametre_getir({ key, params }, { db }) {
-      const sets = db.table('per_personel_parametre');
-      const own = sets.find(row => String(row._key_sis_sube) === String(params?._key_sis_sube));
-      return { result: (key && db.find(key)) || own || sets[0] };
+      const own = db
+        .table('per_personel_parametre')
+        .find(row => String(row._key_sis_sube) === String(params?._key_sis_sube));
+      return { result: (key && db.find(key)) || own };
     },
     [names.puantajPersonel]({ _key_per_personel, ay }, { db }) {
       const person = db.find(_key_per_personel);

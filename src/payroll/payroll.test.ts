@@ -34,14 +34,17 @@ test.each<[string, string | null, string | null, number]>([
   expect(insuredDays(month, hired, left, '30.0000000000')).toBe(days),
 );
 
-test('a leap year’s February is looked for on its 28th; all months come first', () => {
-  const [all, december, , february] = monthChoices('2028');
-  expect(all).toEqual([
-    expect.stringMatching(/^2027-12-31,2028-01-31,2028-02-28,.+,2028-12-31,0$/),
-    'Tüm Aylar',
-  ]);
-  expect(december).toEqual(['2027-12-31', 'Aralık - 2027']);
-  expect(february).toEqual(['2028-02-28', 'Şubat - 2028']);
+test.each([
+  // A leap year’s February is looked for on its 28th.
+  ['2028-01-01', '2028-12-31', /^2027-12-31,2028-01-31,2028-02-28,.+,2028-12-31,0$/, 'Aralık - 2027', 13],
+  ['2026-07-01', '2027-06-30', /^2026-06-30,2026-07-31,.+,2027-06-30,0$/, 'Haziran - 2026', 13],
+  ['2025-07-15', '2026-12-31', /^2025-06-30,2025-07-31,.+,2026-12-31,0$/, 'Haziran - 2025', 19],
+])('books from %s to %s have timesheets of all their months, and of the one before', (...row) => {
+  const [baslangictarihi, bitistarihi, every, before, count] = row;
+  const [all, ...months] = monthChoices({ baslangictarihi, bitistarihi });
+  expect(all).toEqual([expect.stringMatching(every), 'Tüm Aylar']);
+  expect(months[0]![1]).toBe(before);
+  expect(months).toHaveLength(count);
 });
 
 test.each<[Values, mayChangeEarlier: string, said: string, changes: boolean]>([
@@ -104,6 +107,7 @@ const fixedOf = (key: number) => ({
 });
 const sheet = {
   _key: 1,
+  duzenlemetarihi: '2026-03-31',
   _key_per_personel: { _key: 5, adisoyadi: 'Ahu Çınarsezen' },
   toplamsigortagun: '30',
   toplambordrogun: '30',
@@ -172,7 +176,7 @@ test.each<[shows: string, chosen: unknown[]]>([
   ['2026-03-31,2026-04-30,0', []],
   ['2026-04-30', []],
 ])('the list that shows %s shows a timesheet that was saved for April', async (duzenlemetarihi, chosen) => {
-  data.donem_baslangic_tarihi = '2026-01-01';
+  Object.assign(data, { donem_baslangic_tarihi: '2026-01-01', donem_bitis_tarihi: '2026-12-31' });
   const choose = jest.fn();
   const { parameters } = Per2000.def.record as RecordForm;
   const given = parameters!(undefined, { chosen: { duzenlemetarihi }, choose } as any);
@@ -313,7 +317,7 @@ test.each<[string, Values, Surroundings['replies'], string]>([
   [
     'overtime of all months but the first listed',
     {},
-    { per_personel_puantaj_listele: [10, 150, 140].map(overtimeRow) },
+    { per_personel_puantaj_listele: [10, 150, 140].map(hours => overtimeRow(hours)) },
     'per00054',
   ],
   ['overtime unread', {}, { per_personel_puantaj_listele: { state: 'unknown' } }, 'okunamadı'],
@@ -323,13 +327,17 @@ test.each<[string, Values, Surroundings['replies'], string]>([
   expect(io.calls.map(call => call.method)).not.toContain('per_personel_puantaj_guncelle');
 });
 
-function overtimeRow(toplamfazlamesaisaat: number) {
-  return { _key_per_personel: 5, toplamfazlamesaisaat };
+function overtimeRow(toplamfazlamesaisaat: number, year = 2026) {
+  return { _key_per_personel: 5, toplamfazlamesaisaat, duzenlemetarihi: `${year}-02-28` };
 }
 
 test('at its limits a timesheet is saved, with none of its untouched lines', async () => {
   const replies = {
-    per_personel_puantaj_listele: [100, 150, 120].map(overtimeRow),
+    per_personel_puantaj_listele: [
+      ...[100, 150, 120].map(hours => overtimeRow(hours)),
+      // Each year has a limit of its own.
+      overtimeRow(90, 2025),
+    ],
     per_personel_puantaj_getir: { ...sheet, toplambordrogun: '31', toplamfazlamesaisaat: '90' },
   };
   const { body } = await saveInTest(Per2001.def, stored, around(replies));
@@ -472,6 +480,21 @@ test.each<[string, Values, string[], unread: string]>([
   };
   const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around(replies), edits);
   expect(body!.m_kesintikalemleri.map((line: Values) => line.tutar)).toEqual(kept);
+});
+
+test('the constants of a timesheet are those of its branch, also where its user has none of his own', async () => {
+  Object.assign(data, { subeler: [{ _key: 7, depolar: [] }], subeListIslem: [{ _key: 7 }, { _key: 8 }] });
+  const branches = page('Şube', [field('x._key_sis_sube', 'Şube', 'combo')]);
+  const replies = {
+    sis_dinamik_ekran_getir: [...pages, branches],
+    per_personel_getir: { _key: 5, _key_sis_sube: { _key: 8 } },
+    per_personel_parametre_getir: ({ params }: Values) =>
+      Number(params._key_sis_sube) === 8 ? { aygunsayisi: 28, maxfazlamesai: 270 } : {},
+  };
+  const { body } = await saveInTest(Per2001.def, { mod: 'New' }, around(replies), {
+    _key_per_personel: { _key: 5 },
+  });
+  expect(body).toMatchObject({ _key_sis_sube: 8, toplamsigortagun: '28.00' });
 });
 
 test.each<[string, string, string | null, string]>([

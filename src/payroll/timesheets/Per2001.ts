@@ -1,4 +1,4 @@
-import { data } from '@/core/data';
+import { data, ownBranch } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -122,7 +122,7 @@ export const Per2001 = defineForm({
   },
   first: f => ({
     duzenlemetarihi: firstMonth(f),
-    _key_sis_sube: data.subeListIslem[0]?._key,
+    _key_sis_sube: ownBranch(),
     ucretturu: f.may(CARDS) ? 'B' : undefined,
   }),
   look,

@@ -58,14 +58,15 @@ const insuranceBase = against((f, io, set) => {
   if (text) io.say(text);
 });
 
-/** All months of the employee but the one that the server lists first. */
+/** All months of the sheet's year but the one that the server lists first: the limit is one for a year. */
 const overtime = against(async (f, io, { maxfazlamesai }) => {
   const person = keyOf(f.v._key_per_personel);
+  const yearOf = (row: Values) => String(row.duzenlemetarihi).slice(0, 4);
   const rows = resultOf(await io.call('per_personel_puantaj_listele', { key: keyText(person) }));
   if (!Array.isArray(rows)) return 'Personelin fazla mesaisi okunamadı. Tekrar deneyin.';
   const hours = rows
     .slice(1)
-    .filter(row => sameKey(row._key_per_personel, person))
+    .filter(row => sameKey(row._key_per_personel, person) && yearOf(row) === yearOf(f.v))
     .reduce<Big>((all, row) => all.plus(whole(row.toplamfazlamesaisaat)), new Big(0));
   if (hours.lte(whole(maxfazlamesai))) return;
   return translate._('per00054').replace('<b>%.2f</b>', plain(amount(maxfazlamesai)));

@@ -1,12 +1,11 @@
-import { keyOf } from '@/core/keys';
+import { keyOf, keyText } from '@/core/keys';
 import type { Form, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 
 const NONE = 'Aktif parametre tanımlanmamış. Parametre setinden firma için aktif parametre tanımlayınız!';
 const UNREAD = 'Personel parametreleri okunamadı. Tekrar deneyin.';
 
-async function read(f: Form, io: Io): Promise<Values | string> {
-  const _key_sis_sube = f.mode === 'Modify' ? keyOf(f.record._key_sis_sube) : f.my.branch;
+async function read(f: Form, io: Io, _key_sis_sube: unknown): Promise<Values | string> {
   const outcome = await io.call<Values>('per_personel_parametre_getir', {
     key: f.opener.dataScreen?.params,
     params: { _key_sis_sube },
@@ -16,13 +15,22 @@ async function read(f: Form, io: Io): Promise<Values | string> {
   return set && Object.keys(set).length ? set : NONE;
 }
 
-const known = new WeakMap<Form, Promise<Values | string>>();
+const known = new WeakMap<Form, Map<string, Promise<Values | string>>>();
 
-/** What the company has laid down for payroll, read once for each opened timesheet; or why there is nothing. */
-export async function constantsOf(f: Form, io: Io): Promise<Values | string> {
-  const asked = known.get(f) ?? read(f, io);
-  known.set(f, asked);
+/**
+ * What is laid down for payroll in a branch, that of the timesheet if not given; or why there is nothing. Read once for each
+ * opened timesheet.
+ */
+export async function constantsOf(
+  f: Form,
+  io: Io,
+  branch = keyOf(f.v._key_sis_sube),
+): Promise<Values | string> {
+  const sets = known.get(f) ?? new Map<string, Promise<Values | string>>();
+  known.set(f, sets);
+  const asked = sets.get(keyText(branch)) ?? read(f, io, branch);
+  sets.set(keyText(branch), asked);
   const set = await asked;
-  if (typeof set === 'string') known.delete(f);
+  if (typeof set === 'string') sets.delete(keyText(branch));
   return set;
 }

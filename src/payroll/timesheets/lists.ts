@@ -1,10 +1,10 @@
 import { colors } from '@/core/colors';
-import { data } from '@/core/data';
 import { MONTHS, showDay, two } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey } from '@/core/keys';
 import { payrollReports } from '@/core/methods';
 import { parameter } from '@/core/parameters';
+import { type Books, booksOf } from '@/core/period';
 import { defineList } from '@/framework/list/define';
 import { five, form, report, usual } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
@@ -31,15 +31,20 @@ export const settled: Lock = row => {
   return reasons.length > 0 && [reasons];
 };
 
-/** December's timesheets are made in January, in the new books. */
-export function monthChoices(year: string): Choice[] {
-  const before = String(Number(year) - 1);
-  const own = MONTHS.map((name, at): Choice => [monthOf(`${year}-${two(at + 1)}`), `${name} - ${year}`]);
-  const months: Choice[] = [[monthOf(`${before}-12`), `${MONTHS[11]} - ${before}`], ...own];
+/** Counted from year 0 on. */
+const countOf = (day: string): number => Number(day.slice(0, 4)) * 12 + Number(day.slice(5, 7)) - 1;
+
+/** All months of the books, and the one before: its timesheets are made when they have ended, in the new books. */
+export function monthChoices({ baslangictarihi, bitistarihi }: Books): Choice[] {
+  const months: Choice[] = [];
+  for (let at = countOf(baslangictarihi) - 1; at <= countOf(bitistarihi); at++) {
+    const [year, month] = [Math.floor(at / 12), at % 12];
+    months.push([monthOf(`${year}-${two(month + 1)}`), `${MONTHS[month]} - ${year}`]);
+  }
   return [[`${months.map(([key]) => key).join(',')},0`, 'Tüm Aylar'], ...months];
 }
 
-const ofPeriod = () => monthChoices(data.donem_baslangic_tarihi.slice(0, 4));
+const ofPeriod = () => monthChoices(booksOf());
 const month: Option = {
   key: 'duzenlemetarihi',
   title: 'Aylar',

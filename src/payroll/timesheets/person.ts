@@ -88,16 +88,22 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   const hasCard = isMonth && sameKey(f.v.$card, person);
   if (!hasKey(person) || (isMonth && by !== 'user')) return undefined;
   const readCard = async () => {
-    if (isMonth && !seesCard) return f.v;
+    if (hasCard || (isMonth && !seesCard)) return f.v;
     const card = seesCard ? resultOf(await io.call('per_personel_getir', { key: person })) : row;
     return card && asEmployed(card);
   };
   const readOwn = (whose: unknown, ay: unknown) =>
     io.call(methods.puantajPersonel, { _key_per_personel: whose, ay }).then(resultOf);
   const { _key_per_personel: first, duzenlemetarihi: then } = f.record;
+  // A new timesheet is one of his branch, if the user may work there.
+  const branchOf = (card?: Values) =>
+    !hasCard && isNew
+      ? data.subeListIslem.find(one => sameKey(one._key, keyOf(card?._key_sis_sube)))?._key
+      : undefined;
+  const reading = readCard();
   const [set, card, present, had] = await Promise.all([
-    constantsOf(f, io),
-    hasCard ? f.v : readCard(),
+    reading.then(card => constantsOf(f, io, branchOf(card))),
+    reading,
     isNew ? readOwn(person, month) : undefined,
     f.copy ? readOwn(keyOf(first), then) : {},
   ]);
@@ -119,11 +125,11 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   const taken = (seesCard ? [...WAGE, ...DATES] : DATES.filter(name => name in card)).filter(name =>
     isOpen(name),
   );
-  const branch = data.subeListIslem.find(one => sameKey(one._key, keyOf(card._key_sis_sube)));
+  const branch = branchOf(card);
   return {
     set: {
       ...(!hasCard && Object.fromEntries(taken.map(name => [name, card[name] ?? null]))),
-      ...(!hasCard && isNew && branch && { _key_sis_sube: branch._key }),
+      ...(branch && { _key_sis_sube: branch }),
       ...(isOpen('toplamsigortagun', 'toplamsigortasaat') && { toplamsigortagun: days.toFixed(2) }),
       ...Object.fromEntries(OF_ONE_MONTH.filter(name => f.v[name] && isOpen(name)).map(name => [name, null])),
       $card: person,
