@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { showDay, today } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
@@ -371,6 +372,15 @@ test.each([
   const replies = { [`${form.def.api}_getir`]: stored, [`${form.def.api}_guncelle`]: 'Güncellendi' };
   const { body } = await save(form, 'sicilno', { mod: 'Modify', data: { _key: 1 } }, edits, replies);
   expect(body).toMatchObject({ _key_per_personel: 5, sicilno: '1002' });
+});
+
+test('the allowance for a child ends with this year, whenever the books began', async () => {
+  const books = jest.replaceProperty(data, 'donem_baslangic_tarihi', '2025-07-01');
+  const child = { _key_per_personel: { _key: 5 }, yakinlikderecesi: '2', agiuygulansin: 'E' };
+  const names = 'yakinlikderecesi agiuygulansin agibitistarihi';
+  const { body } = await save(Per1101, names, { mod: 'New' }, child, { per_personel_yakini_ekle: {} });
+  books.restore();
+  expect(body).toMatchObject({ agibitistarihi: '2026-12-31' });
 });
 
 test.each<[string, Values, string | undefined]>([

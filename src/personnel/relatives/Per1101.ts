@@ -1,4 +1,3 @@
-import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { defineForm } from '@/framework/form/define';
 import { closed } from '@/framework/form/vouchers';
@@ -12,9 +11,9 @@ export const Per1101 = defineForm({
   template: ['per1101', 'SHS'],
   api: 'per_personel_yakini',
   clears: ['sicilno'],
-  first: () => ({
+  first: f => ({
     _key_sis_sube: 0,
-    agibitistarihi: `${data.donem_baslangic_tarihi.slice(0, 4)}-12-31`,
+    agibitistarihi: `${f.my.today.slice(0, 4)}-12-31`,
   }),
   look(f) {
     const isChild = String(f.v.yakinlikderecesi) === CHILD;
