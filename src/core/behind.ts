@@ -1,6 +1,7 @@
 import { type Company, type CurrencyRateRow, data } from './data';
 import { infoPanel } from './info';
 import { methods } from './methods';
+import { withMainCurrency } from './rates';
 import { translate } from './translate';
 import { listArgs, rowsOf, SHORT_LIMIT, webservice } from './webservice';
 
@@ -69,7 +70,7 @@ export const dailyRates = behind(ofPeriod, async () => {
   const outcome = await webservice.call<CurrencyRateRow[]>(methods.dovizKurlari, {}, quietly);
   if (mine !== ofPeriod()) return false;
   if (outcome.state === 'refused') infoPanel.note(translate._('Döviz Kuru Listeleme Yetkiniz Yok'));
-  data.dovizKurList = rowsOf(outcome) ?? [];
+  data.dovizKurList = withMainCurrency(rowsOf(outcome) ?? []);
   return outcome.state !== 'unknown';
 });
 

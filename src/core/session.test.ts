@@ -128,7 +128,8 @@ describe('the way in', () => {
     const rows = companies.slice(0, 1) as never[];
     const again = openSession(rows[0]!, period as never, rows, () => false);
     await jest.advanceTimersByTimeAsync(100);
-    expect([await again, data.dovizKurList]).toEqual([undefined, [{ _key: 9, adi: 'GBP' }]]);
+    expect(await again).toBeUndefined();
+    expect(data.dovizKurList).toContainEqual({ _key: 9, adi: 'GBP' });
   });
 
   /** A server that lets a user in once; what it says of it takes `ms`. */

@@ -5,6 +5,7 @@ import type { Key } from './keys';
 import { methods } from './methods';
 import { showNumber, toBig } from './numbers';
 import { decimalsFor, parameter } from './parameters';
+import { isMainCurrency } from './rates';
 import { translate } from './translate';
 import { resultOf, webservice } from './webservice';
 
@@ -38,6 +39,7 @@ export const zxcommon = {
 
   /** The rate of a day; a parameter can choose among the day's four rates. 0 when there is none. */
   async getDovizKurWithDate(key: Key, day: string, choice = ''): Promise<string | number> {
+    if (isMainCurrency(key)) return 1;
     const kind = Number(parameter(choice) ?? 0) + 1;
     const outcome = await webservice.call(
       methods.dovizKuru,

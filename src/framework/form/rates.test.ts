@@ -116,6 +116,17 @@ test.each<[string, Steps, Steps, Values]>([
   expect(form.v).toMatchObject(expected);
 });
 
+test.each([
+  ['_key_sis_doviz', 'dovizkuru', 1],
+  ['_key_sis_doviz_raporlama', 'raporlamadovizkuru', 0],
+])('on a day without rates %s is only spoken of where something is reckoned with it', async (...row) => {
+  const [currency, rate, said] = row;
+  const more = [field(`fis.${currency}`, currency, 'combo'), field(`fis.${rate}`, rate, 'numeric')];
+  const { does, io } = await slip({ template: [page('Genel', more)], rules: [rateOf(currency, rate)] });
+  await does([currency, DOLLAR], ['rate', undefined]);
+  expect(io.said).toHaveLength(said);
+});
+
 test('a typed rate is none of the currency that a code brings late', async () => {
   const { does, form } = await slip({
     rules: [

@@ -180,7 +180,9 @@ function fetched(
   const later = (async () => {
     const on = await day;
     const now = on ? await io.rate(currency, on, parameter) : undefined;
-    if (!now && !stays && !f.v[rate]) io.say(rate === ACCOUNT_RATE ? ACCOUNT_UNKNOWN : UNKNOWN);
+    // Nothing is reckoned with the rate for reports: without one there is nothing to do.
+    if (!now && !stays && !f.v[rate] && rate !== 'raporlamadovizkuru')
+      io.say(rate === ACCOUNT_RATE ? ACCOUNT_UNKNOWN : UNKNOWN);
     return now || !stays ? to(now ?? null) : undefined;
   })();
   return stays ? { later } : { ...to(null), anew, later };
