@@ -15,6 +15,8 @@ import { KURUS, Payment, type PaymentProps } from './payment';
 import type { Box } from './split';
 
 const money = (value: unknown) => showNumber(value, KURUS);
+const NO_WAY =
+  'Bu fatura için ödeme türü yok. Ofiste en az bir ödeme planı el terminali için işaretlenmeli. Sonra faturayı yeniden kaydedin.';
 
 export function Scf4200({
   componentId,
@@ -89,6 +91,7 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
         <NuvButton icon="trash" label={translate._('Tutarları Sıfırla')} onPress={payment.clear} />
       </View>
       <ScrollView style={styles.boxes}>
+        {payment.boxes.length ? null : <Text style={styles.noWay}>{translate._(NO_WAY)}</Text>}
         {payment.boxes.map(box => (
           <Pressable
             key={box.id}
@@ -158,6 +161,7 @@ const styles = StyleSheet.create({
   pressed: { backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
   boxTitle: { flexShrink: 1, fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
   boxAmount: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
+  noWay: { padding: 16, fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
   none: { fontWeight: 'normal', color: colors.TEXTINPUTPPLACEHOLDER },
   bottom: { padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
 });

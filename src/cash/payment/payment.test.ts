@@ -105,6 +105,7 @@ async function invoice(
 
 beforeEach(async () => {
   Object.assign(data, { ontanimli_sube_key: 1, ontanimli__key_pos_pos_tanimi: 5, firma_kodu: 1 });
+  Object.assign(data, { anadovizkey: '1', anadovizadi: 'TL' });
   for (const name of await storage.keys()) await storage.remove(name);
   sell.mockReset().mockResolvedValue(taken(250));
   heard.mockReset().mockResolvedValue(undefined);
@@ -291,18 +292,36 @@ test.each<Outcome>([
   expect(closed).not.toHaveBeenCalled();
 });
 
-test('a plan that no box belongs to pays nothing', async () => {
+test('an invoice is paid by its own plan, also where that isn’t offered for others', async () => {
   const { payment, closed } = await invoice({
-    replies: { pos_tanimi_getir: {}, scf_odeme_plani_listele: [] },
+    document: { _key_scf_odeme_plani: { _key: 3829, kodu: '05', aciklama: '30 Gün' } },
+    replies: {
+      pos_tanimi_getir: {},
+      scf_odeme_plani_getir: {},
+      scf_odeme_plani_listele: [{ _key: 3840, aciklama: 'Nakit' }],
+    },
   });
-  expect(payment.left.toFixed()).toBe('250');
+  expect(payment.boxes.map(box => [box.title, payment.amountOf(box)])).toEqual([
+    ['30 Gün', '250.00'],
+    ['Nakit', '0'],
+  ]);
   await payment.save();
-  expect(closed).not.toHaveBeenCalled();
+  expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ _key_scf_odeme_plani: 3829, tutar: 250 }]);
+});
+
+test('cash in the main currency is taken before anybody has published the day’s rates', async () => {
+  const { payment } = await invoice({
+    money: { plan: 0 },
+    parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
+    replies: { scf_odeme_plani_listele: [], [methods.dovizKurlari]: [] },
+  });
+  expect(payment.boxes.map(box => `${payment.rest(box)} ${box.currency}`)).toEqual(['250.00 TL']);
 });
 
 test('an invoice in dollars is paid in dollars, or in as much other money as they are worth', async () => {
   const { payment } = await invoice({
-    money: { fisDovizi: 2, fisDovizkuru: '40' },
+    document: { _key_sis_doviz: { _key: 2, adi: 'USD' } },
+    money: { fisDovizi: 2, fisDovizkuru: '40', plan: 0 },
     parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
     replies: {
       scf_odeme_plani_listele: [{ _key: 3840, aciklama: 'Açık Hesap' }],
@@ -338,9 +357,11 @@ test('the device, which knows lira only, takes nothing for an invoice in dollars
 
 test('money in another currency isn’t entered again by itself when its rate has changed', async () => {
   const dollar = { _key: 2, adi: 'USD', kur1: '40' };
+  const lira = { _key: 1, adi: 'TL', kur1: '1' };
   const { payment, open } = await invoice({
+    money: { plan: 0 },
     parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
-    replies: { scf_odeme_plani_listele: [], [methods.dovizKurlari]: [dollar] },
+    replies: { scf_odeme_plani_listele: [], [methods.dovizKurlari]: [dollar, lira] },
   });
   payment.enter(payment.boxes[0]!, '6.25');
   expect(payment.left.toFixed()).toBe('0');

@@ -5,12 +5,14 @@ import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, over, showNumber } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
+import { withMainCurrency } from '@/core/rates';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
+import { currencyBeside } from '@/framework/records/currencies';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
 import { type Authority, type Box, book, left, linesOf, most, type Payments } from './split';
 
@@ -101,14 +103,15 @@ export class Payment {
     return hasKey(fisDovizi) && !sameKey(fisDovizi, this.io.session().my.currency);
   }
 
-  /** What each currency is worth today. Not asked for where nothing is paid in another one. */
+  /** What each currency is worth today. Not asked for where no cash is taken by currency. */
   private async readRates(): Promise<Row[] | undefined> {
-    return this.isForeign || isSet(this.par(CASH_BOXES)) ? this.read(methods.dovizKurlari, {}) : [];
+    if (!isSet(this.par(CASH_BOXES))) return [];
+    const rates = await this.read(methods.dovizKurlari, {});
+    return rates && withMainCurrency(rates);
   }
 
   /** One cash box for each currency; what is paid into it counts in the invoice's. */
   private cashBoxes(rates: Row[]): Box[] {
-    if (!isSet(this.par(CASH_BOXES))) return [];
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
     const column = `kur${Number(this.par('sis.doviz.cikis') ?? 0) + 1}`;
     const own = this.isForeign ? amount(fisDovizkuru) : new Big(1);
@@ -138,11 +141,15 @@ export class Payment {
     });
   }
 
+  /** The invoice's own plan always is one, also where it isn't offered for others. */
   private planBoxes(plans: Row[]): Box[] {
-    return plans.map(row => ({
+    const { selectedOdemePlani: _key, session } = this.props;
+    const isOffered = !hasKey(_key) || plans.some(row => sameKey(row._key, _key));
+    const own = { ...session?.document?._key_scf_odeme_plani, _key };
+    return [...(isOffered ? [] : [own]), ...plans].map(row => ({
       id: `plan ${row._key}`,
-      title: row.aciklama,
-      currency: (this.isForeign && this.currency) || row.doviz || 'TL',
+      title: row.aciklama || row.kodu || translate._('Ödeme Planı'),
+      currency: (!this.isForeign && row.doviz) || this.currency,
       plan: row._key,
     }));
   }
@@ -162,8 +169,7 @@ export class Payment {
     // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
     if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
     this.withTerminal = withTerminal;
-    if (this.isForeign)
-      this.currency = rates.find(row => sameKey(row._key, this.props.parameters.fisDovizi))?.adi ?? '';
+    if (this.isForeign) this.currency = currencyBeside('scf_fatura.net', session!.document!);
     this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans)];
     this.total = String(session?.document?.net ?? 0);
     await this.readTaken();
