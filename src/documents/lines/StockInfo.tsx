@@ -9,6 +9,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { valueName } from '@/framework/form/template';
 import { outside } from '@/framework/io';
 import { maySeePrices } from '@/framework/records/amounts';
+import { isMoney } from '@/framework/records/currencies';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import type { ItemEdit } from '@/framework/session/itemEdit';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
@@ -77,6 +78,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
       Input={name === 'miktar' ? NuvQuantityInput : NuvNumberInput}
       label={label}
       decimals={decimals}
+      isMoney={isMoney(name)}
       least={Math.min(decimals, 2)}
       readonly={readonly}
       value={line[name]}
@@ -123,6 +125,7 @@ function Changed({
   Input: typeof NuvNumberInput;
   label: string;
   decimals: number;
+  isMoney: boolean;
   least: number;
   readonly: boolean;
   value: unknown;

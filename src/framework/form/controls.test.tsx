@@ -1,6 +1,7 @@
-import { render, screen } from '@testing-library/react-native';
+import { fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { controlOf } from './controls';
+import type { FormModel } from './model';
 import { field } from './template';
 
 test.each([
@@ -12,4 +13,33 @@ test.each([
   const Control = controlOf(own);
   await render(<Control field={own} label={name} value="" onChange={() => {}} {...({} as any)} />);
   expect(screen.getByLabelText(name).props.autoCapitalize).toBe(capitals);
+});
+
+test.each([
+  ['scf_fatura_kalemi.birimfiyati', 4, '1500'],
+  ['scf_kasaislemleri.borc', 3, '1500'],
+  ['scf_kasaislemleri.borc', 2, '1500'],
+  ['scf_fatura_kalemi.miktar', 3, '1.500'],
+  ['scf_fatura_kalemi.dovizkuru', 4, '1.500'],
+  ['scf_fiyatkarti.fiyatyuzde', 3, '1.500'],
+])('"1.500" typed into %s with %i decimals is %s', async (name, precision, value) => {
+  const one = field(name, 'Alan', 'numeric', { precision });
+  const Control = controlOf(one);
+  const onChange = jest.fn();
+  const form = { v: {} } as FormModel;
+  await render(
+    <Control
+      field={one}
+      form={form}
+      order={0}
+      label="Alan"
+      testID="alan"
+      onChange={onChange}
+      onDone={() => {}}
+      value=""
+    />,
+  );
+  await fireEvent(screen.getByTestId('alan'), 'focus');
+  await fireEvent.changeText(screen.getByTestId('alan'), '1.500');
+  expect(onChange).toHaveBeenLastCalledWith(value);
 });

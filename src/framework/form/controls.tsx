@@ -21,7 +21,7 @@ import { NuvKeyEdit } from '@/ui/lookup/NuvKeyEdit';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
-import { currencyBeside } from '../records/currencies';
+import { currencyBeside, isMoney } from '../records/currencies';
 import type { FormModel } from './model';
 import { choicesOf, type FieldDefinition, seriesOf, unlistedName, valueName } from './template';
 
@@ -85,6 +85,7 @@ function NumberControl({ field, ...p }: ControlProps) {
     <Input
       {...p}
       unit={currencyBeside(field.fieldname, p.form.v)}
+      isMoney={isMoney(valueName(field.fieldname))}
       decimals={field.precision === undefined ? undefined : Number(field.precision)}
       least={field.leastprecision}
       limit={Number(field.limit) || undefined}

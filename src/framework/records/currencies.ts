@@ -48,6 +48,10 @@ export const currencyBeside = (amount: string, row: Values): string =>
 
 const MONEY = /\.((borc|alacak)(_cari)?|net|\w*tutar\w*)$/;
 
+/** Amounts and prices among the numbers that people type, by the names that the server gives them. */
+const TYPED_MONEY = /borc|alacak|tutar|fiyat(?!yuzde)|maas|matrah|butce|limiti$/;
+export const isMoney = (name: string): boolean => TYPED_MONEY.test(name);
+
 /** The same in a sentence, where the company's own currency is named, too. */
 export const currencyOf = (amount: string, row: Values): string =>
   currencyBeside(amount, row) || (MONEY.test(amount) ? data.anadovizadi : '');

@@ -149,7 +149,15 @@ function Value({ label, decimals, locked, price, ...p }: ValueProps) {
   return (
     <View style={styles.value}>
       {hasSteps ? <NuvButton icon="remove-circle" label={`${label} −1`} onPress={() => step(-1)} /> : null}
-      <Input {...field} label={label} hideLabel decimals={decimals} readonly={locked} style={styles.input} />
+      <Input
+        {...field}
+        label={label}
+        hideLabel
+        decimals={decimals}
+        isMoney={price}
+        readonly={locked}
+        style={styles.input}
+      />
       {hasSteps ? <NuvButton icon="add-circle" label={`${label} +1`} onPress={() => step(1)} /> : null}
     </View>
   );

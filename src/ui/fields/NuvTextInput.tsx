@@ -129,6 +129,8 @@ export interface NuvNumberInputProps
   decimals?: number;
   /** So many decimals are always shown, further ones only where they aren't 0. */
   least?: number;
+  /** An amount or a price: in "1.500" the point groups the digits, however many decimals it has. */
+  isMoney?: boolean;
   /** What the number counts, such as "$": it stands behind one that is only read. */
   unit?: string;
   /** Upper bound while typing; 0 or absent: none. */
@@ -148,7 +150,8 @@ const sameNumber = (a: unknown, b: unknown) => viewText(a, { mark: ',' }) === vi
 
 /** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
 export function NuvNumberInput(p: NuvNumberInputProps) {
-  const rules = { decimals: p.decimals, least: p.least, limit: p.limit, mark: decimalMark() };
+  const { decimals, least, limit, isMoney } = p;
+  const rules = { decimals, least, limit, isMoney, mark: decimalMark() };
   // What is being typed, and the value it stands for: a value that the form sets meanwhile wins over it.
   const [draft, setDraft] = useState<Typed & { value: unknown }>();
   const own = draft && sameNumber(draft.value, p.value);

@@ -7,6 +7,8 @@ interface NumberRules {
   least?: number;
   /** Upper bound; 0 is none. */
   limit?: number;
+  /** An amount or a price: "1.500" are one thousand five hundred, however many decimals it has. */
+  isMoney?: boolean;
   mark: ',' | '.';
 }
 
@@ -20,7 +22,10 @@ export interface Typed {
 export const typedValue = (text: string): string | null => readNumber(text.replace(/[.,]$/, '')) ?? null;
 
 /** Whole part and decimals (undefined without a mark); nothing for what can be no number. */
-function split(raw: string, { decimals, mark }: NumberRules): [whole: string, part?: string] | undefined {
+function split(
+  raw: string,
+  { decimals, isMoney, mark }: NumberRules,
+): [whole: string, part?: string] | undefined {
   const marks = raw.match(/[.,]/g) ?? [];
   const last = marks.at(-1);
   if (!last) return [raw];
@@ -28,7 +33,7 @@ function split(raw: string, { decimals, mark }: NumberRules): [whole: string, pa
   const whole = raw.slice(0, at);
   if (marks.length === 1) {
     const part = raw.slice(at + 1);
-    const hasThree = decimals === undefined || decimals > 2;
+    const hasThree = !isMoney && (decimals === undefined || decimals > 2);
     const groups = last !== mark && !hasThree && part.length === 3 && /^-?[1-9]\d{0,2}$/.test(whole);
     return groups ? [whole + part] : [whole, part];
   }
@@ -53,8 +58,8 @@ function typedBefore({ text, raw }: Typed, added: string): string {
 
 /**
  * The next text of a numeric field. The first comma or point typed is the decimal mark, and digits beyond the
- * field's precision are refused; but in "1.234,5", and in "10.000" where no field has three decimals, typed or
- * pasted, the point groups the digits.
+ * field's precision are refused; but in "1.234,5", and in "10.000" for money or where the field has no three decimals,
+ * typed or pasted, the point groups the digits.
  */
 export function typeNumber(before: Typed, next: string, rules: NumberRules): Typed {
   const { decimals, limit, mark } = rules;
