@@ -54,6 +54,8 @@ interface Company {
   demands: string[];
   locks: string[];
   parameters: Record<string, string | number>;
+  /** Titles of its own reports, by the standard ones that they stand for. */
+  reports: Record<string, string>;
   /** Rights that its roles don't hold, and calls that it refuses them. */
   withholds: Record<string, RegExp>;
 }
@@ -85,6 +87,7 @@ const first: Company = {
   demands: [],
   locks: [],
   parameters: {},
+  reports: {},
   withholds: {},
 };
 
@@ -203,6 +206,7 @@ const second: Company = {
     'sis.sistem.herzamanbuyukharf': 'E',
     'ure.ure.uretimemri.gerceklesen.soru': 'E',
   },
+  reports: { scf3101a: 'Yelduran Tahsilat Makbuzu' },
   withholds: {
     satis: /^gen\.scf\.scf[23]000|^gen\.sis\.sis1250\.06|^scf\.scf2100\.1[45]/,
     muhasebe: /^gen\.scf\.scf1100\.03/,

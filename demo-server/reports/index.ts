@@ -1,4 +1,5 @@
 /** Reports as PDF and as text, the sets of parameters that users keep, and mail. */
+import { companyOf } from '../companies.ts';
 import { type Area, type Row, refuse } from '../core.ts';
 import { asPdf, asText } from './paper.ts';
 import { designField, reportOf } from './reports.ts';
@@ -9,6 +10,8 @@ export const area: Area = {
   rights: 'gen.sis sis4400:03',
   tables: ['rpr_ozelrapor', 'rpr_tercih', 'msj_gonderilen'],
   seed(db) {
+    for (const [bagliraporkodu, raporadi] of Object.entries(companyOf(db).reports))
+      db.add('rpr_ozelrapor', { raporkodu: `${bagliraporkodu}_ozel`, raporadi, bagliraporkodu, durum: 'A' });
     const general = { durum: 'A', turu: '0', ontanimli: 'f' };
     db.add('msj_mailsablonu', {
       ...general,
@@ -21,7 +24,7 @@ export const area: Area = {
   },
   methods: {
     rpr_dinamik_raporparametreleri_getir({ report_code }, ctx) {
-      const report = reportOf(report_code);
+      const report = reportOf(report_code, ctx);
       const first: Row = {
         pagename: report.title,
         pagetype: 'Normal',
@@ -34,7 +37,7 @@ export const area: Area = {
       return { result: [first, ...(report.pages?.(ctx) ?? [])] };
     },
     rpr_raporsonuc_getir({ report_code, param, format_type }, ctx) {
-      const paper = reportOf(report_code).make(param ?? {}, ctx);
+      const paper = reportOf(report_code, ctx).make(param ?? {}, ctx);
       return { result: format_type === 'nuv' ? asText(paper) : asPdf(paper) };
     },
     rpr_rapor_parametresi_kaydet_yukle({ params }, { db, user }) {

@@ -77,8 +77,11 @@ const DESIGNS: [number, string][] = [
 ];
 export const designField = () => choice('tasarim_key', 'Tasarım', DESIGNS);
 
-export function reportOf(code: unknown): Report {
-  const report = reports[String(code)];
+/** A company's own report says the same as the standard one, under a title of its own. */
+export function reportOf(code: unknown, { db }: Ctx): Report {
+  const own = db.table('rpr_ozelrapor').find(row => row.raporkodu === code);
+  const report = reports[String(own?.bagliraporkodu ?? code)];
   if (!report) throw fail(`${code}: bu rapor deneme sunucusunda yok.`);
-  return report;
+  const title = own?.raporadi;
+  return own ? { ...report, title, make: (...asked) => ({ ...report.make(...asked), title }) } : report;
 }

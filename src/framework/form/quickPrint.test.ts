@@ -18,6 +18,8 @@ test.each([
   const widgetinit = designs.map(key => [key, `Tasarım ${key}`]);
   const result = (method: string): any => {
     if (method === 'rpr_raporsonuc_getir') return 'JVBERi0=';
+    // The company has a report of its own in place of this one.
+    if (method === 'rpr_ozelrapor_listele') return [{ raporkodu: 'ozel7' }];
     const design = { fieldname: 'rpr2101.tasarim_key', default: usual, widgettype: 'combo', widgetinit };
     return [{ alanlar: [design, { fieldname: 'rpr2101.kopya', default: '1' }] }];
   };
@@ -31,11 +33,11 @@ test.each([
     { report: 'scf2201b', title: 'Sipariş Fişi', record: { _key: 5 }, anyDesign },
   );
   expect([done, words[0]]).toEqual([!!printed, said]);
-  expect(calls.slice(1).map(([, args]) => args)).toEqual(
+  expect(calls.slice(2).map(([, args]) => args)).toEqual(
     printed
       ? [
           {
-            report_code: 'scf2201b',
+            report_code: 'ozel7',
             tasarim_key: printed,
             param: { tasarim_key: printed, kopya: '1', _key: 5, yazdir: true },
             format_type: 'pdf',

@@ -1,12 +1,24 @@
 import { hasKey } from '@/core/keys';
 import { translate } from '@/core/translate';
-import { resultOf } from '@/core/webservice';
+import { type Call, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
 import { output } from '@/ui/files/output';
 import { mayRead, UNREADABLE } from '../records/amounts';
 import { choicesOf, type Page, valueName } from './template';
 import type { Values } from './types';
+
+/** The company's own report in place of a standard one, where it has one. Undefined: nobody has answered. */
+export async function ownReport(call: Call, report: string): Promise<string | undefined> {
+  const own = await call<{ raporkodu: string }[]>('rpr_ozelrapor_listele', {
+    filters: [{ field: 'bagliraporkodu', operator: '=', value: report }],
+    sorts: '',
+    params: {},
+    limit: 0,
+    offset: 0,
+  });
+  return own.state === 'unknown' ? undefined : resultOf(own)?.[0]?.raporkodu || report;
+}
 
 interface Printout {
   report: string;
@@ -30,7 +42,9 @@ export async function printQuickly(
   }
   // By now the record is stored: a slow report keeps nobody from going on.
   const wait = <T>(answer: Promise<T>) => during('Yazdırılıyor', answer);
-  const asked = { report_code: report, _fromMobile: true };
+  const report_code = await wait(ownReport(io.call, report));
+  if (!report_code) return false;
+  const asked = { report_code, _fromMobile: true };
   const pages = await wait(io.call<Page[]>('rpr_dinamik_raporparametreleri_getir', asked));
   const fields = resultOf(pages)?.[0]?.alanlar;
   if (!fields?.length) return false;
@@ -53,9 +67,7 @@ export async function printQuickly(
   const { tasarim_key } = param;
   const make = async () =>
     (await instead?.()) ||
-    resultOf(
-      await io.call('rpr_raporsonuc_getir', { report_code: report, tasarim_key, param, format_type: 'pdf' }),
-    );
+    resultOf(await io.call('rpr_raporsonuc_getir', { report_code, tasarim_key, param, format_type: 'pdf' }));
   const content = await wait(make());
   if (typeof content !== 'string' || !content) return false;
   await output.print({ content, kind: 'pdf', title: translate._(title) });

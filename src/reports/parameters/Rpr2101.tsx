@@ -9,6 +9,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { NuvDynamicView } from '@/framework/form/FormScreen';
 import type { FormModel } from '@/framework/form/model';
 import { done } from '@/framework/form/open';
+import { ownReport } from '@/framework/form/quickPrint';
 import { field, type Page } from '@/framework/form/template';
 import type { Action, Form, FormDef, Opening, Patch, Values } from '@/framework/form/types';
 import { mayRead, UNREADABLE } from '@/framework/records/amounts';
@@ -37,15 +38,8 @@ async function readPages({ opener }: Opening): Promise<Outcome<Page[]>> {
   if (!mayRead(asked, zxcommon.getAuth)) {
     return { state: 'refused', reply: { code: 0 }, reasons: [translate._(UNREADABLE)] };
   }
-  const linked = await webservice.call<{ raporkodu: string }[]>('rpr_ozelrapor_listele', {
-    filters: [{ field: 'bagliraporkodu', operator: '=', value: asked }],
-    sorts: '',
-    params: {},
-    limit: 0,
-    offset: 0,
-  });
-  if (linked.state === 'unknown') return linked;
-  const report = (linked.state === 'done' && linked.reply.result?.[0]?.raporkodu) || asked;
+  const report = await ownReport(webservice.call, asked);
+  if (!report) return { state: 'unknown' };
   const [outcome, person] = await Promise.all([
     webservice.call<Page[]>('rpr_dinamik_raporparametreleri_getir', {
       report_code: report,
