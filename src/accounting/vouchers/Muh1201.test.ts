@@ -434,23 +434,37 @@ test('a currency whose rate nobody knows waits for it to be typed', async () => 
   expect(slip.form.lines('m_kalemler')[0]).toMatchObject({ yerelborc: '400.000' });
 });
 
-test.each<[format: string, values: Values, account: string, text: string]>([
-  ['[turu] [fisno] [aciklama] [tarih]', { mfkturu: 'A', islemfisno: 123 }, ' ', 'A 123   '],
-  ['[fisno] $& [fisno]', { islemfisno: "$'1" }, '', "$'1 $& [fisno]"],
-])('a line is described by %s', (format, values, name, text) => {
-  expect(lineForms.described(format, values, name)).toBe(text);
+test.each<[format: string, values: Values, text: string]>([
+  ['[turu] [fisno] [aciklama] [tarih]', { mfkturu: 'A', islemfisno: 123 }, 'A 123   '],
+  ['[fisno] $& [fisno]', { islemfisno: "$'1" }, "$'1 $& [fisno]"],
+])('a line is described by %s', (format, values, text) => {
+  expect(lineForms.described(format, values)).toBe(text);
 });
 
-test.each<[string, Values, string]>([
-  ['describes a line', {}, 'Türü: A'],
-  ['leaves what somebody has written', { aciklama: 'Kira' }, 'Kira'],
-])('a company that has lines described %s', async (_, edits, aciklama) => {
+const typedLast = { islemfisno: 'A7', islemtarihi: '2026-03-02' };
+test.each<[string, Values, later: Values, string]>([
+  ['with what is typed after its kind', typedLast, {}, 'A A7 Yurtiçi Satıcılar 02.03.2026'],
+  ['also when it is opened once more for that', {}, typedLast, 'A A7 Yurtiçi Satıcılar 02.03.2026'],
+  ['but not where somebody has written', { aciklama: 'Kira' }, typedLast, 'Kira'],
+])('a company has its lines described, %s', async (_, edits, later, aciklama) => {
   const setting = 'muh.muhasebefisi.otomatiksatiraciklamasi';
-  const parameters = { [setting]: 'E', [`${setting}formati`]: 'Türü: [turu]' };
+  const parameters = { [setting]: 'E', [`${setting}formati`]: '[turu] [fisno] [aciklama] [tarih]' };
   const slip = await open(fresh('4'), { parameters });
   const own = { _key_muh_hesapkarti: account('100.01'), borc: '5' };
-  await slip.write({ ...own, ...edits, mfkturu: 'A' });
+  await slip.write({ ...own, _key_muh_hesapkarti_karsi: account('320.01'), mfkturu: 'A', ...edits });
+  await slip.write(later, 0);
   expect(slip.form.lines('m_kalemler')).toMatchObject([{ aciklama }]);
+});
+
+test.each([
+  ['the company’s usual one', '2', '2'],
+  ['the first one', undefined, '1'],
+])('the copy of a voucher has the status of a new one: %s', async (_, usual, durum) => {
+  const kart = { ...voucher('Ofis kirası ve aidat'), fisno: 'MF909', durum: usual ? '1' : '2' };
+  const { key } = call('muh_muhasebefisi_ekle', { kart });
+  const parameters = { 'muh.muhasebefisi.durumontanimli': usual };
+  const { form } = await open({ mod: 'Modify', data: { _key: key }, isDataCopy: true }, { parameters });
+  expect(form.v.durum).toBe(durum);
 });
 
 const steps = {

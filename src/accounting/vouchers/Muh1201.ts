@@ -98,6 +98,8 @@ export const Muh1201 = defineForm({
   api: 'muh_muhasebefisi',
   // No two vouchers stand in the journal under one number.
   clears: ['fisno', 'yevmiyeno'],
+  // Not everybody may choose it: nobody gets another one by copying.
+  anew: ['durum'],
   // Whoever is asked before a save sees what a colleague has made of it meanwhile.
   facts(f) {
     const { borc, alacak } = totals(f.lines(LINES));

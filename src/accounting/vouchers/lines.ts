@@ -1,3 +1,4 @@
+import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, type Big, total } from '@/core/numbers';
@@ -46,22 +47,32 @@ export function spread(line: Values, read: Values = {}): Values {
 }
 
 /** The line's text in the company's own words: "[turu] [fisno] [aciklama] [tarih]". */
-export function described(format: string, v: Values, account: string): string {
-  const parts: Values = { turu: v.mfkturu, fisno: v.islemfisno, aciklama: account, tarih: v.islemtarihi };
+export function described(format: string, v: Values): string {
+  const parts: Values = {
+    turu: v.mfkturu,
+    fisno: v.islemfisno,
+    aciklama: v._key_muh_hesapkarti_karsi?.aciklama ?? ' ',
+    tarih: showDay(v.islemtarihi),
+  };
   return Object.entries(parts).reduce(
     (text, [name, value]) => text.replace(`[${name}]`, () => String(keyOf(value) ?? '')),
     format,
   );
 }
 
+/** They are typed last, and go into the text that is there by then. */
+const DOCUMENT = ['islemfisno', 'islemtarihi'];
+
 const describe: Rule = {
-  on: ['mfkturu', '_key_muh_hesapkarti_karsi'],
-  run(f, _, { field, row }) {
+  on: ['mfkturu', '_key_muh_hesapkarti_karsi', ...DOCUMENT],
+  run(f, _, { field }) {
     if (!isSet(f.par('muh.muhasebefisi.otomatiksatiraciklamasi'))) return;
-    const $cari = field === 'mfkturu' ? f.v.$cari : String(row?.aciklama ?? '');
     const format = String(f.par('muh.muhasebefisi.otomatiksatiraciklamasiformati') ?? '');
-    const isOwn = f.typed('aciklama') && f.v.aciklama;
-    return { set: { $cari, ...(!isOwn && { aciklama: described(format, f.v, $cari ?? ' ') }) } };
+    const text = f.v.aciklama;
+    const isAsRead = text === f.record.aciklama && text?.trim() !== described(format, f.record).trim();
+    // What somebody has written stays, also where only the number of his line is corrected.
+    const isOwn = f.typed('aciklama') || (DOCUMENT.includes(field) && isAsRead);
+    return text && isOwn ? undefined : { set: { aciklama: described(format, f.v) } };
   },
 };
 

@@ -145,9 +145,11 @@ export abstract class RecordForm extends ShownForm implements Form {
 
   private readValues(carried?: Values): void {
     this.readFields();
+    const anew = (this.copy && this.def.anew) || [];
+    const isFirst = (name: string) => this.isNew || anew.includes(name);
     for (const { template } of this.fields)
       for (const name of valueNames(template))
-        if (!(name in this.v)) this.v[name] = this.isNew ? this.firstValue(template) : this.record[name];
+        if (!(name in this.v)) this.v[name] = isFirst(name) ? this.firstValue(template) : this.record[name];
     if (this.isNew) {
       this.firsts = { ...carried, ...this.def.first?.(this) };
       for (const [name, value] of Object.entries(this.firsts)) {
@@ -155,7 +157,10 @@ export abstract class RecordForm extends ShownForm implements Form {
         this.v[name] = value;
         this.going.add(name);
       }
-    } else if (this.copy) this.dateNow();
+    } else if (this.copy) {
+      for (const name of anew) this.v[name] = this.def.first?.(this)[name] ?? this.v[name];
+      this.dateNow();
+    }
   }
 
   /** Day and hour of the record that this one is a copy of. */

@@ -256,6 +256,8 @@ export interface Sheet {
   pages?(pages: Page[], form: Form): void;
   /** First values of a new record or line, over the template's defaults. */
   first?(form: Form): Values;
+  /** These begin in a copy as in a new record, whatever its source has. */
+  anew?: string[];
   /** All that follows from the values, by value name, whole field name or 'tab:<page or tag>'. */
   look?(form: Form): Looks;
   ties?: Tie[];
