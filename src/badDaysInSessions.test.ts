@@ -2,6 +2,7 @@ import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
+import { showNumber } from '@/core/numbers';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { OpenDocument } from '@/documents/page/openDocument';
@@ -467,6 +468,22 @@ describe.each(kinds)('$name', kind => {
     isSlow = false;
     expect([asked, closed(), amounts(await stored(kind), kind)]).toEqual([choices, true, all]);
     expect(said.some(text => text.includes('ama eklenmiş'))).toBe(isTaken);
+  });
+
+  test('who saves right after a code that the network has doubled reads the total once that is put right', async () => {
+    const { record, closed } = await begun(kind);
+    const read: string[] = [];
+    record.io.ask = async (title, text, [first] = ['Tamam']) => {
+      if (title === 'Kaydet') read.push(text);
+      else await pause();
+      return first;
+    };
+    there.fault({ kind: 'closed', method: kind.scans });
+    scan(record, kind, second);
+    await record.save();
+    const { net, nettutar = net } = rows(kind)[0]!;
+    expect([closed(), read]).toEqual([true, [expect.stringContaining(showNumber(nettutar, 2))]]);
+    expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
   });
 
   test.each<[what: 'picks' | 'scans', day: Fault['kind'], failed: number]>([

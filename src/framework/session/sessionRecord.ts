@@ -184,6 +184,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private begun = -1;
   /** The day on which something was first entered in a new one. */
   private begunOn?: Day;
+  /** Until what the network has doubled is put right. */
+  private corrected: Promise<unknown> = Promise.resolve();
   /** Codes of which the user has said that they rightly count more than once. */
   private readonly plural = new Set<string>();
 
@@ -196,7 +198,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.io = inPeriod(io, props.donem_kodu);
     this.session = new EditingSession(names, inPeriod({ ...io, call }, props.donem_kodu).call);
     this.session.shown.watch(() => this.follow());
-    this.session.onSurplus = surplus => void this.tellSurplus(surplus);
+    this.session.onSurplus = surplus => {
+      this.corrected = Promise.allSettled([this.corrected, this.tellSurplus(surplus)]);
+    };
     this.session.onLoss = lost => {
       const text = translate._('Silinen satırla birlikte sunucu şunu da sildi, yeniden ekleyin:');
       void io.ask('Uyarı!', `${text} ${lost.join(', ')}`, ['Tamam'], 'Warning');
@@ -684,6 +688,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.order.before(moment());
     await this.session.settled();
     await this.scans.settled();
+    await this.corrected;
   }
 
   /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
