@@ -11,6 +11,7 @@ import { valueName } from '@/framework/form/template';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { removeLine } from '@/framework/session/road';
 import type { SessionRecord } from '@/framework/session/sessionRecord';
 import { storage } from '@/platform/storage';
 import { OpenService } from '@/service/form/openService';
@@ -53,7 +54,8 @@ interface Kind {
   pick(record: any, card: Values): Promise<void>;
   picks: string;
 }
-const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+const ACCOUNT = '_key_scf_carikart';
+const [account, other] = ['120.003', '120.001'].map(code => there.find('scf_carikart', 'carikartkodu', code));
 const document = (sifType: string, sifTur: string, table: string, name: string): Kind => ({
   name,
   table,
@@ -486,6 +488,53 @@ describe.each(kinds)('$name', kind => {
     expect(amounts(await stored(kind), kind)).toEqual([1, 1]);
   });
 
+  type Begun = Awaited<ReturnType<typeof begun>>;
+  // A service form goes out with the fields that stand there.
+  const anew = kind.lines === 'm_kalemler' ? 2 : 1;
+  test.each<[what: string, shouldPopUp: boolean, times: number, does: (of: Begun) => unknown]>([
+    ['a code', true, 2, ({ record }) => scan(record, kind, second)],
+    ['a code, where he isn’t asked before each save,', false, 1, ({ record }) => scan(record, kind, second)],
+    ['picked goods', true, 2, ({ record }) => kind.pick(record, { ...cards[2]!, selectedMiktar: '4' })],
+    ['a line less', true, 2, ({ record: { road, session } }) => removeLine(road, session.state.ids[1]!)],
+    ['another customer', true, anew, ({ form }) => form.choose(ACCOUNT, other, other)],
+    ['a text', true, anew, ({ form }) => form.choose(textsOf(form)[0]!, 'Acele')],
+  ])(
+    'who agrees in a dead spot reads it anew once it turns out to have %s',
+    async (_, shouldPopUp, times, does) => {
+      let isOff = false;
+      let isTaken = false;
+      const alertParams = { alertApproveParams: { shouldPopUp } };
+      const of = await begun({ ...kind, fresh: { ...kind.fresh, alertParams } }, (method, args) => {
+        if (!isOff) return there.send(method, args);
+        // The first one has arrived, and its answer gets lost.
+        if (!isTaken && /^(tsifm|shy)_/.test(method) && method !== kind.reads) {
+          isTaken = true;
+          there.send(method, args);
+        }
+        return { state: 'unknown' };
+      });
+      const { record, form, closed } = of;
+      await kind.pick(record, { ...cards[3]!, selectedMiktar: '1' });
+      const read: string[] = [];
+      record.io.ask = async (title, text, given = ['Tamam']) => {
+        // The network is back while a question stands.
+        if (title === 'Kaydet' || !shouldPopUp) isOff = false;
+        if (title !== 'Kaydet') return given.at(-1);
+        read.push(text);
+        return given[0];
+      };
+      isOff = true;
+      await does(of);
+      await form.settle();
+      await record.save();
+      const { _key_scf_carikart: customer } = await stored(kind);
+      const { net, nettutar = net } = rows(kind)[0]!;
+      expect([closed(), read.length]).toEqual([true, times]);
+      expect(read.at(-1)).toContain(showNumber(nettutar, 2));
+      expect(read.at(-1)).toContain(customer.unvan);
+    },
+  );
+
   test.each<[what: 'picks' | 'scans', day: Fault['kind'], failed: number]>([
     ['picks', 'silent', 0],
     ['picks', 'cut', 0],
@@ -623,7 +672,12 @@ describe.each(kinds)('$name', kind => {
       await type(one, one.own, `benim ${answer}`);
       serial = there.later();
       await one.record.save();
-      expect([one.asked.includes('Bu Arada Değişmiş'), one.closed()]).toEqual([true, !!answer]);
+      // Who has said whose counts has read that.
+      expect(one.asked.filter(title => title !== 'Rapor ekranına gidilsin mi?')).toEqual([
+        'Kaydet',
+        'Bu Arada Değişmiş',
+      ]);
+      expect(one.closed()).toBe(!!answer);
       expect((await stored(kind))[one.own]).toBe(`${wins} ${answer}`);
       if (answer) continue;
       await one.record.save();

@@ -548,14 +548,23 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     isOthers: boolean,
   ): Promise<boolean> {
     const { session, io, of } = this;
-    const changes = differences(of, missing, totals, totalsOf(session.document!), name =>
-      translate._(this.titleOf(name) ?? titles[name] ?? name),
-    );
+    const called = (name: string) => translate._(this.titleOf(name) ?? titles[name] ?? name);
+    // In a save he has read whose it is, and what it comes to.
+    const { agreed } = this;
+    const now = agreed && (await this.look());
+    const changes = [
+      ...differences(of, missing, totals, totalsOf(session.document!), called),
+      ...(now?.facts.filter(fact => !agreed!.facts.includes(fact)) ?? []),
+    ];
     const why = isOthers
       ? 'Siz çalışırken belge başka yerden değiştirilmiş:'
       : 'Belge yeniden oluşturuldu, ancak öncekinden farklı:';
     const text = `${translate._(why)}\n${changes.join('\n')}`;
-    if (changes.length) return confirm(io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
+    if (changes.length) {
+      const goesOn = await confirm(io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
+      if (goesOn) this.agreed = now;
+      return goesOn;
+    }
     if (!isOthers) io.say('Veriler getirildi', 'Default');
     return true;
   }

@@ -56,7 +56,7 @@ export async function factsOf(
   const { session } = road;
   if (!session.isSummed)
     await inTime(
-      session.settled().then(() => (isUntold(road) ? session.sum() : undefined)),
+      session.heard().then(() => (isUntold(road) ? session.sum() : undefined)),
       PATIENCE_MS,
     );
   const { _key_scf_carikart: account, tarih } = session.document ?? ({} as Row);

@@ -20,8 +20,10 @@ export interface Asking {
   isApproved(): Promise<boolean>;
   /** Its own fields have what they need; else it shows where something is missing. */
   isFilled(): Promise<boolean>;
-  /** What others have changed meanwhile stands in it. */
+  /** What others have changed meanwhile stands in it, and the user has read it as it is. */
   isUpToDate(): Promise<boolean>;
+  /** What he has read and said yes to: another object once that is another record. */
+  agreed?: object;
 }
 
 const INTEGRATOR = 'efa.earsiv.entegratoregonderim';
@@ -141,6 +143,7 @@ export async function prepareSave(road: Road, asking: Asking): Promise<Row | und
 
 async function saveParameters(road: Road, asking: Asking): Promise<Row | undefined> {
   const { of, session, io, title } = road;
+  const { agreed } = asking;
   const doc = session.document!;
   const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
   const payment = of.type === 'FAT' ? paymentOf(road) : 'none';
@@ -149,6 +152,7 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
   if (payment === 'split') {
     // A device takes money there, for what stands in the document by then.
     if (!(await asking.isUpToDate())) return undefined;
+    if (asking.agreed !== agreed) return prepareSave(road, asking);
     const split = await splitPayment(road);
     if (!split) return undefined;
     params = { ...split };
@@ -168,10 +172,10 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
   if (params.uuid) return params;
   const { generation } = session;
   if (!(await asking.isUpToDate())) return undefined;
-  if (session.generation === generation) return params;
-  // What others have made of it is checked as well, and what was spread doesn't add up to it.
-  if (!(await isComplete(road, asking))) return undefined;
-  return payment === 'split' ? saveParameters(road, asking) : params;
+  // What was spread doesn't add up to another record, and it can lack something else.
+  if (asking.agreed !== agreed) return prepareSave(road, asking);
+  // What others have made of it is checked as well.
+  return session.generation === generation || (await isComplete(road, asking)) ? params : undefined;
 }
 
 /** Sends the save, with an answer to whatever the server asks first. */

@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, type Key, keyOf, keyText, type Row } from '@/core/keys';
 import { amount, Big, showNumber, total } from '@/core/numbers';
-import { type Call, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
+import { type Call, connectionIsBack, type Outcome, type WsReply, withoutCompany } from '@/core/webservice';
 import { sendsAgain } from '@/platform/network';
 import { same } from '../delivery/same';
 import { alignLines, markOf, reserveIds } from './align';
@@ -123,6 +123,10 @@ export class EditingSession {
   /** The record before anything was done to it. */
   opened?: Doc;
   private noted = 0;
+  /** Differs as soon as something was done to the record, also if nobody had heard of it, or it was built up again. */
+  get version(): string {
+    return `${this.generation}.${this.noted}`;
+  }
   /** Whether the header's totals are those of the lines as we know them: many answers bring only the lines. */
   hasTotals = false;
   /** The same of the lines as the server has them: some answers don't come. */
@@ -614,6 +618,17 @@ export class EditingSession {
 
   refresh = (): Promise<boolean> =>
     this.inTurn(() => (this.state.ended ? Promise.resolve(false) : this.reread()));
+
+  /**
+   * Until the record is known with all that was sent into it: a change whose answer got lost can be in. False without a
+   * connection, or when the session has ended.
+   */
+  async heard(): Promise<boolean> {
+    await this.settled();
+    // Reading it again doesn't look by itself whether there is a connection again.
+    if (this.doubt) await connectionIsBack();
+    return this.inTurn(() => this.ready());
+  }
 
   /** Asks about the record beside all that waits its turn: it changes nothing. */
   look = (method: string, fields: Row = {}, silent = true): Promise<Outcome<any>> =>

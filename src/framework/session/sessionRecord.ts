@@ -47,6 +47,7 @@ import {
 import { entriesOf, type Journal, journalOf, type Step } from './journal';
 import { cardOf } from './lineCard';
 import { meaningOf, WHOLE } from './meaning';
+import { newsSince } from './news';
 import { Order } from './order';
 import { correctRead } from './reads';
 import { confirm, insist, type OpenRecord, type SessionRoad, sayRefusal } from './road';
@@ -85,6 +86,13 @@ export interface SentRecord extends Sent {
   changed?: Changed;
   /** The form's own values, for kinds of records that keep more in the form than in the session. */
   form?: Omit<SentForm, 'at'>;
+}
+
+/** What the question before a save has named, and the record as it stood then. */
+interface Agreed {
+  facts: readonly string[];
+  document: Row;
+  version: string;
 }
 
 /** Codes that are being collected for a record, or for one of its lines, before all of them go out at once. */
@@ -127,6 +135,7 @@ export interface KeptRecord extends About {
 }
 
 const APPROVE: Question = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
+const OTHER = 'Bu kayıt az önce okuduğunuzdan farklı. Böyle kaydedilsin mi?';
 const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
 const TRIES = 3;
@@ -184,6 +193,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private begun = -1;
   /** The day on which something was first entered in a new one. */
   private begunOn?: Day;
+  /** What the user has last read of it in this save, and said yes to: another object once that is another record. */
+  agreed?: Agreed;
   /** Until what the network has doubled is put right. */
   private corrected: Promise<unknown> = Promise.resolve();
   /** Codes of which the user has said that they rightly count more than once. */
@@ -665,6 +676,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       );
     }
     this.showHeader();
+    // Whoever has said whose values count knows them: they are no news.
+    const { agreed } = this;
+    const { lines } = session.names;
+    if (agreed) agreed.document = { ...session.document, [lines]: agreed.document[lines] };
     return true;
   }
 
@@ -680,6 +695,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       await this.newDay();
       if (await this.allScanned()) await this.store(form);
     });
+    this.agreed = undefined;
     if (!this.isClosed) this.scans.start();
   }
 
@@ -753,11 +769,27 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return name ? `${name} (${code})` : code;
   };
 
+  /** Asks whether to store it as it is now. Who has read that already isn't asked again. */
   readonly isApproved = async (): Promise<boolean> => {
+    const { session } = this;
+    const { version, document = {} } = session;
+    if (this.agreed?.version === version) return true;
     const { shouldPopUp, title, subject } = { ...APPROVE, ...this.props.alertParams?.alertApproveParams };
-    if (shouldPopUp === false) return true;
-    const text = [translate._(subject), ...(await this.facts())].join('\n');
-    return confirm(this.io, title, text, 'Info');
+    const now = await this.look();
+    // Who isn't asked has read what stands on the screen.
+    if (shouldPopUp === false) this.agreed ??= { ...now, version, document };
+    const { agreed } = this;
+    const news = agreed ? newsSince(agreed.document, session, this.form!) : [];
+    if (agreed && !news.length && now.facts.every(fact => agreed.facts.includes(fact))) return true;
+    const text = [translate._(agreed ? OTHER : subject), ...news, ...now.facts].join('\n');
+    if (!(await confirm(this.io, title, text, agreed ? 'Warning' : 'Info'))) return false;
+    this.agreed = now;
+    return true;
+  };
+  protected look = async (): Promise<Agreed> => {
+    const facts = await this.facts();
+    const { version, document = {} } = this.session;
+    return { facts, version, document };
   };
   /** What the user checks before it goes out. */
   protected facts = async (): Promise<string[]> => [];
@@ -827,12 +859,21 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   /**
-   * The last check before a stored record is saved: if a colleague has changed it meanwhile, his changes are taken
-   * over and the user is shown the result. False: nothing can be sent now.
+   * The last check before a record is paid or saved. What had come in unheard is looked for, what a colleague has changed in a
+   * stored one is taken over, and the user reads what he hasn't read yet. False: nothing can be sent now.
    */
   readonly isUpToDate = async (): Promise<boolean> => {
-    const { session } = this;
-    while (this.storedKey) {
+    const { session, scans } = this;
+    for (;;) {
+      if (!(await session.heard()) && !session.state.ended) {
+        this.problem.set(whyNot({ state: 'unsent' }));
+        return false;
+      }
+      await this.corrected;
+      // Codes that turn out to be in stand in its lines: there he takes them out if he still wants to do without.
+      for (const { id, entry } of scans.scans.get()) if (session.wasDone(entry)) scans.drop(id);
+      if (!(await this.stands()) || !(await this.isApproved())) return false;
+      if (!this.storedKey) return this.sourceStands();
       const read = await session.peek();
       const now = resultOf(read);
       const why = now ? this.closedBy(now) : reasonOf(read, OLD);
@@ -847,7 +888,6 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       // A colleague can change it again while the user reads that, so we look once more.
       if (!(await this.restore(true))) return false;
     }
-    return this.sourceStands();
   };
   /** The record, or what a new one was made from, may have been carried on by somebody else: the user decides then. */
   protected async sourceStands(): Promise<boolean> {

@@ -88,7 +88,7 @@ const typeOf = (kind: string, rows: readonly Row[]): string =>
   kind === 'multi_serial' ? 'serilot' : kind === BARCODE.kind && rows.length === 1 ? 'barkod' : kind;
 
 const PATIENCE_MS = 10_000;
-const SUM_MS = 3000;
+const SUM_MS = 6000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
@@ -411,7 +411,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     // Nobody stands at the counter for a total that doesn't come.
     if (!session.isSummed) {
       this.summing ??= session
-        .settled()
+        .heard()
         .then(() => session.sum())
         .finally(() => {
           this.summing = undefined;
@@ -440,18 +440,16 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     changes.note();
   }
 
-  /** `approved`: what the user has been asked about already. Only if others have changed that is he asked again. */
-  protected async prepare(form: FormModel, approved?: string): Promise<Row | undefined> {
+  protected async prepare(form: FormModel): Promise<Row | undefined> {
     // What an earlier try still waits for may have died with its connection.
     this.summing = undefined;
-    const facts = (await this.facts()).join();
-    if (facts !== approved && !(await this.isApproved())) return undefined;
+    if (!(await this.isApproved())) return undefined;
     if (!(await this.isFilled())) return undefined;
     if (!this.signsLater && !(await this.isSigned())) return undefined;
     const { signed, session } = this;
     const { generation } = session;
     const isCurrent = await this.isUpToDate();
-    if (this.problem.get()) {
+    if (this.storedKey && this.problem.get()) {
       const isGone = (await rowNow(this.io, this.storedKey, { silent: true, ms: PATIENCE_MS })) === null;
       if (signed || isGone) this.problem.set(translate._(isGone ? GONE : NOT_SAVED));
     }
@@ -459,7 +457,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     // What others have made of it, or came in without an answer, is asked about, and signed, as well.
     const isRead = !signed || (await this.isRead());
     const isOther = signed && isRead && verdictOn(signed, this.rowOf(form)) === 'again';
-    if (isOther || generation !== session.generation) return this.prepare(form, facts);
+    if (isOther || generation !== session.generation) return this.prepare(form);
     return !signed || (await this.isSent(signed, isRead)) ? this.values(form) : undefined;
   }
 
