@@ -856,3 +856,34 @@ test('a further piece of a stock brings no more of what goes with it, nor one th
   ]);
   await record.leave();
 });
+
+// A login that drops takes the invoice with it: it is built up again, at the prices of by then.
+test.each<[when: string, method: string, price: string, rises: number, times: number]>([
+  ['with its save', 'tsifm_islem', 'a new price', 2, 2],
+  ['while it is being paid', 'scf_odeme_plani_listele', 'a new price', 2, 2],
+  ['with its save', 'tsifm_islem', 'the same price', 1, 1],
+  ['while it is being paid', 'scf_odeme_plani_listele', 'the same price', 1, 1],
+])(
+  'an invoice whose login drops %s (%s) is paid for what is stored: %s',
+  async (_, method, _price, rises, times) => {
+    const { fresh, ...invoice } = document('FAT', '3', 'scf_fatura', '');
+    const cash = { ...invoice, fresh: { parameters: { ...fresh.parameters, isKasaFisi: true } } };
+    const { record, form, closed } = await begun(cash, there.send, { 'Uyarı!': 'Devam Et' });
+    form.choose('_key_scf_kasa', there.result('scf_kasakart_listele')[0]._key);
+    const { _key } = record.session.lines[0]!._key_kalemturu;
+    const paid: string[] = [];
+    record.io.open = async (_screen, { session }: Values) => {
+      paid.push(session.document.net);
+      if (paid.length > 1) return { _odemeler: [{ tutar: paid.at(-1) }], uuid: '' };
+      const [unit] = there.result('scf_stokkart_getir', { key: _key }).m_birimler;
+      const m_birimler = [{ ...unit, fiyat2: rises * unit.fiyat2 }];
+      there.colleague('scf_stokkart_guncelle', { kart: { _key, m_birimler } }, 'demo');
+      there.fault({ kind: 'lost', method });
+      there.send('scf_odeme_plani_listele');
+      return { _odemeler: [{ tutar: paid[0] }], uuid: '' };
+    };
+    await record.save();
+    const { net } = await stored(cash);
+    expect([closed(), paid.length, Number(paid.at(-1))]).toEqual([true, times, Number(net)]);
+  },
+);

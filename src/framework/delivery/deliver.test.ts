@@ -63,7 +63,7 @@ test.each<[string, Traces | undefined, string, number]>([
   ['can’t be seen', undefined, 'unknown', 1],
   ['can’t be looked for on this server', { own: [], like: [] }, 'unknown', 1],
 ])('a record whose login was dropped under its save %s', async (_, traces, state, times) => {
-  const { of, sent } = delivery([dropped, done], async () => traces, { renew: async () => true });
+  const { of, sent } = delivery([dropped, done], async () => traces, { renew: async () => ({}) });
   expect([(await deliver(of)).state, sent.mock.calls.length]).toEqual([state, times]);
 });
 

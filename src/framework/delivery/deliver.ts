@@ -45,10 +45,10 @@ export interface Delivery<S extends Sent> {
   mark(sent?: S): Promise<unknown>;
   send(): Promise<Outcome>;
   /**
-   * For a record that the server holds only as long as a login: builds it up again in the new one. False: the user
-   * doesn't go on.
+   * For a record that the server holds only as long as a login: builds it up again in the new one, and answers what is
+   * sent now. Undefined: the user doesn't go on.
    */
-  renew?(): Promise<boolean>;
+  renew?(): Promise<Omit<S, 'at'> | undefined>;
   find: Find<S>;
   /** Name of the method that lists such records. */
   list?: string;
@@ -219,8 +219,8 @@ async function carry<S extends Sent>(delivery: Delivery<S>): Promise<Fate> {
       const isMissing = traces && !(refusal.dropped ? traces.like : traces.like?.length);
       if (isMissing) await mark(early);
       if (isMissing && refusal.dropped && renew && logins++ < LOGINS) {
-        if (await renew()) continue;
-        return { state: 'stopped' };
+        goes = await renew();
+        continue;
       }
       if (isMissing || !refusal.dropped)
         return { state: 'refused', reply: refusal.reply, reasons: refusal.reasons };

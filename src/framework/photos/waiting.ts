@@ -87,7 +87,7 @@ async function sendOne({ draft, photo, state }: Waiting): Promise<void> {
           mark: now => keep(draft, { ...photo, sent: now }),
           send: () => photoCalls.add(record, place, content),
           // It waits for a new login as for a connection.
-          renew: async () => false,
+          renew: async () => undefined,
           find: look,
           ask: async () => undefined,
         });

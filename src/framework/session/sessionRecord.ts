@@ -819,20 +819,25 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   private deliver(form: FormModel): Promise<Fate> {
     let prepared: Row | undefined;
+    const prepare = async () => {
+      prepared = await this.prepare(form);
+      return prepared && { ...this.sentOf(prepared), form: this.typed(form) };
+    };
     return deliver<SentRecord>({
       before: this.sent.get(),
-      now: async () => {
-        if (!(await this.stands())) return undefined;
-        prepared = await this.prepare(form);
-        return prepared && { ...this.sentOf(prepared), form: this.typed(form) };
-      },
+      now: async () => ((await this.stands()) ? prepare() : undefined),
       mark: async sent => {
         this.sent.set(sent);
         this.keep();
         await this.draft?.settled();
       },
       send: () => this.send(prepared!),
-      renew: () => this.stands(),
+      renew: async () => {
+        const { agreed } = this;
+        if (!(await this.stands()) || !(await this.isApproved())) return undefined;
+        // What was paid, or signed, holds for the record that he has read.
+        return this.agreed === agreed ? { ...this.sentOf(prepared!), form: this.typed(form) } : prepare();
+      },
       find: this.find,
       list: this.listed,
       ask: like => isItThere(this.io, like, found => this.nameOf(found)),
