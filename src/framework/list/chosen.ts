@@ -123,9 +123,10 @@ export class ChosenOptions {
     return optionPart(option, value, this.choicesOf(option), c.dialect);
   }
 
-  /** The options that the user has set to something else than the list starts with. */
+  /** What the user has set to something else than the list starts with, and each switch that is on, whoever has switched it. */
   active(c: Ctx): { key: string; text: string; clear: () => void }[] {
-    const startOf = (option: Option | undefined) => option && resolve(option.start, c);
+    const startOf = (option?: Option) =>
+      option?.as === 'switch' ? false : option && resolve(option.start, c);
     const hasPeriod = !this.openedFor || this.all.some(({ key }) => key === PERIOD);
     const clear = () => {
       this.openedFor = undefined;
@@ -150,6 +151,7 @@ export class ChosenOptions {
     const hiding = this.all.flatMap(option => {
       const value = String(c.chosen[option.key] ?? '');
       if (option.scope || !value || value !== String(resolve(option.start, c) ?? '')) return [];
+      if (value === 'true') return [{ text: translate._(option.title), key: option.key, all: false }];
       const choices = this.choicesOf(option);
       const all = choices.find(
         ([key]) => key !== value && (key === ALL || String(key).split(',').includes(value)),

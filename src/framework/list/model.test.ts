@@ -898,6 +898,37 @@ test.each([
   },
 );
 
+test('a switch that the company has on is named, can be switched off there, and hides nothing from a code', async () => {
+  const { list, calls } = await open({
+    options: [
+      {
+        key: 'stoktakiler',
+        title: 'Yalnız Stokta Olanlar',
+        as: 'switch',
+        start: true,
+        part: on => (on ? { filters: [['stok', '>', '0']] } : {}),
+        untilScanned: true,
+      },
+    ],
+    scan: { find: code => ({ params: { barkodWhere: code } }) },
+  });
+  const hidden = async () => {
+    await settled();
+    return calls.at(-1)!.request.filters?.length;
+  };
+  expect(await hidden()).toBe(1);
+  expect(list.options.presets).toEqual({ text: 'Yalnız Stokta Olanlar', all: { stoktakiler: false } });
+  list.search('8690000000012');
+  expect(await hidden()).toBe(0);
+  list.search('');
+  expect(await hidden()).toBe(1);
+  const [chip] = list.options.active(list.context);
+  expect(chip!.text).toBe('Yalnız Stokta Olanlar');
+  chip!.clear();
+  expect(await hidden()).toBe(0);
+  expect(list.options.active(list.context)).toEqual([]);
+});
+
 test.each([
   ['Kayıt güncellendi.', 'Şule, Oda 102: giriş yapıldı'],
   [undefined, 'Şule, Oda 102: giriş yapıldı'],

@@ -93,7 +93,10 @@ export class Query {
         : searchPart(text, fields, state.types));
     const base = resolve(body.base, state.c);
     const plain = this.options.partsOf(
-      option => !option.scope && !(option.untilFiltered && state.filters.length),
+      option =>
+        !option.scope &&
+        !(option.untilFiltered && state.filters.length) &&
+        !(option.untilScanned && this.scanned),
     );
     const scope = this.options.partsOf(option => !!option.scope);
     const others = Object.values(this.headers);

@@ -141,6 +141,8 @@ export interface Option<L = any> {
   kept?: boolean;
   /** Without effect while the user's own filter is in force. */
   untilFiltered?: true;
+  /** The same for a code: its record is found in any case. */
+  untilScanned?: true;
 }
 
 export interface Action<R = Row, L = any> {

@@ -79,6 +79,7 @@ export const inStock: Option = {
   as: 'switch',
   start: () => isSet(parameter('scf.stok.stoktakilerigoster')),
   part: on => (on ? { filters: [['fiili_stok', '>', '0']] } : {}),
+  untilScanned: true,
 };
 
 const ofStock = (row: Row) => ({ stokkartkodu: { _key: row._key, stokkartkodu: row.stokkartkodu } });
@@ -180,12 +181,11 @@ const stocks: Omit<ListDef<Row>, 'code'> = {
   reports: stockReports,
   remove: { method: 'scf_stokkart_sil', entity: 'Stok Malzeme' },
   pick: {
-    // The line that asks has no place for serial numbers; offers and orders need none.
-    refuse: (row, c) => {
-      const kind = c.opening.mode === 'pick' ? c.opening.parameters?.sifType : undefined;
-      return kind && !['TEK', 'SIP'].includes(kind) && ['S', 'L'].includes(row.takip)
-        ? 'Serili ürünleri seçmeyiniz!'
-        : undefined;
+    // The line that asks has no place for serial numbers; offers and orders need none. A count is by them.
+    refuse: (row, { opening: { mode, parameters, props } }) => {
+      const kind = mode === 'pick' ? parameters?.sifType : undefined;
+      const isByNumber = props.isDepoSayim || (kind && !['TEK', 'SIP'].includes(kind));
+      return isByNumber && ['S', 'L'].includes(row.takip) ? 'Serili ürünleri seçmeyiniz!' : undefined;
     },
   },
 };
