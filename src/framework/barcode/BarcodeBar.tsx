@@ -46,6 +46,8 @@ interface BarcodeBarProps {
   refuseMode?: (key: string) => string | undefined;
   /** The mode to begin with, "123S", or a definition by its key or its name. */
   start?: string;
+  /** The mode of the next code, whatever was chosen. */
+  leads?: string;
   /** Another mode was chosen: what its codes stand for. */
   onKind?: (kind: string) => void;
   /** false: every barcode counts once. */
@@ -121,7 +123,7 @@ export function BarcodeBar({
   const first = offered[0] ?? BARCODE;
   const definable = p.definitions ?? offered.length > 1;
   const [chosen, setMode] = useState(start);
-  const mode = offered.find(one => one.key === chosen) ?? first;
+  const mode = offered.find(one => one.key === (p.leads ?? chosen)) ?? first;
   // What is scanned before its name has been read is of this kind, too.
   const isOwn = definable && !!start && !offered.some(one => one.key === start);
   const [definition, setDefinition] = useState(isOwn ? { key: start, name: '' } : undefined);

@@ -225,8 +225,12 @@ function Entry({
   onScan: () => void;
 }) {
   const [quick, setQuick] = useState(true);
-  const [isLot, setLot] = useState(false);
-  const [kind, setKind] = useState(BARCODE.kind);
+  const [chosenLot, setLot] = useState(false);
+  const [chosenKind, setKind] = useState(BARCODE.kind);
+  const leads = useCell(count.leads);
+  const isLot = leads ? leads.by === 'L' : chosenLot;
+  const number = { ...numbers(isLot), more: { barcode: leads?.barcode } };
+  const kind = leads ? number.kind : chosenKind;
   useCell(count.scans.scans);
   useCell(count.scans.reads);
   const { last } = count.scans;
@@ -269,15 +273,16 @@ function Entry({
     </>
   );
 
+  const other: BarButton = {
+    text: isLot ? 'Lot' : 'Seri',
+    icon: 'swap',
+    label: isLot ? 'Lot Numarası' : 'Seri Numarası',
+    testID: 'seri-lot-selection',
+    modes: ['S'],
+    onPress: () => setLot(!isLot),
+  };
   const buttons: BarButton[] = [
-    {
-      text: isLot ? 'Lot' : 'Seri',
-      icon: 'swap',
-      label: isLot ? 'Lot Numarası' : 'Seri Numarası',
-      testID: 'seri-lot-selection',
-      modes: ['S'],
-      onPress: () => setLot(!isLot),
-    },
+    ...(leads ? [] : [other]),
     { text: 'Stok Listesi', modes: ['B'], onPress: () => void pickStocks(componentId, count) },
     { text: 'Toplu Barkod', onPress: () => void collect(componentId, count, quick) },
   ];
@@ -285,9 +290,13 @@ function Entry({
     <View style={styles.fill}>
       <BarcodeBar
         queue={count.scans}
-        modes={[{ ...BARCODE, quantity: 'typed', more: { quick } }, numbers(isLot), RANGE]}
+        modes={[{ ...BARCODE, quantity: 'typed', more: { quick } }, number, RANGE]}
+        leads={leads && number.key}
         buttons={buttons}
-        onKind={setKind}
+        onKind={chosen => {
+          count.leads.set(undefined);
+          setKind(chosen);
+        }}
         failures={place === 'above'}
         onLook={onLook}
         waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}

@@ -35,6 +35,8 @@ const readings: Record<string, object> = {
     varyantbilgi: [variant(1), variant(2)],
   },
   passive: { stokkart: { ...card, durum: 'P' } },
+  reader: { stokkart: { ...card, takip: 'S' }, _key_secilibirim: 1n },
+  cheese: { stokkart: { ...card, takip: 'L' }, _key_secilibirim: 1n },
   lot: { stokkart: card, _key_secilibirim: 1n, takip: 'L', numarasi: 'P-7', miktar: '4.0' },
 };
 
@@ -105,6 +107,8 @@ const cases: Case[] = [
     ],
   ],
   ['a passive stock', { no: 'passive' }, [], 'pasif'],
+  ['goods with serials by their printed barcode', { no: 'reader' }, [], 'Seri numarasıyla sayılır.'],
+  ['goods with lots by theirs', { no: '3 cheese' }, [], 'Lot numarasıyla sayılır.'],
   ['an unknown code', { no: 'nothing' }, [], 'Bilinmeyen kod.'],
   ['a code with a blank behind a long number', { no: '8690000000012 X' }, [], 'Bilinmeyen kod.'],
   ['a serial', { no: 'S 1', turu: 'S' }, [['serilot_ekle', 1]]],
@@ -126,6 +130,19 @@ test.each(cases.map(one => [one[0], one] as const))('%s', async (_, [, entry, ad
     reason ? [expect.stringContaining(reason)] : [],
   );
   expect(log()).toHaveLength(entry.kareBarkod ? 1 : adds.length);
+});
+
+test('a printed barcode leads to the serial, and is forgotten once that is in', async () => {
+  const { count, sent, scan } = open();
+  await scan({ no: 'reader' });
+  const { by, barcode } = count.leads.get()!;
+  await scan({ no: 'BO1', turu: by, barcode }, 'multi_serial');
+  expect([count.leads.get(), count.scans.scans.get()]).toEqual([undefined, []]);
+  expect(sent).toMatchObject([['serilot_ekle', { serino1: 'BO1' }]]);
+  // Whoever has gone on scanning meant other goods by the next codes.
+  count.scans.add('multi_barcode', { no: 'reader', miktar: '1' });
+  await scan({ no: 'piece' });
+  expect([count.leads.get(), count.scans.failed.length]).toEqual([undefined, 1]);
 });
 
 test('a quantity that is corrected sends the difference, and its line says what is counted now', async () => {

@@ -53,6 +53,7 @@ export interface Shown {
   definition: string;
 }
 
+export type Tracking = 'S' | 'L';
 export interface Job {
   slip: Key;
   /** The code as it was read. */
@@ -63,6 +64,8 @@ export interface Job {
   log: Read[];
   /** Why it stopped. */
   reason?: string;
+  /** It is counted by its serials or lots, and a printed barcode names none. */
+  by?: Tracking;
   /** Its last step was sent, and nobody knows whether it was carried out. */
   unsure?: true;
   shown?: Omit<Shown, 'id'>;
@@ -74,6 +77,10 @@ export interface Job {
   corrects?: number;
 }
 
+const BY_NUMBER: Record<Tracking, string> = {
+  S: 'Seri numarasıyla sayılır. Seri numarasını okutun.',
+  L: 'Lot numarasıyla sayılır. Lot numarasını okutun.',
+};
 const NOT_FOUND = 'Seri bulunamadı!';
 export const PASSIVE = 'Seçilen stok/stoklar pasiftir. İşlem yapılamaz! Lütfen kontrol ediniz.';
 const NOT_IN = 'Sunucudan yanıt gelmedi, sayıma eklenmemiş.';
@@ -257,6 +264,8 @@ function read({ code: scanned, ...job }: Job, reading: Reading | undefined, msg?
   const stock = reading?.stokkart;
   if (!reading || !stock) return { ...job, code: scanned, reason: msg || 'Barkod bulunamadı !' };
   if (stock.durum === 'P') return { ...job, code: scanned, stock, reason: PASSIVE };
+  const by = (['S', 'L'] as const).find(one => one === reading.takip || one === stock.takip);
+  if (by && !reading.numarasi) return { ...job, code: scanned, stock, by, reason: BY_NUMBER[by] };
   const carried = definition && { S: '1', L: plain(reading.miktar) || '1' }[reading.takip ?? ''];
   const amount = carried || (fixed ? typed : times(typed, packOf(code, reading)));
   const shown = { code, reading, amount, definition };

@@ -23,6 +23,7 @@ import {
   type Shown,
   type Step,
   sumOf,
+  type Tracking,
   textOf,
 } from './count';
 
@@ -58,7 +59,9 @@ export class OpenCount {
   readonly collected = new Cell<readonly Collected[]>([]);
   /** Rows that are being picked in the stock list, with their quantities. */
   readonly picked = new Cell<Row[]>([]);
-  readonly scans = new ScanQueue((kind, [entry]) => this.take(kind, entry!), true);
+  /** The next code is a number of the goods whose barcode was read last. */
+  readonly leads = new Cell<{ by: Tracking; barcode: number } | undefined>(undefined);
+  readonly scans = new ScanQueue((kind, [entry], at) => this.take(kind, entry!, at), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   /** Codes that were on their way when the app was closed. They must not go out again by themselves. */
   private readonly interrupted = new WeakSet<ScanEntry>();
@@ -192,7 +195,9 @@ export class OpenCount {
   private async take(
     kind: string,
     entry: ScanEntry,
+    at: number,
   ): Promise<true | Pick<Scan, 'reason' | 'unsure' | 'text'>> {
+    this.leads.set(undefined);
     const before = this.jobs.get(entry);
     let job = before ? again(before, this.interrupted.has(entry)) : this.start(kind, entry);
     if (before) this.jobs.set(entry, job);
@@ -211,6 +216,10 @@ export class OpenCount {
       const id = this.scans.tell(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
       if (entry.turu && !job.corrects) void this.tellStock(id, String(entry.no), entry.turu);
     }
+    // Whoever has gone on scanning sees it among what has failed.
+    const isLast = this.scans.scans.get().at(-1)?.id === at;
+    if (job.by && isLast) this.leads.set({ by: job.by, barcode: at });
+    if (entry.barcode && !job.reason) this.scans.drop(Number(entry.barcode));
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
   }
