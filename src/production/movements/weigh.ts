@@ -1,12 +1,12 @@
 import { hasKey, sameKey } from '@/core/keys';
-import { type Big, whole } from '@/core/numbers';
+import { amount, type Big, whole } from '@/core/numbers';
 import type { Values } from '@/framework/form/types';
 
-/** What the scale shows less its container, in whole kilos; nothing while one of the two is missing. */
+/** What the scale shows less its container; nothing while one of the two is missing. */
 export function netWeight(scale: unknown, tare: unknown, materials: readonly Values[]): Big | undefined {
   if (!scale || !hasKey(tare)) return undefined;
   const container = materials.find(one => sameKey(one.stokKey, tare));
-  return whole(scale).minus(whole(container?.netagirlik));
+  return amount(scale).minus(amount(container?.netagirlik));
 }
 
 /** More can't be made than has come from the step before. */

@@ -313,7 +313,8 @@ describe('what an operator records', () => {
     ['1', {}, { _key_scf_stokkart_sarf: 0, _key_scf_stokkart_fire: 0, miktar: 0 }],
     ['2', { miktar: '3.5' }, { _key_scf_stokkart_sarf: '20', _key_scf_stokkart_fire: 0, miktar: '3.5' }],
     ['3', {}, { _key_scf_stokkart_sarf: 0, _key_scf_stokkart_fire: '30' }],
-    ['1', { miktar_terazi: '12.9', _key_scf_stokkart_dara: '10' }, { miktar: '10', miktar_terazi: '12.9' }],
+    ['1', { miktar_terazi: '12.9', _key_scf_stokkart_dara: '10' }, { miktar: '10.4', miktar_terazi: '12.9' }],
+    ['1', { miktar_terazi: '2.85', _key_scf_stokkart_dara: '10' }, { miktar: '0.35' }],
   ])('kind %s with %j', async (kind, edits, expected) => {
     const { body } = await save(kind, edits);
     expect(body).toMatchObject({ _key_ure_is_emri: KEY, _key_ure_operator: '5', turu: '9', ...expected });
