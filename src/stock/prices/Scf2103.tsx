@@ -242,21 +242,24 @@ interface PriceProps extends Prices {
 
 function PriceBox({ name, price, own, withoutVat, big }: PriceProps) {
   const now = own ?? price;
+  const hasPrice = !now.gross.eq(0);
   return (
     <View style={styles.box}>
       <View style={styles.codes}>
         <Text style={styles.list}>{translate._(name)}</Text>
-        <Text style={styles.text}>{translate._('(Kdv Dahil)')}</Text>
+        {hasPrice ? <Text style={styles.text}>{translate._('(Kdv Dahil)')}</Text> : null}
       </View>
-      {own ? <Text style={styles.old}>{money(price.gross, price.currency)}</Text> : null}
+      {own && !price.gross.eq(0) ? (
+        <Text style={styles.old}>{money(price.gross, price.currency)}</Text>
+      ) : null}
       <Text
         adjustsFontSizeToFit
         numberOfLines={1}
         style={[styles.price, big && styles.big, own && styles.campaign]}
       >
-        {money(now.gross, now.currency)}
+        {hasPrice ? money(now.gross, now.currency) : translate._('Fiyat yok')}
       </Text>
-      {withoutVat ? (
+      {withoutVat && hasPrice ? (
         <Text style={styles.net}>{`${translate._('KDV HARİÇ')}  ${money(now.net, now.currency)}`}</Text>
       ) : null}
     </View>
@@ -274,7 +277,8 @@ function DisplayPrice({ list, prices, rates }: DisplayProps) {
   if (!prices) return null;
   const now = prices.own ?? prices.price;
   // The price is already shown, further up.
-  if (now.currency === data.anadovizadi && shownLists().includes(list)) return null;
+  const isShown = now.currency === data.anadovizadi && shownLists().includes(list);
+  if (isShown || now.gross.eq(0)) return null;
   const column = `kur${Number(parameter('sis.doviz.genel') || 0) + 1}`;
   const amount = inMainCurrency(now, rates, column);
   return (

@@ -1,0 +1,21 @@
+import { fireEvent, render, screen } from '@testing-library/react-native';
+import { data } from '@/core/data';
+import { type Call, type Outcome, webservice } from '@/core/webservice';
+import { company } from '../../../demo-server/testing.ts';
+import { Scf2103 } from './Scf2103';
+
+test.each([
+  ['has none', 'KRT-012', 'Fiyat yok'],
+  ['has one', 'KRT-011', /\d,\d\d TRY$/],
+])('the price check of goods says whether there is a price: one that %s', async (_, code, said) => {
+  const { send, session, find } = company('demo', 2);
+  Object.assign(data, await session());
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation((async (method, args) => send(method, args) as Outcome<any>) as Call);
+  const { barkodu } = find('scf_stokkart', 'stokkartkodu', code);
+  await render(<Scf2103 componentId="a" />);
+  await fireEvent.changeText(screen.getByTestId('barkod-input'), barkodu);
+  await fireEvent(screen.getByTestId('barkod-input'), 'submitEditing');
+  expect((await screen.findAllByText(said)).length).toBeGreaterThan(0);
+});
