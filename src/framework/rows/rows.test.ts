@@ -25,6 +25,9 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['tutar', { tutar: -5 }, '-5,00'],
   ['tutar yerelpara', { tutar: 5 }, '5,00 ₺'],
   ['tutar miktar', { tutar: '2' }, '2,000'],
+  // Whoever has laid out the row has said nothing of it.
+  ['fiili_stok+birimadi', { fiili_stok: '12.3750000000', birimadi: 'KG' }, '12,375 KG'],
+  ['kalanmiktar para', { kalanmiktar: '12.3750000000' }, '12,375'],
   ['tutar sayi', { tutar: '12.7' }, '12'],
   ['izin gün', { izin: '2.5000000000' }, '2,5'],
   ['izin gün', { izin: '3.0000000000' }, '3'],

@@ -28,7 +28,7 @@ const typeBy = (value: unknown): string | undefined =>
   typeof value === 'string' ? SPELLINGS.find(([, spelling]) => spelling.test(value))?.[0] : undefined;
 
 /** A value as people read it. `kind` counts for numbers only. */
-function showValue(value: unknown, type: string | undefined, kind: NumberKind = 'para'): string {
+function showValue(value: unknown, type: string | undefined, kind: NumberKind): string {
   if (type === 'numeric') {
     // Half days count.
     if (kind === 'gün') return showNumber(value);
@@ -64,6 +64,9 @@ const UNIT = /birim/;
 /** "(Fat. No :": the server's dictionary knows the words without their signs. */
 const inLanguage = (words: string): string =>
   words.replace(/[^\s:(/-].*?(?=[\s:()/-]*$)/s, said => translate._(said));
+
+/** A design says "money" of each number of which nobody has told it more. */
+const QUANTITY = /miktar|^(fiili|gercek)_stok$/;
 
 const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 
@@ -107,9 +110,10 @@ export function cellText(
     const shown = line && type === 'combo' ? comboText(value, types[`${label}Combo`]) : value;
     // Nothing is nothing in every currency.
     const beside = type === 'numeric' && !amount(value).eq(0) && !named && currency?.(label);
-    const kind = item.numeric?.[`numericPicker${slot}`];
+    const kind = item.numeric?.[`numericPicker${slot}`] ?? 'para';
     // An amount in another currency isn't in the company's own one as well, whatever the design says.
-    const text = showValue(shown, type, beside && kind === 'yerelpara' ? 'para' : kind);
+    const amountKind = beside && kind === 'yerelpara' ? 'para' : kind;
+    const text = showValue(shown, type, kind === 'para' && QUANTITY.test(label) ? 'miktar' : amountKind);
     hasValue ||= Boolean(text.trim()) && !(inBrackets && ZERO.test(text));
     parts.push(beside ? `${text}\u00a0${beside}` : text);
   }

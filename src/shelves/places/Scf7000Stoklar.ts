@@ -1,5 +1,6 @@
 import { thisPeriod } from '@/core/data';
 import { methods } from '@/core/methods';
+import { decimalsFor } from '@/core/parameters';
 import { defineList } from '@/framework/list/define';
 import { rowDesign } from '@/framework/list/entries';
 import { heading } from '@/framework/list/heading';
@@ -21,7 +22,7 @@ const numbers: Action = {
       columns: [
         ['turu', 'Tür'],
         ['serinumarasi', 'S/L No'],
-        ['rafyerimiktar', 'Miktar'],
+        ['rafyerimiktar', 'Miktar', decimalsFor('miktar')],
         ['rafyerikodu', 'R.Y. Kodu'],
       ],
     }),

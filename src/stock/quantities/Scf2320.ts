@@ -48,7 +48,7 @@ const places: Action<Warehouse> = {
       empty: 'Raf Miktarı Bulunamadı',
       columns: [
         ['rafyerikodu', 'R.Y. Kodu'],
-        ['rafyerimiktar', 'Miktar', decimalsFor('para')],
+        ['rafyerimiktar', 'Miktar', decimalsFor('miktar')],
         ['birimadi', 'Birim'],
       ],
     }),

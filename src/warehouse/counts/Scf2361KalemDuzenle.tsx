@@ -8,6 +8,7 @@ import { type Key, keyText, type Row, sameKey, withKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { useNewest } from '@/core/newest';
 import { amount } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import { NextCodes } from '@/framework/barcode/NextCodes';
@@ -21,7 +22,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
-import { quantityDecimals, showQuantity } from './quantity';
+import { showQuantity } from './quantity';
 import { mayRemoveNow } from './removing';
 
 interface Props {
@@ -195,7 +196,7 @@ export function Scf2361KalemDuzenle(props: Props) {
                 keys
                 label="Miktar"
                 min={-999_999}
-                decimals={quantityDecimals()}
+                decimals={decimalsFor('miktar')}
                 readonly={isViewed}
                 value={amountOf(line)}
                 onChange={many => type(line, many)}
@@ -222,7 +223,7 @@ export function Scf2361KalemDuzenle(props: Props) {
                       label={row.ozellikaciklamalari}
                       hideLabel
                       min={-999_999}
-                      decimals={quantityDecimals()}
+                      decimals={decimalsFor('miktar')}
                       readonly={isViewed}
                       value={amountOf(row)}
                       onChange={many => type(row, many)}

@@ -3,13 +3,14 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import type { Big } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { type Shown, variantTexts } from './count';
 import type { OpenCount } from './openCount';
-import { quantityDecimals, showQuantity } from './quantity';
+import { showQuantity } from './quantity';
 
 /** A stock that was read, with what is there of it. It is counted when its quantity is confirmed. */
 export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown }) {
@@ -61,7 +62,7 @@ export function ShownStock({ count, shown }: { count: OpenCount; shown: Shown })
           label="Miktar"
           hideLabel
           min={-999_999}
-          decimals={quantityDecimals()}
+          decimals={decimalsFor('miktar')}
           value={shown.amount}
           onChange={amount => count.change(shown, { amount })}
           testID="depo-sayim-miktar-input"
