@@ -19,7 +19,6 @@ const RULES: Record<string, [holds: (value: string, root: string) => boolean, wa
     value => /^(\d{1,3}\.){3}$/.test(value),
     'three numbers with a point behind each, such as 192.168.1.',
   ],
-  EXPO_PUBLIC_HOTEL_CASH_BOX: [value => /^\d+$/.test(value), 'a number'],
   EXPO_PUBLIC_BANK_ICONS_URL: [folder, 'an address that ends with a slash'],
   EXPO_PUBLIC_CHAT_ICONS_URL: [folder, 'an address that ends with a slash'],
   EXPO_PUBLIC_PLATFORM_ICONS_URL: [folder, 'an address that ends with a slash'],

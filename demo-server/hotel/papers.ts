@@ -1,4 +1,5 @@
 /** What the desk prints. */
+import { companyOf } from '../companies.ts';
 import { decimal, type Report, type Row } from '../core.ts';
 import { keyOf } from '../json.ts';
 import { listing, sheet } from '../reports/listed.ts';
@@ -21,6 +22,7 @@ const statement: Report = {
     const stay = wanted(ctx, keyOf(param.rezno), 'Lütfen rezervasyon seçiniz!');
     // What the agency owes is not the guest's business.
     const rows = postings(ctx.db, stay, 'E').sort((a, b) => text(a, 'tarih').localeCompare(text(b, 'tarih')));
+    const { lira } = companyOf(ctx.db);
     const sum = (side: string) => rows.reduce((all, row) => all + local(row, side), 0);
     return {
       title: `Konaklama Ekstresi ${stay.rezno}`,
@@ -33,8 +35,8 @@ const statement: Report = {
         ['Tarih', 12],
         ['Fiş No', 14],
         ['Açıklama', 28],
-        ['Borç (TL)', 14, 'right'],
-        ['Alacak (TL)', 14, 'right'],
+        [`Borç (${lira})`, 14, 'right'],
+        [`Alacak (${lira})`, 14, 'right'],
       ],
       rows: rows.map(row => [
         day(row.tarih),

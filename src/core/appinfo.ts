@@ -24,7 +24,5 @@ export const appinfo = {
   bankIconsUrl: process.env.EXPO_PUBLIC_BANK_ICONS_URL || '',
   /** Folder with the delivery platforms' logos, ending with a slash. */
   platformIconsUrl: process.env.EXPO_PUBLIC_PLATFORM_ICONS_URL || '',
-  /** Key of the cash box that a hotel guest's last payments go into. */
-  hotelCashBox: process.env.EXPO_PUBLIC_HOTEL_CASH_BOX || '4142',
   chatIconsUrl: process.env.EXPO_PUBLIC_CHAT_ICONS_URL || '',
 } as const;

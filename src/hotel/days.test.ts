@@ -19,12 +19,14 @@ jest.mock('@/framework/kept/sealed');
 const [CLOSE, LEAVE] = ['ote_bakiye_kapat', 'ote_cout_yap'];
 const isWork = (method: string) => method === CLOSE || method === LEAVE;
 
-async function walk(seed: number): Promise<void> {
+async function walk(seed: number, where: number): Promise<void> {
   const { chance, below, of: one, ...die } = dice(seed);
-  const there = company();
-  const me = there.find('sis_kullanici', 'kullaniciadi', 'demo')._key;
+  const there = company('demo', where);
+  const chosen = await there.session();
+  // Elsewhere a guest may leave as he is.
+  chosen.parameters[`${where}.ote.cout.alacakbakiyeuyari`] = 'E';
   const guest = there.find('ote_rezervasyonkarti', 'rezno', '10003');
-  const lira = there.find('sis_doviz', 'adi', 'TL')._key;
+  const cash = there.find('scf_odeme_plani', 'kodu', '03')._key;
   const wrong: string[] = [];
 
   /** All that was ever posted to his room, whether it was closed or not. */
@@ -65,7 +67,7 @@ async function walk(seed: number): Promise<void> {
   mockPhone = phone;
 
   function launch() {
-    const { call, alive, fill } = phone.launch(me);
+    const { call, session, alive, fill } = phone.launch(chosen);
     const { OpenForm } = jest.requireActual<typeof import('@/framework/form/open')>('@/framework/form/open');
     const { OpenLine } =
       jest.requireActual<typeof import('@/framework/form/openLine')>('@/framework/form/openLine');
@@ -78,7 +80,8 @@ async function walk(seed: number): Promise<void> {
     const { tellUnbooked } =
       jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');
     const io: Io = {
-      ...testIo({ parameters: { 'ote.cout.alacakbakiyeuyari': 'E' }, my: { currency: lira } }),
+      ...testIo(),
+      session,
       call: (method, args, options) => call(method, args, options?.ms),
       say: text => phone.tell(`  ! ${text}`),
       async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
@@ -91,11 +94,12 @@ async function walk(seed: number): Promise<void> {
         return alive(right || (phone.isBad && chance(0.1) ? choices.at(-1) : choices[0]));
       },
       /** A payment opens with what is still owed, and he types what the guest puts down. */
-      open: (_, opening) =>
+      open: (screen, opening) =>
         new Promise(close => {
+          if (screen !== 'Ote1000CoutOdeme') return close(undefined);
           const payment = new OpenLine(Ote1000CoutOdeme.line, opening as LineOpening, io, close);
           void fill(payment.form, 'tutar', String(50 * (1 + below(4)))).then(() => {
-            payment.form.choose('_key_scf_odeme_plani', '3840');
+            payment.form.choose('_key_scf_odeme_plani', cash);
             return payment.accept();
           });
         }),

@@ -25,7 +25,8 @@ const PROGRAM = 'ote_programtarihi_getir';
 const PRICE = 'ote_rezervasyonkarti_fiyat_hesapla';
 const CONTRACTS = 'ote_acente_kontrat_listele';
 
-const { send, result, enter } = company();
+const { send, result, enter, session } = company();
+beforeAll(session);
 
 type Step = [string, any?];
 

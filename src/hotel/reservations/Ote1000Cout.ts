@@ -1,6 +1,7 @@
 import { data, isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
@@ -14,18 +15,16 @@ import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/t
 import type { Io } from '@/framework/io';
 import { hasLeft } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
-import { currencyLooks } from '../folio/money';
+import { currencyLooks, homeCurrency, inOwn } from '../folio/money';
 import {
   accountOf,
   balances,
   balancesOf,
   changeOf,
-  currencyKey,
   isClosed,
   movementsOf,
   openExtra,
   PAYMENTS,
-  plans,
   remaining,
 } from './checkOut';
 import { leave, leavings, owedNow } from './leaving';
@@ -68,11 +67,11 @@ async function chargesOf(_key: unknown, send: Call): Promise<Values[] | undefine
   return Array.isArray(rows) ? rows.filter(row => amount(row.yerelborc).gt(0)) : undefined;
 }
 
-/** Who isn't given the payment plans lets guests go all the same. */
-async function readPlans(send: Call): Promise<Outcome> {
+/** Who isn't given one of the company's lists lets guests go all the same. */
+async function readList(method: string, send: Call): Promise<Outcome> {
   const args = { filters: '', sorts: '', params: '', limit: 500, offset: 0 };
-  const plans = await send('scf_odeme_plani_listele', args, { silent: true });
-  return plans.state === 'refused' && !plans.dropped ? done([]) : plans;
+  const rows = await send(method, args, { silent: true });
+  return rows.state === 'refused' && !rows.dropped ? done([]) : rows;
 }
 
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
@@ -80,12 +79,13 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
   const [charges, ...answers] = await Promise.all([
     chargesOf(key, send),
     send('ote_rezervasyonkarti_getir', { key }),
-    readPlans(send),
+    readList('scf_odeme_plani_listele', send),
+    readList(methods.dovizListele, send),
     readBalances(key, send),
   ]);
   const missing = missingOf(answers);
   if (missing) return missing;
-  const [stay, offered, owed] = answers.map(resultOf) as Values[];
+  const [stay, plans, currencies, owed] = answers.map(resultOf) as Values[];
   if (!stay) return refused(UNREAD);
   if (stay.durum === 'A') return refused((await leavings.get(key)) ? `${LEFT} ${UNBOOKED}` : LEFT);
   return done({
@@ -97,22 +97,46 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
     agency: stay._key_ote_acenta,
     shown: owed,
     charges,
-    plans: offered,
+    plans,
+    currencies,
   });
 }
 
-const rateOfAgency = (f: Form): string => {
-  const { name } = balances(f).agency;
-  return name === 'TL' ? '1' : (f.v.$rates?.[name] ?? f.record.rates?.[name] ?? '0');
-};
+type Choice = [key: string, name: string];
 
-const movesOf = (f: Form): Values[] =>
-  movementsOf(f.lines(PAYMENTS), balances(f), { agencyRate: rateOfAgency(f), closed: isClosed(f) });
+/** All currencies of the company, the main one first. The day's rates name them, too, if there are any. */
+function currenciesOf(f: Form): Choice[] {
+  const { currencies } = (f.up ?? f).record;
+  const others: Values[] = currencies?.length ? currencies : data.dovizKurList;
+  return [
+    [keyText(data.anadovizkey), data.anadovizadi],
+    ...others
+      .filter(one => !sameKey(one._key, data.anadovizkey))
+      .map(({ _key, adi }): Choice => [keyText(_key), adi]),
+  ];
+}
+
+const ownBox = () => keyText(data.ontanimli__key_scf_kasakart);
+
+function movesOf(f: Form): Values[] {
+  const payments = f.lines(PAYMENTS);
+  const [agency = ''] = currenciesOf(f).find(([, name]) => name === balances(f).agency.name) ?? [];
+  // What is closed goes where this user takes his money.
+  const boxes = [ownBox(), payments.at(-1)?._key_scf_kasa, f.v._key_scf_kasa].map(keyOf);
+  return movementsOf(payments, balances(f), {
+    agency,
+    closed: isClosed(f),
+    _key_scf_kasa: boxes.find(hasKey) ?? 0,
+  });
+}
+
+/** Nobody can tell into which cash box goes what is closed without a payment: who has none is asked. */
+const lacksBox = (f: Form): boolean =>
+  !ownBox() && !f.lines(PAYMENTS).length && isClosed(f) && openExtra([], balances(f).extra).gt(0);
 
 const checkOut: Write = (_, form, send) => {
   const owed = balances(form);
-  const rates = { [owed.agency.name]: rateOfAgency(form) };
-  const agreed = { owed, rates, closes: isClosed(form), shown: form.record.shown };
+  const agreed = { owed, closes: isClosed(form), shown: form.record.shown };
   return leave(form.record._key, agreed, movesOf(form), send);
 };
 
@@ -129,24 +153,19 @@ function mayLeave(f: Form): Stop {
   if (f.record.isUnsure) return UNSURE;
   if (isSet(f.par('ote.cout.alacakbakiyeuyari')) && remaining(f).gt(0))
     return f.v.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
-  const { agency } = balances(f);
-  if (!amount(agency.amount).eq(0) && !amount(rateOfAgency(f)).gt(0))
-    return `Acente bakiyesinin döviz kuru (${agency.name}) okunamadı. Tekrar deneyin.`;
 }
 
-/** As it is counted or charged at the desk, and in lira. */
-function sumOf({ _key_sis_doviz, tutar, yereltutar }: Values): string {
-  // An agency may owe in a currency that isn't taken at the desk.
-  const others = data.dovizKurList.find(one => sameKey(one._key, _key_sis_doviz))?.adi;
-  const name = textOf(currencyChoices(), _key_sis_doviz) ?? others;
-  const lira = `${showNumber(yereltutar, 2)} TL`;
-  return !name || name === 'TL' ? lira : `${showNumber(tutar, 2)} ${name} (${lira})`;
+/** As it is counted or charged at the desk, and in the main currency. */
+function sumOf(f: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
+  const name = textOf(currenciesOf(f), _key_sis_doviz);
+  const worth = inOwn(yereltutar);
+  return !name || name === data.anadovizadi ? worth : `${showNumber(tutar, 2)} ${name} (${worth})`;
 }
 
 const sumsOf = (f: Form): string[] =>
   movesOf(f)
     .filter(move => !amount(move.yereltutar).eq(0))
-    .map(move => `${move.aciklama || 'Ödeme'}: ${sumOf(move)}`);
+    .map(move => `${move.aciklama || 'Ödeme'}: ${sumOf(f, move)}`);
 
 const UNPAID =
   'Misafirin acentesi yok, acente bakiyesi tahsil edilmeden kapanacak. Misafir ödeyecekse önce folyo işleminde ödeme türünü "Ekstra" yapın.';
@@ -170,7 +189,7 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
       ['Acentenin alacağı', amount(extra).minus(amount(total))] as const,
       // What leaves the cash box is booked nowhere: the desk has to know.
       ['Para üstü', changeOf(f)] as const,
-    ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${showNumber(sum.toFixed(), 2)} TL`] : [])),
+    ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${inOwn(sum.toFixed())}`] : [])),
     ...(isUnpaid(f) ? ['', translate._(UNPAID)] : []),
   ].join('\n');
   return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
@@ -186,19 +205,25 @@ async function tellLate({ record }: Form, io: Io): Promise<void> {
   // What the check-out itself has posted is this user's.
   const late = charges?.filter(row => !known!.includes(row.fisno) && !isOwn(row));
   if (!late?.length) return;
-  const sums = late.map(row => `${row.fisno}: ${showNumber(row.yerelborc, 2)} TL`);
+  const sums = late.map(row => `${row.fisno}: ${inOwn(row.yerelborc)}`);
   const who = whose({ ...record, misafiradisoyadi: record.misafir });
   await io.ask('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
 }
 
 const paymentCard = design(
   ['"Tutar:"+tutar+doviz black 14 bold left 3', '"Kur:"+dovizkuru dövizkuru black 14 right 2'],
-  ['"Toplam (TL):"+yereltutar black 14 left 3', 'odemeplani black 14 right 2'],
+  ['"Toplam:"+yereltutar yerelpara black 14 left 3', 'odemeplani black 14 right 2'],
   ['aciklama black 14 left 5'],
 );
 
 const line = (name: string, title: string, kind: string, more = {}) =>
   field(`ote_cout.${name}`, title, kind, more);
+const box = line('_key_scf_kasa', 'Kasa', 'lookup', {
+  mandatory: true,
+  targetscreenid: 'scf3000',
+  targetresultkey: 'kasakartkodu',
+  infofields: ['adi'],
+});
 
 export const Ote1000Cout = defineForm({
   code: 'Ote1000Cout',
@@ -207,6 +232,7 @@ export const Ote1000Cout = defineForm({
   template: [
     // What it comes to is a value of the form: when others change it, the desk is asked again.
     page('Bakiye', [line('hesap', 'Hesap', 'text', { show: false })]),
+    page('Kasa', [box]),
     {
       pagename: 'Ödemeler',
       pagetype: 'Liste',
@@ -215,8 +241,9 @@ export const Ote1000Cout = defineForm({
         line('tutar', 'Tutar', 'numeric', { mandatory: true, precision: 2 }),
         line('_key_sis_doviz', 'Döviz', 'combo', { mandatory: true }),
         line('dovizkuru', 'Kur', 'numeric', { precision: 4 }),
-        line('yereltutar', 'Toplam TL', 'numeric', { mandatory: true, precision: 2 }),
+        line('yereltutar', 'Toplam', 'numeric', { mandatory: true, precision: 2 }),
         line('_key_scf_odeme_plani', 'Ödeme Planı', 'combo', { mandatory: true }),
+        box,
         line('aciklama', 'Açıklama', 'text'),
       ],
     },
@@ -231,11 +258,11 @@ export const Ote1000Cout = defineForm({
       balances,
       hesap: accountOf(balances),
       isUnsure: !owed,
-      rates: left?.rates,
       closes: left?.closes ? accountOf(left.owed) : undefined,
     };
   },
   parts: { bar: Open, Bakiye: Statement },
+  look: f => ({ 'tab:Kasa': { show: lacksBox(f) } }),
   buttons: [
     {
       key: 'kapat',
@@ -246,17 +273,6 @@ export const Ote1000Cout = defineForm({
   ],
   rules: [
     {
-      // What the agency owes in its own currency; asked again before the check-out when there was no answer.
-      on: ['open', 'press:kur'],
-      async run(f, io) {
-        const { name } = balances(f).agency;
-        if (amount(rateOfAgency(f)).gt(0)) return;
-        const day = await workingDay(f, io);
-        const rate = day && (await io.rate(currencyKey(name), day));
-        return rate ? { set: { $rates: { [name]: rate } } } : undefined;
-      },
-    },
-    {
       // Nothing is closed before the check-out: whoever gives it up, or leaves it to another desk, loses no money.
       on: 'press:kapat',
       async run(f, io) {
@@ -264,7 +280,7 @@ export const Ote1000Cout = defineForm({
         const text = [
           translate._('Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'),
           '',
-          `${translate._('Ekstra Bakiye')}: ${showNumber(extra, 2)} TL`,
+          `${translate._('Ekstra Bakiye')}: ${inOwn(extra)}`,
           `${translate._('Acente Bakiye')}: ${showNumber(agency.amount, 2)} ${agency.name}`,
         ].join('\n');
         const $closes = f.v.hesap;
@@ -274,7 +290,7 @@ export const Ote1000Cout = defineForm({
     },
   ],
   tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: paymentCard }],
-  checks: ['press:kur', mayLeave, agreed],
+  checks: [mayLeave, 'must', agreed],
   question: false,
   saveText: 'Check Out Yap',
   async after({ refused }, f, io) {
@@ -298,29 +314,43 @@ export const Ote1000Cout = defineForm({
   },
 });
 
-/** What is owed is owed in lira: until an amount is typed, another currency pays the same. */
+/** What is owed is owed in the main currency: until an amount is typed, another currency pays the same. */
 const worth = atRate('tutar', 'yereltutar', 'dovizkuru', 'yereltutar');
 
-const planChoices = (f: Form): [string, string][] => {
-  const offered: Values[] = Array.isArray(f.up?.record.plans) ? f.up.record.plans : [];
-  return offered.length ? offered.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`]) : plans;
-};
+/** Without a plan a payment is cash: nothing else says that it isn't in the box. */
+const CASH: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
 
-const currencyChoices = () => ['TL', 'USD', 'EUR'].map((name): [string, string] => [currencyKey(name), name]);
-const textOf = (choices: [string, string][], key: unknown) => choices.find(([one]) => sameKey(one, key))?.[1];
+function planChoices(f: Form): Choice[] {
+  const plans: Values[] | undefined = f.up?.record.plans;
+  return plans?.length ? plans.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`]) : [CASH];
+}
+
+/** What is taken at the desk beside the main currency. */
+const TAKEN = ['TL', 'TRY', 'USD', 'EUR'];
+const currencyChoices = (f: Form) =>
+  currenciesOf(f).filter(([, name], at) => at === 0 || TAKEN.includes(name));
+const textOf = (choices: Choice[], key: unknown) => choices.find(([one]) => sameKey(one, key))?.[1];
 
 /** A payment starts as what is still open. */
 export const Ote1000CoutOdeme = defineLineForm({
   code: 'Ote1000CoutOdeme',
   title: 'Ödeme',
   remember: ['_key_scf_odeme_plani'],
-  first({ up }) {
-    const open = up && openExtra(up.lines(PAYMENTS), balances(up).extra);
+  first(f) {
+    const open = f.up && openExtra(f.up.lines(PAYMENTS), balances(f.up).extra);
     const owed = open?.gt(0) ? open.toFixed(2) : undefined;
-    return { tutar: owed, yereltutar: owed, _key_sis_doviz: currencyKey('TL'), dovizkuru: '1' };
+    const plans = planChoices(f);
+    return {
+      tutar: owed,
+      yereltutar: owed,
+      ...homeCurrency(f),
+      _key_scf_odeme_plani: plans.includes(CASH) ? CASH[0] : undefined,
+      _key_scf_kasa: ownBox() || undefined,
+    };
   },
   look: f => ({
-    _key_sis_doviz: { choices: currencyChoices() },
+    _key_sis_doviz: { choices: currencyChoices(f) },
+    yereltutar: { title: `${translate._('Toplam')} ${data.anadovizadi}` },
     ...currencyLooks(f),
     _key_scf_odeme_plani: { choices: planChoices(f) },
   }),
@@ -332,7 +362,7 @@ export const Ote1000CoutOdeme = defineLineForm({
     ...body,
     tutar: amount(body.tutar).toFixed(2),
     yereltutar: amount(body.yereltutar).toFixed(2),
-    doviz: textOf(currencyChoices(), body._key_sis_doviz),
+    doviz: textOf(currencyChoices(f), body._key_sis_doviz),
     odemeplani: textOf(planChoices(f), body._key_scf_odeme_plani),
   }),
   checks: ['must', ({ v }) => (amount(v.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.')],

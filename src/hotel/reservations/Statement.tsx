@@ -1,5 +1,6 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -9,7 +10,8 @@ import { balances, changeOf, paidIn, remaining } from './checkOut';
 
 /** A sum is never broken. */
 const TOGETHER = '\u00a0';
-const money = (value: unknown, currency = 'TL') => `${showNumber(value, 2)}${TOGETHER}${currency}`;
+const money = (value: unknown, currency = data.anadovizadi) =>
+  `${showNumber(value, 2)}${TOGETHER}${currency}`;
 
 /** What is still open and what was paid, on every page: nobody who owes leaves unseen. */
 export function Open({ form }: { form: LiveForm }) {

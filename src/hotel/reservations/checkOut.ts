@@ -1,30 +1,16 @@
-import { appinfo } from '@/core/appinfo';
 import { data } from '@/core/data';
-import { keyText } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, Big, total } from '@/core/numbers';
-import { inMain } from '@/framework/form/rates';
 import type { Form, Values } from '@/framework/form/types';
-
-/** Keys of the currencies, for companies whose lists don't name them. */
-const currencies: Record<string, string> = { TL: '9223365439785136625', USD: '1835', EUR: '1837' };
-export const plans: [key: string, text: string][] = [
-  ['3829', '01 (KREDİ KARTI)'],
-  ['3835', '02 (MULTİNET)'],
-  ['3840', '03 (NAKIT)'],
-  ['3843', '04 (AÇIK HESAP)'],
-];
-
-export const currencyKey = (name: string): string =>
-  keyText(data.dovizKurList.find(row => row.adi === name)?._key) || currencies[name] || '';
 
 /** What a stay owes when it comes to the desk. */
 export interface Balances {
   /** By currency, what the guest has consumed; below 0 what he is owed. So with the agency. */
   extras: { name: string; amount: string }[];
-  /** In lira. */
+  /** In the main currency. */
   extra: string;
   agency: { name: string; amount: string };
-  /** Both together, in lira. */
+  /** Both together, in the main currency. */
   total: string;
 }
 
@@ -68,14 +54,14 @@ export function balancesOf(extras: unknown, totals: unknown, agency: unknown): B
   if (!Array.isArray(extras) || !Array.isArray(agency)) return undefined;
   const sum = Array.isArray(totals) ? totals[0] : undefined;
   if (sum?.ekstrabakiyesi === undefined || sum.acentabakiyesi === undefined) return undefined;
-  // Only one balance can be closed: what is open in several currencies is closed in lira.
+  // Only one balance can be closed: what is open in several currencies is closed in the main one.
   const [owed = agency[0], ...more] = agency.filter(row => !open(row).eq(0));
   return {
     extras: extras.map(row => ({ name: String(row.dovizadi ?? ''), amount: open(row).toFixed() })),
     extra: amount(sum.ekstrabakiyesi).toFixed(),
     agency: more.length
-      ? { name: 'TL', amount: amount(sum.acentabakiyesi).toFixed() }
-      : { name: owed?.dovizadi || 'TL', amount: open(owed).toFixed() },
+      ? { name: data.anadovizadi, amount: amount(sum.acentabakiyesi).toFixed() }
+      : { name: owed?.dovizadi || data.anadovizadi, amount: open(owed).toFixed() },
     total: amount(sum.ekstrabakiyesi).plus(amount(sum.acentabakiyesi)).toFixed(),
   };
 }
@@ -103,10 +89,10 @@ export function grown(all: Balances, before: Balances, now: Balances): Balances 
     })),
     extra,
     total,
-    // Only one balance can be closed: what is open in several currencies is closed in lira.
+    // Only one balance can be closed: what is open in several currencies is closed in the main one.
     agency: owing.every(({ name }) => name === first.name)
       ? { name: first.name, amount: grow(all.agency.amount, before.agency.amount, now.agency.amount) }
-      : { name: 'TL', amount: amount(total).minus(amount(extra)).toFixed() },
+      : { name: data.anadovizadi, amount: amount(total).minus(amount(extra)).toFixed() },
   };
 }
 
@@ -115,46 +101,60 @@ const movement = (values: Values): Values => ({
   _key: 0,
   _key_ote_rezervasyonkarti_misafir: 0,
   _key_scf_banka_odeme_plani: null,
-  _key_scf_kasa: appinfo.hotelCashBox,
   _key_scf_odeme_plani: null,
   ...values,
 });
 
+interface Closing {
+  /** The currency of the agency's balance. Where nobody knows its key, that is closed in the main one. */
+  agency: string;
+  /** The guest's own balance is closed, too. */
+  closed: boolean;
+  /** The cash box for what is closed. */
+  _key_scf_kasa: unknown;
+}
+
 /** All that a check-out books: the payments as they were entered, then what closes the rest of the two balances. */
 export function movementsOf(
   payments: Values[],
-  { agency, extra }: Balances,
-  { agencyRate, closed }: { agencyRate: string; closed: boolean },
+  { agency, extra, total }: Balances,
+  { agency: currency, closed, _key_scf_kasa }: Closing,
 ): Values[] {
   const rest = openExtra(payments, extra).toFixed();
+  // What an account owes in euros is worth what they were charged at.
+  const worth = amount(total).minus(amount(extra)).abs();
   const due = amount(agency.amount).abs();
-  const lira = { _key_sis_doviz: currencyKey('TL'), dovizkuru: '1.0000000000' };
+  const main = { _key_sis_doviz: keyText(data.anadovizkey), dovizkuru: '1.0000000000' };
+  const isForeign = hasKey(currency) && !sameKey(currency, data.anadovizkey) && due.gt(0);
   return [
-    ...payments.map(({ _key_scf_odeme_plani, _key_sis_doviz, aciklama, dovizkuru, tutar, yereltutar }) =>
+    ...payments.map(({ _key_scf_kasa, _key_scf_odeme_plani, _key_sis_doviz, aciklama, dovizkuru, ...sums }) =>
       movement({
+        _key_scf_kasa: keyOf(_key_scf_kasa),
         _key_scf_odeme_plani,
         _key_sis_doviz,
         aciklama: aciklama ?? '',
         dovizkuru,
         fisturu: PAID,
         odemeturu: 'E',
-        tutar,
-        yereltutar,
+        tutar: sums.tutar,
+        yereltutar: sums.yereltutar,
       }),
     ),
     movement({
+      _key_scf_kasa,
       _key_scf_odeme_plani: 0,
-      ...(agency.name === 'TL' ? lira : { _key_sis_doviz: currencyKey(agency.name), dovizkuru: agencyRate }),
+      ...(isForeign ? { _key_sis_doviz: currency, dovizkuru: worth.div(due).toFixed(10) } : main),
       aciklama: 'Acenta Bakiye Kapatma',
       fisturu: 'K',
       odemeturu: 'A',
-      tutar: due.toFixed(),
-      yereltutar: agency.name === 'TL' ? due.toFixed() : inMain(due, agencyRate),
+      tutar: (isForeign ? due : worth).toFixed(),
+      yereltutar: worth.toFixed(),
     }),
     ...(closed
       ? [
           movement({
-            ...lira,
+            ...main,
+            _key_scf_kasa,
             aciklama: 'Ekstra Bakiye Kapatma',
             fisturu: PAID,
             odemeturu: 'E',

@@ -20,6 +20,9 @@ import { ageOn, GUESTS, priceRequest, storedTotals, totalsOf } from './price';
 jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
 
 const there = company();
+beforeAll(async () => {
+  await there.session();
+});
 beforeEach(() => {
   there.well();
   there.reset();
@@ -248,22 +251,22 @@ test.each<[string, Values[], Values]>([
 });
 
 test("an agency's euros are booked as euros; the guest's balance only once it was closed", () => {
-  data.dovizKurList = [{ _key: 77, adi: 'EUR' }];
-  const owed = balancesOf(TL, TOTAL, EUR)!;
-  const paid = { tutar: '3', yereltutar: '123', dovizkuru: '41', _key_sis_doviz: '1835' };
-  const open = movementsOf([paid], owed, { agencyRate: '48.1', closed: false });
-  expect(open).toMatchObject([
-    { ...paid, fisturu: 'OTAH', odemeturu: 'E', _key_scf_kasa: '4142' },
+  const owed = balancesOf(TL, [{ ekstrabakiyesi: '150', acentabakiyesi: '481' }], EUR)!;
+  const paid = { tutar: '3', yereltutar: '123', dovizkuru: '41', _key_sis_doviz: '1835', _key_scf_kasa: '5' };
+  const closing = { agency: '77', closed: false, _key_scf_kasa: '6' };
+  expect(movementsOf([paid], owed, closing)).toMatchObject([
+    { ...paid, fisturu: 'OTAH', odemeturu: 'E' },
     {
       fisturu: 'K',
       odemeturu: 'A',
       tutar: '10',
-      yereltutar: '481.000',
-      dovizkuru: '48.1',
+      yereltutar: '481',
+      dovizkuru: '48.1000000000',
       _key_sis_doviz: '77',
+      _key_scf_kasa: '6',
     },
   ]);
-  const closed = movementsOf([], owed, { agencyRate: '48.1', closed: true });
+  const closed = movementsOf([], owed, { ...closing, closed: true });
   expect(closed.at(-1)).toMatchObject({
     aciklama: 'Ekstra Bakiye Kapatma',
     tutar: '150',
@@ -279,7 +282,7 @@ test.each([
 ])('the guest paid %s: the closing takes only the rest', (_, payments, rest) => {
   const owed = balancesOf(TL, TOTAL, TL)!;
   const lines = payments.map(yereltutar => ({ tutar: '1', yereltutar }));
-  const moves = movementsOf(lines, owed, { agencyRate: '1', closed: true });
+  const moves = movementsOf(lines, owed, { agency: '', closed: true, _key_scf_kasa: 0 });
   expect(moves.at(-1)).toMatchObject({ aciklama: 'Ekstra Bakiye Kapatma', tutar: rest, yereltutar: rest });
 });
 
@@ -582,7 +585,7 @@ test('an agency’s pounds are named, and worth what they were when they were cl
   await first.leave();
   const { io } = await saveInTest(Ote1000Cout.def, opened, { replies: replies(done()), rates: { 77: '50' } });
   const { kart } = io.calls.find(({ method }) => method === 'ote_cout_yap')!.args;
-  expect(kart.__hareketler[0]).toMatchObject({ tutar: '10', _key_sis_doviz: '77', yereltutar: '480.000' });
+  expect(kart.__hareketler[0]).toMatchObject({ tutar: '10', _key_sis_doviz: '77', yereltutar: '480' });
 });
 
 test('another desk checks a guest out in the same second: whoever has taken his money here hears of it', async () => {
@@ -615,8 +618,8 @@ test('another desk checks out a guest whose balances were closed here: the next 
 });
 
 test.each([
-  ['what the guest pays himself', 'E', ['Bar: 400,00', 'Spa: 60,00']],
-  ['what his agency pays', 'A', ['Bar: 500,00']],
+  ['what the guest pays himself', 'E', ['Bar: 400,00 ₺', 'Spa: 60,00 ₺']],
+  ['what his agency pays', 'A', ['Bar: 500,00 ₺']],
 ])('who moves %s to another folio reads what goes along', async (_, odemeturu, expected) => {
   const charge = { odemeturu: 'E', departmanadi: 'Bar', tarih: '2026-12-20' };
   const result = [

@@ -1,0 +1,77 @@
+import { data } from '@/core/data';
+import { keyText } from '@/core/keys';
+import { editLine } from '@/framework/form/formSteps';
+import { OpenForm } from '@/framework/form/open';
+import { OpenLine } from '@/framework/form/openLine';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { outside } from '@/framework/io';
+import { company } from '../../demo-server/testing.ts';
+import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
+
+/** The hotel of the company that is set up unlike the first: other keys, other settings, a desk with fewer rights. */
+const there = company('onburo', 2);
+const { find, send } = there;
+const box = (code: string) => keyText(find('scf_kasakart', 'kasakartkodu', code)._key);
+
+beforeEach(async () => {
+  there.reset();
+  Object.assign(data, await there.session());
+});
+
+/** A guest who owes 880 lira at the desk, and another 500 on his agency's account. */
+async function checkOut() {
+  const io = { ...testIo({ server: send }), session: outside.session };
+  const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
+  await open.load();
+  const form = open.form!;
+  return {
+    open,
+    form,
+    /** Enters a payment as it is proposed, with these changes; answers what is still to be filled. */
+    async pays(edits: Values = {}): Promise<string> {
+      let problem = '';
+      io.open = (_, opening: any) =>
+        new Promise(done => {
+          const payment = new OpenLine(Ote1000CoutOdeme.line, opening, io, done);
+          for (const [name, value] of Object.entries(edits)) payment.form.choose(name, value);
+          void payment.accept().then(() => {
+            problem = payment.problem.get();
+            if (problem) done(undefined);
+          });
+        });
+      await editLine(io, form, 'm_odemeler');
+      return problem;
+    },
+    async leaves(): Promise<Values[]> {
+      await open.save();
+      return io.calls.find(({ method }) => method === 'ote_cout_yap')?.args.kart.__hareketler;
+    },
+  };
+}
+
+test('a guest pays in the company’s own money, into the box of whoever takes it; without any plans that is cash', async () => {
+  const { pays, leaves } = await checkOut();
+  expect(await pays()).toBe('');
+  const [paid, agency] = await leaves();
+  const lira = keyText(data.anadovizkey);
+  const own = { _key_scf_kasa: box('K02'), _key_sis_doviz: lira };
+  expect(paid).toMatchObject({ ...own, _key_scf_odeme_plani: '0', tutar: '880.00', yereltutar: '880.00' });
+  expect(agency).toMatchObject({ ...own, tutar: '500', yereltutar: '500' });
+});
+
+test('who has no cash box of his own says into which one the money goes, also what is closed without a payment', async () => {
+  data.ontanimli__key_scf_kasakart = 0;
+  const paying = await checkOut();
+  expect(await paying.pays()).toBe('Kasa alanlarını doldurunuz!');
+  await paying.open.leave();
+
+  const { open, form, leaves } = await checkOut();
+  form.fire('press:kapat');
+  await form.settle();
+  expect(await leaves()).toBeUndefined();
+  expect(open.problem.get()).toBe('Kasa alanlarını doldurunuz!');
+  form.choose('_key_scf_kasa', box('K01'));
+  expect((await leaves()).map(move => move._key_scf_kasa)).toEqual([box('K01'), box('K01')]);
+});
