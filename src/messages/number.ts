@@ -6,16 +6,19 @@ export interface Recipient {
   cepTelTeknisyen?: string;
 }
 
-/** Digits with the country in front, however the number was written: "0532 …", "+90 532 …", "0090…". */
+/** Digits with the country in front, however the number was written: "0532 …", "+90 532 …", "0090…", "+49 170 …". */
 export function smsNumber(written: string | undefined): string {
-  const digits = (written ?? '').replace(/\D/g, '');
-  return `90${digits.replace(/^0*(90)?0*/, '')}`;
+  const text = (written ?? '').replace(/[^\d+]/g, '');
+  const [, abroad] = /^(?:\+|00)(?!0*90)([1-9]\d+)$/.exec(text) ?? [];
+  return abroad ?? `90${text.replace(/\D/g, '').replace(/^0*(90)?0*/, '')}`;
 }
 
 /** A number of another country stays as it was typed. */
 export function typedNumber(text: string): string {
   const digits = text.replace(/\D/g, '');
-  return digits.length > 10 && !/^(0090|0[^0]|90)/.test(digits) ? digits : smsNumber(digits);
+  // Without its country, a mobile number of ours begins with 5.
+  const isOurs = /^(0090|0[^0]|90|5\d{9}$|\d{0,9}$)/.test(digits);
+  return isOurs ? smsNumber(digits) : digits;
 }
 
 export const numberFor = ({ kime, cepTelNo, cepTelMusteri, cepTelTeknisyen }: Recipient): string =>
