@@ -1,6 +1,6 @@
 import { dateOf } from '@/core/days';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount, Big, total as sumOf } from '@/core/numbers';
 import { isSame } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import { contractKey } from './contracts';
@@ -72,22 +72,21 @@ export function ageOn(birth: unknown, day: unknown): number | undefined {
 const less = (total: Big, percent: unknown) => total.minus(total.times(amount(percent)).div(100));
 const more = (total: Big, percent: unknown) => total.plus(total.times(amount(percent)).div(100));
 
-/** All nights together, and what the reservation's own discounts leave of it. Each night counts in whole units. */
+const cents = (value: Big) => value.round(2, Big.roundHalfUp).toFixed();
+
+/** All nights together, and what the reservation's own discounts leave of it. */
 export function totalsOf(nights: Values[], v: Values): Values {
-  const total = nights.reduce<Big>(
-    (sum, night) => sum.plus(amount(night.netodafiyati).round(0, Big.roundDown)),
-    new Big(0),
-  );
+  const total = sumOf(nights, 'netodafiyati');
   const net = [v.altindirim1, v.altindirim3, v.altindirim4].reduce<Big>(
     less,
     total.minus(amount(v.altindirim2doviztutar)),
   );
   const rate = amount(v.dovizkuru);
   return {
-    hesaplananToplam: total.toFixed(),
-    hesaplananToplamDoviz: total.times(rate).toFixed(),
-    toplamodafiyatiyerel: net.toFixed(),
-    toplamodafiyatidvz: net.times(rate).toFixed(),
+    hesaplananToplam: cents(total),
+    hesaplananToplamDoviz: cents(total.times(rate)),
+    toplamodafiyatiyerel: cents(net),
+    toplamodafiyatidvz: cents(net.times(rate)),
   };
 }
 

@@ -69,13 +69,13 @@ test.each([
 
 const discounts = { dovizkuru: '2', altindirim1: '10', altindirim3: '0', altindirim4: '20' };
 
-test('each night counts in whole units; the discounts follow one another', () => {
+test('all nights count to the cent; the discounts follow one another', () => {
   const nights = [{ netodafiyati: '100.9' }, { netodafiyati: '200.2' }];
   expect(totalsOf(nights, { ...discounts, altindirim2doviztutar: '50' })).toEqual({
-    hesaplananToplam: '300',
-    hesaplananToplamDoviz: '600',
-    toplamodafiyatiyerel: '180',
-    toplamodafiyatidvz: '360',
+    hesaplananToplam: '301.1',
+    hesaplananToplamDoviz: '602.2',
+    toplamodafiyatiyerel: '180.79',
+    toplamodafiyatidvz: '361.58',
   });
   const stored = { ...discounts, altindirim2doviztutar: '50', toplamodafiyatiyerel: '180' };
   expect(storedTotals(stored)).toEqual({ hesaplananToplam: '303.6', hesaplananToplamDoviz: '607.2' });
@@ -189,7 +189,7 @@ async function bothChange(theirs: Values, mine: Values): Promise<[total: number,
 }
 
 test.each<[string, Values, Values, number, string[]]>([
-  ['a child comes along', { ucretlicocuksayisi: '2' }, { geceleme: '6' }, 744, []],
+  ['a child comes along', { ucretlicocuksayisi: '2' }, { geceleme: '6' }, 748.8, []],
   ['they get a discount', { altindirim1: '10' }, { geceleme: '6' }, 421.2, []],
   [
     'they get another discount',
@@ -207,7 +207,7 @@ test('another desk agrees on a price for one more child: it stays when only a no
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
   const open = new OpenForm(Ote1001.def, { mod: 'Modify', data }, testIo({ server: there.send }), () => {});
   await open.load();
-  const kart = { _key: { rezno: '10028' }, ucretlicocuksayisi: '2', toplamodafiyatiyerel: '400' };
+  const kart = { _key: data._key, ucretlicocuksayisi: '2', toplamodafiyatiyerel: '400' };
   expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
   open.form!.choose('cinnotu', 'Geç gelir');
   await open.save();
@@ -222,7 +222,7 @@ test("a room's price in dollars doesn't become one in euros because another desk
   await open.load();
   open.form!.choose('odafiyati', '120');
   const euro = there.find('sis_doviz', 'adi', 'EUR');
-  const kart = { _key: { rezno: '10028' }, _key_sis_doviz: euro._key, dovizkuru: '48', odafiyati: '3' };
+  const kart = { _key: data._key, _key_sis_doviz: euro._key, dovizkuru: '48', odafiyati: '3' };
   expect(there.colleague('ote_rezervasyonkarti_guncelle', { kart }, 'onburo').state).toBe('done');
   await open.save();
   expect([Number(stay().odafiyati), stay()._key_sis_doviz.adi]).toEqual([120, 'USD']);
