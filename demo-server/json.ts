@@ -23,6 +23,6 @@ export const writeJson = (value: unknown, as?: (name: string, value: unknown) =>
 export function keyOf(value: any): bigint {
   if (typeof value === 'bigint') return value;
   if (Array.isArray(value)) return value.length === 1 ? keyOf(value[0]) : 0n;
-  if (value && typeof value === 'object') return keyOf(value._key ?? value.rezno);
+  if (value && typeof value === 'object') return keyOf(value._key);
   return /^\d+$/.test(String(value ?? '').trim()) ? BigInt(value) : 0n;
 }

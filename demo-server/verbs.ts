@@ -207,8 +207,7 @@ export function createCore(areas: Area[]) {
   const wanted = (table: string, args: Row, { db }: Ctx): Row => {
     const key = args.key ?? args._key ?? args.params?._key;
     const rows = db.table(table);
-    // The desk knows a reservation by its number as well.
-    const row = db.find(key) ?? rows.find(one => one.rezno && keyOf(one.rezno) === keyOf(key));
+    const row = db.find(key);
     // A table without rows of its own speaks of another one's lines, as `scf_carikart_adresleri` does.
     if (!row || (rows.length && !rows.includes(row))) throw fail('Kayıt bulunamadı.');
     return row;

@@ -50,7 +50,7 @@ async function others(f: Form, io: Io, name: string): Promise<boolean> {
 }
 const isChecked = (f: Form, parameter: string) => Number(f.par(parameter)) === 2;
 
-/** Two desks are given the same number: whoever saves later gets the next one. By its number a reservation is changed. */
+/** Two desks are given the same number: whoever saves later gets the next one. */
 const ownNumber: Rule = {
   on: 'press:rezno',
   async run(f, io) {
@@ -248,7 +248,6 @@ export const Ote1001 = defineForm({
       ...Object.fromEntries(counts.map(name => [name, all[name] ?? 0])),
       _key_ote_acenta_kontrat: contractKey({ ...f.record, ...f.v }),
       tarihGuncelle: guestsFollow(f),
-      ...(isStored(f) && { _key: { rezno: f.record.rezno } }),
     };
   },
 });

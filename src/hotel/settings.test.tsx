@@ -1,27 +1,34 @@
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
+import { webservice } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { testIo } from '@/framework/form/testing';
+import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
 import { company } from '../../demo-server/testing.ts';
 import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
+import { Ote1001 } from './reservations/Ote1001';
 
 /** The hotel of the company that is set up unlike the first: other keys, other settings, a desk with fewer rights. */
 const there = company('onburo', 2);
-const { find, send } = there;
+const { find, send, result } = there;
 const box = (code: string) => keyText(find('scf_kasakart', 'kasakartkodu', code)._key);
+const dollar = keyText(find('sis_doviz', 'adi', 'USD')._key);
 
 beforeEach(async () => {
   there.reset();
   Object.assign(data, await there.session());
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => send(method, args) as any);
 });
+const _set = (name: string, value: unknown) => {
+  data.parameters[`2.${name}`] = value;
+};
 
 /** A guest who owes 880 lira at the desk, and another 500 on his agency's account. */
 async function checkOut() {
-  const io = { ...testIo({ server: send }), session: outside.session };
+  const io = { ...testIo({ server: send, rates: { [dollar]: '41.5409' } }), session: outside.session };
   const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
   await open.load();
@@ -55,8 +62,7 @@ test('a guest pays in the company’s own money, into the box of whoever takes i
   const { pays, leaves } = await checkOut();
   expect(await pays()).toBe('');
   const [paid, agency] = await leaves();
-  const lira = keyText(data.anadovizkey);
-  const own = { _key_scf_kasa: box('K02'), _key_sis_doviz: lira };
+  const own = { _key_scf_kasa: box('K02'), _key_sis_doviz: keyText(data.anadovizkey) };
   expect(paid).toMatchObject({ ...own, _key_scf_odeme_plani: '0', tutar: '880.00', yereltutar: '880.00' });
   expect(agency).toMatchObject({ ...own, tutar: '500', yereltutar: '500' });
 });
@@ -74,4 +80,13 @@ test('who has no cash box of his own says into which one the money goes, also wh
   expect(open.problem.get()).toBe('Kasa alanlarını doldurunuz!');
   form.choose('_key_scf_kasa', box('K01'));
   expect((await leaves()).map(move => move._key_scf_kasa)).toEqual([box('K01'), box('K01')]);
+});
+
+test('of two bookings with one number the one that was opened is changed', async () => {
+  const { _key: first, ...booking } = find('ote_rezervasyonkarti', 'rezno', '10023');
+  const { reply }: any = send('ote_rezervasyonkarti_ekle', { kart: { ...booking, _key_ote_oda: 0 } });
+  const opened = { mod: 'Modify', data: { ...booking, _key: reply.key } };
+  await saveInTest(Ote1001.def, opened, { server: send }, { coutnotu: 'Taksi 07:00' });
+  const notes = [first, reply.key].map(key => result('ote_rezervasyonkarti_getir', { key }).coutnotu);
+  expect(notes).toEqual([booking.coutnotu, 'Taksi 07:00']);
 });
