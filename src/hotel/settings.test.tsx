@@ -8,6 +8,7 @@ import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
 import { company } from '../../demo-server/testing.ts';
+import { remaining } from './reservations/checkOut';
 import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
 import { Ote1001 } from './reservations/Ote1001';
 
@@ -80,6 +81,22 @@ test('who has no cash box of his own says into which one the money goes, also wh
   expect(open.problem.get()).toBe('Kasa alanlarını doldurunuz!');
   form.choose('_key_scf_kasa', box('K01'));
   expect((await leaves()).map(move => move._key_scf_kasa)).toEqual([box('K01'), box('K01')]);
+});
+
+test('what a guest was charged in dollars he pays in the same dollars, whatever they are worth by now', async () => {
+  const { _key, gelistarihi: tarih } = find('ote_rezervasyonkarti', 'rezno', '10003');
+  const charge = { turu: 'F', odemeturu: 'E', fisno: 'GEC-1', tarih, _key_ote_rezervasyonkarti: _key };
+  const dollars = { _key_sis_doviz: dollar, borc: '37.45', dovizkuru: '40.8', yereltutar: '1527.96' };
+  there.colleague('ote_folyoislem_ekle', { kart: { ...charge, ...dollars } }, 'demo');
+  const { form, pays } = await checkOut();
+  await pays({ tutar: '880' });
+  await pays({ _key_sis_doviz: dollar });
+  expect(form.lines('m_odemeler').map(paid => [paid.tutar, paid.doviz])).toEqual([
+    ['880.00', 'TRY'],
+    ['37.45', 'USD'],
+  ]);
+  // The agency's.
+  expect(remaining(form).toFixed()).toBe('500');
 });
 
 test('of two bookings with one number the one that was opened is changed', async () => {

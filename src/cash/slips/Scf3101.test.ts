@@ -339,6 +339,19 @@ test.each<[string, Steps, string | undefined]>([
   expect([form.v.borc, form.v.alacak]).toEqual([expected, expected]);
 });
 
+test('what a guest was charged in dollars he pays in the same dollars, whatever they are worth by now', async () => {
+  data.dovizKurList = [{ _key: DOLLAR, adi: 'USD' }];
+  const charged = { dovizadi: 'USD', alt_borc: '37.45', alt_alacak: '0', alt_yerelbakiye: '1527.97' };
+  const replies = {
+    ...around.replies,
+    ote_rezervasyonkarti_getir: { m_misafirler: [] },
+    ote_rezervasyonkarti_bakiye_ozet: [charged],
+  };
+  const { does, form } = await slow('OTAH', { server: undefined, replies }, { data: { _key: 12 } });
+  await does(usd, rate);
+  expect(form.v.borc).toBe('37.45');
+});
+
 test('a guest pays in dollars after midnight: the hotel’s day comes late, and its rate with it', async () => {
   let comes: (day: string) => void = () => {};
   const replies = {

@@ -29,7 +29,7 @@ import {
   salesPerson,
   startSalesPerson,
 } from '@/framework/form/vouchers';
-import { balanceOf } from '@/framework/records/stay';
+import { atRoomRate, balanceOf, owedOn, readAccount } from '@/framework/records/stay';
 import { fromNet, fromTotal } from './expense';
 import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
 
@@ -90,7 +90,9 @@ const owed: Tie = {
     const rate = amount(f.v.dovizkuru);
     // Whoever owes a few kuruş can't check out; whoever has paid them too much can.
     const round = isBack ? Big.roundDown : Big.roundUp;
-    const rest = rate.gt(0) ? due.div(rate).round(decimals(f), round).toFixed(decimals(f)) : null;
+    // Of a rate that follows from an amount the last places are noise.
+    const exact = rate.gt(0) && due.div(rate).round(6);
+    const rest = exact ? exact.round(decimals(f), round).toFixed(decimals(f)) : null;
     return { borc: rest, alacak: rest };
   },
 };
@@ -104,6 +106,9 @@ const taxed: Tie = {
   follow: (f, [last]) => (last ? (last === 'alacak' ? fromTotal : fromNet)(f.v, decimals(f)) : undefined),
 };
 
+/** What the guests of a new slip owed when it was opened. */
+const accounts = new WeakMap<Form, ReturnType<typeof readAccount>>();
+
 /** The guests of a reservation and, for a new slip, what they owe. */
 const stay: Rule = {
   on: 'open',
@@ -111,13 +116,14 @@ const stay: Rule = {
     if (!isStay(f)) return;
     const key = keyOf(f.mode === 'New' ? f.row : f.record._key_ote_rezervasyonkarti);
     if (!hasKey(key)) return;
+    if (f.mode === 'New') accounts.set(f, readAccount(key, io.call));
     const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key }));
     const $guests = (booking?.m_misafirler ?? []).map((one: Values) => [
       one._key,
       `${one.adi} ${one.soyadi}`,
     ]);
     return {
-      set: { $guests, ...(f.mode === 'New' && { $balance: await balanceOf(key, io.call) }) },
+      set: { $guests, ...(f.mode === 'New' && { $balance: owedOn(await accounts.get(f)) }) },
     };
   },
 };
@@ -211,7 +217,7 @@ export const Scf3101 = defineForm({
   ties: [withAccount('borc'), withAccount('alacak'), owed, taxed],
   whole: [SLIP_RATE, REPORTING_RATE],
   rules: [
-    headRate('_key_sis_doviz', 'dovizkuru'),
+    atRoomRate(headRate('_key_sis_doviz', 'dovizkuru'), f => accounts.get(f)),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     accountRate({ dated: true }),
     {

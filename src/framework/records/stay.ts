@@ -1,8 +1,10 @@
+import { data } from '@/core/data';
 import { showDay } from '@/core/days';
-import { hasKey, keyOf, type Row } from '@/core/keys';
-import { total } from '@/core/numbers';
+import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
+import { amount, type Big, over, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type CallOptions, resultOf } from '@/core/webservice';
+import type { Form, Maybe, Rule } from '../form/types';
 import type { Io } from '../io';
 
 /** Who lives there, where and until when: whoever posts sees that it is the right folio. */
@@ -32,20 +34,52 @@ export async function hasLeft(key: unknown, call: Call): Promise<boolean | undef
 export const closedAccount = async (key: unknown, call: Call): Promise<string> =>
   hasKey(key) && (await hasLeft(key, call)) ? translate._('Misafir ayrılmış, hesabı kapanmış.') : '';
 
-/**
- * What a guest ("E") or his agency ("A") still owes, in the main currency; below 0 what was paid too much. One that can't be
- * read isn't a balance of 0.
- */
-export async function balanceOf(
-  key: unknown,
+/** What a guest ("E") or his agency ("A") owes, by currency. One that can't be read isn't a balance of 0. */
+export async function readAccount(
+  _key: unknown,
   call: Call,
   options?: CallOptions,
   odemeturu: 'E' | 'A' = 'E',
-): Promise<string | undefined> {
-  const params = { tableWhere: [], _key: key, odemeturu };
-  const rows = resultOf(await call('ote_rezervasyonkarti_bakiye_ozet', { params }, options));
-  return Array.isArray(rows) ? total(rows, 'alt_yerelbakiye').toFixed() : undefined;
+): Promise<Row[] | undefined> {
+  const params = { tableWhere: [], _key, odemeturu };
+  const rows = resultOf<Row[]>(await call('ote_rezervasyonkarti_bakiye_ozet', { params }, options));
+  return Array.isArray(rows) ? rows : undefined;
 }
+
+/** The same in the main currency; below 0 what was paid too much. */
+export const owedOn = (account: Row[] | undefined): string | undefined =>
+  account && total(account, 'alt_yerelbakiye').toFixed();
+export const balanceOf = async (...asked: Parameters<typeof readAccount>) =>
+  owedOn(await readAccount(...asked));
+
+/** A balance that was partly settled at other rates may say nothing of any. */
+const isNear = (rate: Big, today: string | undefined) =>
+  !today || rate.div(amount(today)).minus(1).abs().lt(0.1);
+
+/**
+ * A room's account has one rate: what a guest was charged in dollars he pays in the same dollars, whatever they are worth by
+ * now. `rule` fetches a rate; `accountOf` answers nothing for money that isn't a room's.
+ */
+export const atRoomRate = (
+  rule: Rule,
+  accountOf: (f: Form) => Maybe<Row[] | Promise<Row[] | undefined>>,
+  nameOf = (_: Form, currency: unknown): unknown =>
+    data.dovizKurList.find(one => sameKey(one._key, currency))?.adi,
+): Rule => ({
+  ...rule,
+  run(f, io, change) {
+    const account = accountOf(f);
+    if (!account) return rule.run(f, io, change);
+    const rate: Io['rate'] = async (currency, day) => {
+      const [today, rows] = await Promise.all([io.rate(currency, day, 'ote.folyoislem.dovizkuru'), account]);
+      const { alt_yerelbakiye, alt_borc, alt_alacak } =
+        rows?.find(one => one.dovizadi === nameOf(f, keyOf(currency))) ?? {};
+      const own = over(amount(alt_yerelbakiye), amount(alt_borc).minus(amount(alt_alacak)));
+      return own.gt(0) && isNear(own, today) ? own.toFixed(10) : today;
+    };
+    return rule.run(f, { ...io, rate }, change);
+  },
+});
 
 /** The minibar or a meal is often entered while its guest pays at the desk: nobody would collect it any more. */
 export async function mayCharge(charged: unknown, { call, ask }: Pick<Io, 'call' | 'ask'>): Promise<boolean> {

@@ -13,7 +13,7 @@ import { atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, page } from '@/framework/form/template';
 import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { hasLeft } from '@/framework/records/stay';
+import { atRoomRate, hasLeft } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
 import { currencyLooks, homeCurrency, inOwn } from '../folio/money';
 import {
@@ -57,7 +57,7 @@ async function readBalances(key: unknown, send: Call): Promise<Outcome> {
   if (missing) return missing;
   const [extras, totals, agency] = answers.map(resultOf);
   const owed = balancesOf(extras, totals, agency);
-  return owed ? done(owed) : refused(UNREAD);
+  return owed ? done({ owed, account: extras }) : refused(UNREAD);
 }
 
 /** What was charged to the room; undefined where the user may not see that. */
@@ -85,7 +85,7 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
   ]);
   const missing = missingOf(answers);
   if (missing) return missing;
-  const [stay, plans, currencies, owed] = answers.map(resultOf) as Values[];
+  const [stay, plans, currencies, balances] = answers.map(resultOf) as Values[];
   if (!stay) return refused(UNREAD);
   if (stay.durum === 'A') return refused((await leavings.get(key)) ? `${LEFT} ${UNBOOKED}` : LEFT);
   return done({
@@ -95,7 +95,8 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
     misafir: (stay.m_misafirler ?? []).map((one: Values) => `${one.adi} ${one.soyadi}`).join(', '),
     coutnotu: stay.coutnotu,
     agency: stay._key_ote_acenta,
-    shown: owed,
+    shown: balances!.owed,
+    account: balances!.account,
     charges,
     plans,
     currencies,
@@ -339,12 +340,11 @@ export const Ote1000CoutOdeme = defineLineForm({
   first(f) {
     const open = f.up && openExtra(f.up.lines(PAYMENTS), balances(f.up).extra);
     const owed = open?.gt(0) ? open.toFixed(2) : undefined;
-    const plans = planChoices(f);
     return {
       tutar: owed,
       yereltutar: owed,
       ...homeCurrency(f),
-      _key_scf_odeme_plani: plans.includes(CASH) ? CASH[0] : undefined,
+      ...(planChoices(f)[0] === CASH && { _key_scf_odeme_plani: CASH[0] }),
       _key_scf_kasa: ownBox() || undefined,
     };
   },
@@ -356,7 +356,13 @@ export const Ote1000CoutOdeme = defineLineForm({
   }),
   ties: [worth],
   whole: [SLIP_RATE],
-  rules: [rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay })],
+  rules: [
+    atRoomRate(
+      rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
+      f => f.up?.record.account,
+      (f, currency) => textOf(currenciesOf(f), currency),
+    ),
+  ],
   // What is paid is what is shown; for the card, the choices are the company's, not the template's.
   send: (body, f) => ({
     ...body,
