@@ -7,10 +7,13 @@ import { OpenLine } from '@/framework/form/openLine';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
+import { openList } from '../../demo-server/opened.ts';
 import { company } from '../../demo-server/testing.ts';
+import { Ote9000 } from './definitions/rooms';
 import { remaining } from './reservations/checkOut';
 import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
 import { Ote1001 } from './reservations/Ote1001';
+import { roomsFor } from './reservations/roomChange';
 
 /** The hotel of the company that is set up unlike the first: other keys, other settings, a desk with fewer rights. */
 const there = company('onburo', 2);
@@ -23,7 +26,7 @@ beforeEach(async () => {
   Object.assign(data, await there.session());
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => send(method, args) as any);
 });
-const _set = (name: string, value: unknown) => {
+const set = (name: string, value: unknown) => {
   data.parameters[`2.${name}`] = value;
 };
 
@@ -107,3 +110,19 @@ test('of two bookings with one number the one that was opened is changed', async
   const notes = [first, reply.key].map(key => result('ote_rezervasyonkarti_getir', { key }).coutnotu);
   expect(notes).toEqual([booking.coutnotu, 'Taksi 07:00']);
 });
+
+test.each([
+  [1, true],
+  [2, true],
+  [3, false],
+])(
+  'with room types checked as %i a guest is offered those of others, behind his own: %s',
+  async (value, offers) => {
+    set('ote.rezkart.odatipikontrol', value);
+    const guest = find('ote_rezervasyonkarti', 'odatipi', 'DLX');
+    const [list] = await openList('Ote9000', Ote9000.def, roomsFor(guest));
+    const types = list!.state.rows.map(room => room.odatipi);
+    const own = types.filter(type => type === 'DLX');
+    expect([types.slice(0, own.length), types.length > own.length]).toEqual([own, offers]);
+  },
+);

@@ -467,7 +467,7 @@ export class ListModel {
   };
 
   private async meant(): Promise<Row[]> {
-    const condition = !this.query.scanned && this.body.meant?.(this.state.search.trim());
+    const condition = !this.query.scanned && this.body.meant?.(this.state.search.trim(), this.state.c);
     const request = condition && this.query.request(false, { filters: [condition] });
     return (request && rowsOf(await this.service.page(this.body.method, request, PAGE, 0))) || [];
   }

@@ -279,7 +279,7 @@ export interface ListBody<R extends Row = Row, L = any> {
   /** Instead of "any of these fields contains the text". */
   searchBy?(text: string, of: { fields: string[]; types: FieldTypeMap }, c: Ctx<L>): Part;
   /** Rows that a text means first of all: they are found too, wherever they stand, and come before all others. */
-  meant?(text: string): Cond | undefined;
+  meant?(text: string, c: Ctx<L>): Cond | undefined;
   /** What a scanned code restricts the list to; a text says why nothing was found. */
   scan?: {
     modes?: string[];

@@ -18,6 +18,9 @@ export const Ote9000 = defineList({
   method: 'ote_oda_listele',
   rights: readOnly('ote9000'),
   search: ['odano'],
+  // Who moves first looks for a room like his own.
+  meant: (text, { opening: { parameters } }) =>
+    !text && parameters?.odatipi ? ['odatipi', '=', parameters.odatipi] : undefined,
   options: [
     {
       key: 'bosdolu',

@@ -6,13 +6,26 @@ import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { outside } from '@/framework/io';
 import { launch } from '@/framework/list/open';
-import type { Action, Ctx, Row } from '@/framework/list/types';
+import type { Action, Ctx, Params, Row } from '@/framework/list/types';
 import { ask, warn } from '@/ui/dialogs/dialogs';
 import { openedAs, whose } from './states';
 
 /** Guests who are expected or live here; nobody else has a room to change. */
 const MOVABLE = ['R', 'K', 'B'];
 const CLEAN = 'T';
+
+/** Which rooms a guest may move to. Rooms of other types come behind those of his own, where the hotel gives them out at all. */
+export function roomsFor({ odatipi, durum }: Row): Params {
+  const isOpen = [1, 2].includes(Number(parameter('ote.rezkart.odatipikontrol')));
+  const own = { field: 'odatipi', operator: '=', value: odatipi };
+  // Whoever is here tonight needs a room that is free tonight.
+  const free = { field: 'bosdolu', operator: '=', value: 'B' };
+  return {
+    isLookup: true,
+    parameters: { odatipi },
+    listFilter: [...(isOpen ? [] : [own]), ...(durum === 'K' ? [free] : [])],
+  };
+}
 
 async function agreesTo(room: Row): Promise<boolean> {
   if (room.odadurum === CLEAN) return true;
@@ -53,15 +66,7 @@ async function changeRoom(c: Ctx, guest?: Row): Promise<void> {
   if (!MOVABLE.includes(card.durum))
     return infoPanel.updatePanel('Bu rezervasyonun odası değiştirilemez.', 'Warning');
   const living = card.durum === 'K';
-  const room = await navigation.open<Row>('Ote9000', {
-    screenName: 'Ote9000',
-    isLookup: true,
-    listFilter: [
-      { field: 'odatipi', operator: '=', value: card.odatipi },
-      // Whoever is here tonight needs a room that is free tonight.
-      ...(living ? [{ field: 'bosdolu', operator: '=', value: 'B' }] : []),
-    ],
-  });
+  const room = await navigation.open<Row>('Ote9000', { screenName: 'Ote9000', ...roomsFor(card) });
   if (!room || !(await agreesTo(room))) return;
   const programtarihi = (await hotelDay(outside.call)) || undefined;
   const kart = {
