@@ -211,6 +211,7 @@ const second: Company = {
     satis: /^gen\.scf\.scf[23]000|^gen\.sis\.sis1250\.06|^scf\.scf2100\.1[45]/,
     muhasebe: /^gen\.scf\.scf1100\.03/,
     onburo: /^ote\.ote3100|^scf_odeme_plani_/,
+    kat: /^ote\.ote3200\.02|^ote_(toplu_)?arizaformu_ekle$/,
     teknisyen: /^sis_kullanici_listele$|^shy\.shy1000\.06|^gts\.gts1000\.18|^gts\.gts2000/,
     uretim: /^ure\.ure3000\.0[2-4]/,
   },

@@ -1,3 +1,4 @@
+import { fireEvent, render, screen, waitFor } from '@testing-library/react-native';
 import { data } from '@/core/data';
 import { keyText } from '@/core/keys';
 import { webservice } from '@/core/webservice';
@@ -7,10 +8,17 @@ import { OpenLine } from '@/framework/form/openLine';
 import { saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
+import { accessTo } from '@/framework/list/open';
+import { can } from '@/framework/list/rights';
+import type { RecordForm } from '@/framework/list/types';
+import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../../demo-server/opened.ts';
 import { company } from '../../demo-server/testing.ts';
+import { Ote1050Detay } from './board/Ote1050Detay';
+import type { Room } from './board/rooms';
 import { Ote9000 } from './definitions/rooms';
 import { remaining } from './reservations/checkOut';
+import { Ote1000 } from './reservations/Ote1000';
 import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
 import { Ote1001 } from './reservations/Ote1001';
 import { roomsFor } from './reservations/roomChange';
@@ -126,3 +134,29 @@ test.each([
     expect([types.slice(0, own.length), types.length > own.length]).toEqual([own, offers]);
   },
 );
+
+const allow = (right: string, isAllowed: boolean) => {
+  data.firmaYetkiListesi[`2.${right}`] = isAllowed;
+};
+
+test('who may not change the guests of a booking reads which right he lacks', () => {
+  const booking = find('ote_rezervasyonkarti', 'rezno', '10023');
+  const record = (Ote1000.def.record as (row: Values) => RecordForm)(booking);
+  const reads = () => accessTo(booking, record, can).messages.join();
+  expect(reads()).toContain('ote.ote3100.00');
+  allow('ote.ote3100.00', true);
+  expect(reads()).toBe('');
+});
+
+test.each([false, true])('a maid with the right to fault forms is offered one: %s', async isAllowed => {
+  allow('ote.ote9000.03', true);
+  allow('ote.ote3200.02', isAllowed);
+  await render(
+    <DialogHost>
+      <Ote1050Detay componentId="room" item={find('ote_oda', 'odano', '101') as Room} />
+    </DialogHost>,
+  );
+  await fireEvent.press(screen.getByRole('button', { name: 'Arızalı' }));
+  await waitFor(() => expect(find('ote_oda', 'odano', '101').odadurum).toBe('A'));
+  expect(!!screen.queryByText('Arıza-bakım formu açılsın mı ?')).toBe(isAllowed);
+});

@@ -60,7 +60,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
       sending.current = false;
       return;
     }
-    if (odadurum === 'A') void offerFault();
+    if (odadurum === 'A' && zxcommon.getAuth('ote.ote3200.02')) void offerFault();
     const kart = { _key_ote_oda: _key, odano, odadurum };
     const answer = await webservice.call('ote_oda_durumtarihcesi_guncelle', { kart }, { ms: PATIENCE_MS });
     sending.current = false;

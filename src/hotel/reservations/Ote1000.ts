@@ -39,6 +39,8 @@ const folio = to<Row>(
   { key: 'folyohareketler', right: 'ote.ote1200.00' },
 );
 
+const NO_GUESTS = 'Misafirleri değiştirme yetkiniz yok: Kayıp Bulundu Listesi (ote.ote3100.00)';
+
 /** Who comes, who is here, who has left: one list, told apart by state. */
 export const Ote1000 = defineList<Row>({
   code: 'Ote1000',
@@ -85,7 +87,7 @@ export const Ote1000 = defineList<Row>({
       }),
       approve: 'ote.ote3100.00',
       // Who may not see what guests have left behind may not change the guests either.
-      locks: [(_, may) => !may.approve && ['', 'lines']],
+      locks: [(_, may) => !may.approve && [NO_GUESTS, 'lines']],
     }),
   menu: (row, c) => [
     remove,
