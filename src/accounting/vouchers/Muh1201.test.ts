@@ -143,15 +143,18 @@ test('lira at another day’s rate are other dollars, also for the cost centres 
   expect(spread).toMatchObject({ borc: '125.000', m_masrafkalemleri: [{ borc: '75' }] });
 });
 
-test('a voucher of another day never keeps the old rate for the reports without a word', async () => {
-  const rates: Record<string, string> = { [USD]: '40' };
+test.each([
+  ['never keeps the old rate for the reports without a word', '40', [expect.stringContaining('eski kur')]],
+  ['has nothing to say where there was none', null, []],
+])('a voucher of another day %s', async (_, rate, said) => {
+  const rates: Record<string, string> = rate ? { [USD]: rate } : {};
   const { form, world } = await open(fresh('4'), { rates });
   form.choose('_key_sis_doviz_raporlama', USD);
   await form.settle();
   delete rates[USD];
   form.choose('tarih', '2026-02-02');
   await form.settle();
-  expect([form.v.raporlamadovizkuru, world.said]).toEqual(['40', [expect.stringContaining('eski kur')]]);
+  expect([form.v.raporlamadovizkuru, world.said]).toEqual([rate, said]);
 });
 
 test.each([

@@ -124,7 +124,8 @@ export async function newRates(
 /** What the currency of the reports is worth on another day. The rate of the day before stays only with a word about it. */
 export async function newReportingRate(f: Form, io: Io, day: unknown, parameter?: string) {
   const rate = await dayRate(f, io, f.v._key_sis_doviz_raporlama, day, parameter);
-  if (!rate) io.say('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
+  if (!rate && amount(f.v.raporlamadovizkuru).gt(0))
+    io.say('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
   return rate;
 }
 
