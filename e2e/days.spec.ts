@@ -241,6 +241,11 @@ day('a hotel guest books, dines on the room, pays and leaves', async (app, me) =
     await page.getByTestId('10057').filter({ visible: true }).click({ button: 'right' });
     await tap(...entries);
   };
+  const away = Boolean(app.company);
+  // 385 + 460 + 55; the other company's kebab is cheaper, it adds the tax of a tenth and writes names large.
+  const [dinner, all, guest] = away
+    ? ['947,65', '7 347,65', /AYLA DERİNCAY/]
+    : ['900,00', '7 300,00', /Ayla Derincay/];
   await app.login('onburo');
   await tap('Otel', 'Rezervasyon Listesi', 'Ekle', 'Rezervasyon');
   await type('Geceleme', '2');
@@ -263,11 +268,11 @@ day('a hotel guest books, dines on the room, pays and leaves', async (app, me) =
   await tap('Restoran', 'Masalar', /^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /^Kuzu Şiş/);
   await tap('Bar', 'Soğuk İçecekler', /^Ayran/);
   await book('rst_masa_siparis_ekle', 'Kaydet');
-  // 385 + 460 + 55, on the card that the guest got at the desk.
-  await tap(/^Masa 5, .*900/, 'Tahsilat', /^ODA KREDİ/);
+  await tap(new RegExp(`^Masa 5, .*${dinner}`), 'Tahsilat', /^ODA KREDİ/);
+  // The card that the guest got at the desk.
   await type('Ara', '7022\n');
-  await tap(/Ayla Derincay/, 'Tamam');
-  await expect(page.getByRole('button', { name: /^ODA KREDİ/ })).toContainText('Ayla Derincay');
+  await tap(guest, 'Tamam');
+  await expect(page.getByRole('button', { name: /^ODA KREDİ/ })).toContainText(guest);
   await book('rst_selfservis_ekle', 'Tahsilat Yap');
   await expect(page.getByRole('button', { name: 'Masa 5, Boş' })).toBeVisible();
   await me.leave();
@@ -280,17 +285,19 @@ day('a hotel guest books, dines on the room, pays and leaves', async (app, me) =
   await type('Tutar', '6400');
   await book('ote_folyoislem_ekle', 'Kaydet', 'Tamam');
   await choose('Folyo Hareketleri');
-  for (const amount of ['900,00', '6 400,00'])
+  for (const amount of [dinner, '6 400,00'])
     await expect(page.getByText(amount, { exact: true })).toBeVisible();
   await tap('Geri');
   await choose('Check Out Yap');
   await page.getByRole('tab', { name: 'Ödemeler' }).click();
   await tap('YENİ EKLE');
-  await expect(page.getByRole('textbox', { name: 'Tutar', exact: true })).toHaveValue('7 300,00');
-  await pick('Ödeme Planı', '03 (NAKIT)');
+  await expect(page.getByRole('textbox', { name: 'Tutar', exact: true })).toHaveValue(all);
+  // There the desk may not see any plans, and is paid in cash.
+  if (!away) await pick('Ödeme Planı', '03 (NAKIT)');
   await tap('Kaydet');
   await book('ote_cout_yap', 'Check Out Yap', 'Evet');
-  await tap('Vazgeç');
+  // Nobody wants the statement there.
+  if (!away) await tap('Vazgeç');
   await expect(page.getByTestId('10057')).toBeHidden();
   await me.leave();
   const once = `ote_rezervasyonkarti_ekle ote_rezervasyonkarti_guncelle rst_masa_siparis_ekle rst_selfservis_ekle

@@ -14,8 +14,7 @@ import { company } from '../demo-server/testing.ts';
 
 const forms = [...declaredScreens(require)].flatMap(([name, load]): [string, FormDef][] => {
   const def = load()?.def;
-  // A timesheet is of its employee's branch.
-  return def?.template && name !== 'Per2001' ? [[name, def]] : [];
+  return def?.template ? [[name, def]] : [];
 });
 /** Units come with the goods, records and districts with what is chosen before. */
 const LATER = /_birimleri$|_surec$|^ilce$/;
