@@ -229,7 +229,7 @@ function Entry({
   const [chosenKind, setKind] = useState(BARCODE.kind);
   const leads = useCell(count.leads);
   const isLot = leads ? leads.by === 'L' : chosenLot;
-  const number = { ...numbers(isLot), more: { barcode: leads?.barcode } };
+  const number = { ...numbers(isLot), more: { barcode: leads?.barcode, quick } };
   const kind = leads ? number.kind : chosenKind;
   useCell(count.scans.scans);
   useCell(count.scans.reads);

@@ -145,6 +145,19 @@ test('a printed barcode leads to the serial, and is forgotten once that is in', 
   expect([count.leads.get(), count.scans.failed.length]).toEqual([undefined, 1]);
 });
 
+test('whoever has no number at hand goes on to other goods: they are counted, and the first ones wait', async () => {
+  const unknown = done(undefined, 'Seri bulunamadı!');
+  const { count, scan, log } = open([unknown, done(), unknown]);
+  for (const no of ['2 piece', 'P-8']) {
+    await scan({ no: 'cheese' });
+    const { by, barcode } = count.leads.get()!;
+    await scan({ no, turu: by, barcode }, 'multi_serial');
+  }
+  expect(log()).toEqual(['2 Adet Çay']);
+  const number = 'Lot numarasıyla sayılır. Lot numarasını okutun.';
+  expect(count.scans.failed.map(({ reason }) => reason)).toEqual([number, number, 'Seri bulunamadı!']);
+});
+
 test('a quantity that is corrected sends the difference, and its line says what is counted now', async () => {
   const { count, sent, scan, log } = open([done(), done(), lost]);
   await scan({ no: '2100000000019' });

@@ -81,7 +81,7 @@ const BY_NUMBER: Record<Tracking, string> = {
   S: 'Seri numarasıyla sayılır. Seri numarasını okutun.',
   L: 'Lot numarasıyla sayılır. Lot numarasını okutun.',
 };
-const NOT_FOUND = 'Seri bulunamadı!';
+export const NOT_FOUND = 'Seri bulunamadı!';
 export const PASSIVE = 'Seçilen stok/stoklar pasiftir. İşlem yapılamaz! Lütfen kontrol ediniz.';
 const NOT_IN = 'Sunucudan yanıt gelmedi, sayıma eklenmemiş.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bilinmiyor.';

@@ -18,6 +18,7 @@ import {
   begin,
   type Job,
   lineName,
+  NOT_FOUND,
   next,
   pickedStep,
   type Shown,
@@ -201,6 +202,26 @@ export class OpenCount {
     const before = this.jobs.get(entry);
     let job = before ? again(before, this.interrupted.has(entry)) : this.start(kind, entry);
     if (before) this.jobs.set(entry, job);
+    job = await this.carry(entry, job);
+    if (entry.barcode && job.reason === NOT_FOUND) {
+      // Whoever has no number at hand goes on to other goods.
+      const goods = await this.carry(entry, this.start(BARCODE.kind, { ...entry, turu: undefined }));
+      if (goods.stock) job = goods;
+    }
+    this.jobs.set(entry, { ...job, log: [] });
+    for (const read of job.log.toReversed()) {
+      const id = this.scans.tell(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
+      if (entry.turu && !job.stock && !job.corrects) void this.tellStock(id, String(entry.no), entry.turu);
+    }
+    // Whoever has gone on scanning sees it among what has failed.
+    const isLast = this.scans.scans.get().at(-1)?.id === at;
+    if (job.by && isLast) this.leads.set({ by: job.by, barcode: at });
+    if (entry.barcode && !job.stock && !job.reason) this.scans.drop(Number(entry.barcode));
+    if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
+    return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
+  }
+
+  private async carry(entry: ScanEntry, job: Job): Promise<Job> {
     while (job.todo.length && !job.reason) {
       const [step] = job.todo as [Step, ...Step[]];
       if (!step.reads) {
@@ -211,17 +232,7 @@ export class OpenCount {
       this.early.delete(entry);
       job = next(job, await answer);
     }
-    this.jobs.set(entry, { ...job, log: [] });
-    for (const read of job.log.toReversed()) {
-      const id = this.scans.tell(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
-      if (entry.turu && !job.corrects) void this.tellStock(id, String(entry.no), entry.turu);
-    }
-    // Whoever has gone on scanning sees it among what has failed.
-    const isLast = this.scans.scans.get().at(-1)?.id === at;
-    if (job.by && isLast) this.leads.set({ by: job.by, barcode: at });
-    if (entry.barcode && !job.reason) this.scans.drop(Number(entry.barcode));
-    if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
-    return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
+    return job;
   }
 
   /** A serial or a lot is only a number: says which stock it belongs to. */
