@@ -44,11 +44,11 @@ export const line = (db: Db, values: Row): Row =>
     ...values,
   });
 
-/** A guest pays the tax, whether or not his price list has it in. */
+/** A guest pays the tax, whether or not his price list has it in, and is given whole kuruş off. */
 export function priced(one: Row): Row {
   const taxed = Number(one.birimfiyati) * (one.kdvdurumu === 'H' ? 1 + Number(one.kdv) / 100 : 1);
-  const base = taxed * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru);
-  one.tutari = money(base * (1 - Number(one.indirimorani) / 100));
+  const base = Number(money(taxed * Number(one.miktar) * Number(one.porsiyon) * Number(one.dovizkuru)));
+  one.tutari = money(base - Number(money((base * Number(one.indirimorani)) / 100)));
   return one;
 }
 

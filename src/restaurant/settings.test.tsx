@@ -19,7 +19,7 @@ import { dish, LIRA, tableLine, testHall, testHouse, testTable } from './house/t
 import type { Dish, Row, TableInfo } from './house/types';
 import { KINDS, type Kind, nameOf } from './info/accounts';
 import { Rst1000MasaBilgi } from './info/Rst1000MasaBilgi';
-import { totalOf } from './order/lines';
+import { type OrderLine, totalOf } from './order/lines';
 import { findDishes } from './order/menu';
 import { Order } from './order/order';
 import { Collection, type CollectionOpening } from './payment/collection';
@@ -103,13 +103,14 @@ const parameters = (set: Row) => {
 };
 
 /** What a kebab costs where prices have their VAT on top: as its waiter reads it, and as its table has it. */
-async function onTheTerrace(): Promise<string[]> {
+async function onTheTerrace(change: Partial<OrderLine> = {}): Promise<string[]> {
   const io = testIo({ server: company().send });
   const house = (await readHouse(io))!;
   await readRest(house);
   const hall = openHalls(house.halls).find(one => one.salonadi === 'Teras')!;
   const order = new Order({ house, hall, kind: 'table', table: hall.__masalar[0] }, io, asks);
   await order.add(findDishes(house.menu, 'Urfa Kebap')[0]!);
+  order.change(order.lines.get()[0]!.kalemid, change);
   const shown = totalOf(order.lines.get());
   await order.send();
   const [there] = resultOf(await commands(io).hall(hall._key))!.__siparisler;
@@ -197,7 +198,12 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
     () => cost(KEBAB, { ...FIXED, sabitfiyat: '5', dovizkey: 9 }),
     '385.00',
   ],
-  ['VAT on top of a price list is part of what a dish costs', onTheTerrace, ['381.15', '381.15']],
+  ['VAT on top of a price list is part of what a dish costs', () => onTheTerrace(), ['381.15', '381.15']],
+  [
+    'what is taken off is a whole number of kuruş, here and there',
+    () => onTheTerrace({ indirimorani: '10' }),
+    ['343.03', '343.03'],
+  ],
   ['guests are counted before their order goes out', guests, 4],
   [
     'a member keeps his discount when the payment device is switched off',
