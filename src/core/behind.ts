@@ -1,5 +1,6 @@
 import { type Company, type CurrencyRateRow, data } from './data';
 import { infoPanel } from './info';
+import { sameKey } from './keys';
 import { methods } from './methods';
 import { withMainCurrency } from './rates';
 import { translate } from './translate';
@@ -70,8 +71,15 @@ export const dailyRates = behind(ofPeriod, async () => {
   const outcome = await webservice.call<CurrencyRateRow[]>(methods.dovizKurlari, {}, quietly);
   if (mine !== ofPeriod()) return false;
   if (outcome.state === 'refused') infoPanel.note(translate._('Döviz Kuru Listeleme Yetkiniz Yok'));
-  data.dovizKurList = withMainCurrency(rowsOf(outcome) ?? []);
-  return outcome.state !== 'unknown';
+  const rates = withMainCurrency(rowsOf(outcome) ?? []);
+  data.dovizKurList = rates;
+  if (outcome.state === 'unknown') return false;
+  if (rates.length > 1) return true;
+  // On a day without rates dollars are still dollars: unnamed, they would be taken for the main currency.
+  const all = rowsOf(await webservice.call<CurrencyRateRow[]>(methods.dovizListele, {}, quietly)) ?? [];
+  if (mine !== ofPeriod()) return false;
+  data.dovizKurList = [...rates, ...all.filter(one => !sameKey(one._key, data.anadovizkey))];
+  return true;
 });
 
 /** What kind of server it is decides with which payment app money is taken. */

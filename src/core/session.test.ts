@@ -132,6 +132,16 @@ describe('the way in', () => {
     expect(data.dovizKurList).toContainEqual({ _key: 9, adi: 'GBP' });
   });
 
+  test('on a day without rates the currencies still have their names', async () => {
+    answering({
+      [methods.dovizKurlari]: { code: 200, result: [] },
+      [methods.dovizListele]: { code: 200, result: [{ _key: 9, adi: 'GBP' }] },
+    });
+    await enter(5000);
+    await jest.advanceTimersByTimeAsync(100);
+    expect(data.dovizKurList).toContainEqual({ _key: 9, adi: 'GBP' });
+  });
+
   /** A server that lets a user in once; what it says of it takes `ms`. */
   function lettingInOnce(ms: number) {
     const server = { open: '' };
