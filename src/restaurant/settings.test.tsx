@@ -12,6 +12,9 @@ import { zxcommon } from '@/core/zxcommon';
 import { testIo } from '@/framework/form/testing';
 import { terminal } from '@/platform/terminal';
 import { company } from '../../demo-server/testing.ts';
+import { Deliveries } from './delivery/deliveries';
+import { Products } from './delivery/Products';
+import type { DeliveryOrder } from './delivery/rules';
 import { commands } from './house/commands';
 import { readHouse, readRest, renewHouse } from './house/house';
 import { readParameters } from './house/parameters';
@@ -138,6 +141,14 @@ async function payers(kind: 'counter' | 'table'): Promise<boolean[]> {
   return KINDS.map(({ title }) => !!screen.queryByRole('tab', { name: title }));
 }
 
+/** Whether a courier reads the price that is paid at the door, where prices have their VAT on top. */
+async function atTheDoor(): Promise<boolean> {
+  const line = { _key: 1, miktar: '1', birimfiyati: '385', kdv: '10', kdvdurumu: 'H', tutari: '423.5' };
+  const deliveries = new Deliveries(testIo());
+  await render(<Products {...{ deliveries, order: {} as DeliveryOrder, lines: [line] }} />);
+  return !!screen.queryByText('1,00 X 423,50');
+}
+
 /** How a bill of 385 euros can be paid in cash where a company reckons in euros, and what a waiter reads when a member has. */
 async function inEuros(): Promise<unknown[]> {
   Object.assign(data, { anadovizkey: '2', anadovizadi: 'EUR' });
@@ -204,6 +215,7 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
     () => onTheTerrace({ indirimorani: '10' }),
     ['343.03', '343.03'],
   ],
+  ['a courier reads it with the VAT, too', atTheDoor, true],
   ['guests are counted before their order goes out', guests, 4],
   [
     'a member keeps his discount when the payment device is switched off',

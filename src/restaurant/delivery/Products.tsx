@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { may } from '../house/house';
-import { inMain, money, sumOf } from '../house/numbers';
+import { inMain, money, sumOf, withTax } from '../house/numbers';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
 import { returnLine } from './steps';
@@ -43,7 +43,9 @@ export function Products({
               ) : null}
               <View style={styles.texts}>
                 <View style={styles.first}>
-                  <Text style={styles.text}>{`${money(line.miktar)} X ${money(line.birimfiyati)}`}</Text>
+                  <Text
+                    style={styles.text}
+                  >{`${money(line.miktar)} X ${money(withTax(line.birimfiyati, line))}`}</Text>
                   <Text
                     style={styles.sum}
                   >{`${money(line.tutari)} ${line.dovizadi || data.anadovizadi}`}</Text>

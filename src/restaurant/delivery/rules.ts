@@ -36,6 +36,8 @@ export interface DeliveryLine {
   _key: Key;
   miktar: string;
   birimfiyati: string;
+  kdv?: string;
+  kdvdurumu?: string;
   tutari: string;
   dovizadi?: string;
   _key_scf_stokkart?: { aciklama?: string };
