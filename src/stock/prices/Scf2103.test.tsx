@@ -6,7 +6,7 @@ import { Scf2103 } from './Scf2103';
 
 test.each([
   ['has none', 'KRT-012', 'Fiyat yok'],
-  ['has one', 'KRT-011', /\d,\d\d TRY$/],
+  ['has one', 'KRT-011', /\d,\d\d ₺$/],
 ])('the price check of goods says whether there is a price: one that %s', async (_, code, said) => {
   const { send, session, find } = company('demo', 2);
   Object.assign(data, await session());
