@@ -1,5 +1,6 @@
 import { ownUser } from '@/core/behind';
 import { data } from '@/core/data';
+import { infoPanel } from '@/core/info';
 import { registerScreens } from '@/core/registry';
 import { webservice } from '@/core/webservice';
 import { OpenForm } from '@/framework/form/open';
@@ -55,10 +56,18 @@ test.each([
   expect(await offered()).not.toContain(key);
 });
 
-test('who may not list the users works on without them', async () => {
-  const { send } = await enter('teknisyen');
+test('who may not list the users works on without them, and reads why he can pass nothing on', async () => {
+  const { send, result } = await enter('teknisyen');
   expect(send('sis_kullanici_listele').state).toBe('refused');
   expect(await ownUser.read()).toBe(true);
+  const [list] = await openList('Shy1000', screens.get('Shy1000')!().def, {});
+  const c = withScreen(list!);
+  const [row] = result('shy_servisformu_listele', { limit: 1, params: { __tumdonemler: true } });
+  const said = jest.spyOn(infoPanel, 'updatePanel');
+  await menuEntries(c, row)
+    .find(one => one.key === 'kullaniciye_yonlendir')!
+    .run(row, c as any);
+  expect(said).toHaveBeenLastCalledWith('Kullanıcı listesini görme yetkiniz yok.', 'Warning');
 });
 
 test.each(['Scf1301', 'Bcs1101'])('%s tells its amounts to who may see no balance', async name => {

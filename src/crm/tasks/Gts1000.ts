@@ -1,3 +1,4 @@
+import { listedUsers } from '@/core/behind';
 import { data } from '@/core/data';
 import { today } from '@/core/days';
 import { isSet } from '@/core/flags';
@@ -54,15 +55,15 @@ const choose = (
   key: string,
   text: string,
   field: string,
-  choices: (c: C) => Choice[],
+  choices: (c: C) => Choice[] | undefined,
   value = (one: unknown): unknown => one,
 ): Action<Task, Loaded> => ({
   key,
   text,
   right: 'change',
   async run(row, c) {
-    const entries = choices(c).map(([one, label]) => ({ key: String(one), text: label, one }));
-    const entry = await chooseEntry(text, entries);
+    const entries = choices(c)?.map(([one, label]) => ({ key: String(one), text: label, one }));
+    const entry = entries && (await chooseEntry(text, entries));
     if (entry) await set(row, c, field, value(entry.one));
   },
 });
@@ -70,10 +71,10 @@ const choose = (
 const named = (rows: Row[]): Choice[] => rows.map(row => [row._key, row.aciklama]);
 
 /** Whom tasks may be passed on to: everybody, or who shares a group with the user. */
-function colleagues(): Choice[] {
+function colleagues(): Choice[] | undefined {
   const own = keysOf(data.kullaniciDict?.secimgrupyetkikodu);
-  return data.kullaniciList
-    .filter(one => !own.length || keysOf(one.secimgrupyetkikodu).some(group => own.includes(group)))
+  return listedUsers()
+    ?.filter(one => !own.length || keysOf(one.secimgrupyetkikodu).some(group => own.includes(group)))
     .map(one => [one._key, [one.gercekadi, one.kullaniciadi].filter(Boolean).join('-')]);
 }
 

@@ -1,3 +1,4 @@
+import { listedUsers } from '@/core/behind';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
@@ -85,7 +86,7 @@ const choosing = (
   key: string,
   text: string,
   field: string,
-  options: () => Choice[] | Promise<Choice[]>,
+  options: () => Choice[] | undefined | Promise<Choice[]>,
   sent: (chosen: string) => unknown = chosen => chosen,
 ) =>
   changing(key, text, async row => {
@@ -248,8 +249,7 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
       'kullaniciye_yonlendir',
       'Kullanıcıya Yönlendir',
       'ilgilikullanicikeys',
-      () =>
-        data.kullaniciList.map((user): Choice => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
+      () => listedUsers()?.map((user): Choice => [keyText(user._key), user.gercekadi || user.kullaniciadi]),
       key => [keyNumber(key)],
     ),
     choosing('departmana_yonlendir', 'Departmana Yönlendir', '_key_sis_departman', departments, keyNumber),

@@ -43,10 +43,10 @@ const setting = (name: string): string => String(parameter(`scf.fiyatgor.${name}
 const listNumber = (field: string): number | undefined =>
   Number(/^fiyat(\d+)$/.exec(field)?.[1]) || undefined;
 /** Where the company has chosen none, the first one is its price. */
-const shownLists = () =>
-  [1, 2, 3]
-    .flatMap(n => listNumber(setting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? [])
-    .filter(n => maySeePrices(n, zxcommon.getAuth));
+const shownLists = () => {
+  const set = [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? []);
+  return [...new Set(set)].filter(n => maySeePrices(n, zxcommon.getAuth));
+};
 const listName = (n: number): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
 
 const branches = (): [string, string][] => [
