@@ -20,6 +20,9 @@ export const CASH_BOXES = 'gen.scf.scf1100.02';
 export const BANK_ACCOUNTS = 'gen.scf.scf1100.03';
 export const STOCKS = 'gen.scf.scf1100.05';
 const SERVICES = 'gen.scf.scf1100.06';
+/** Prices stand in ten lists: the first five are for selling, and whoever sells needn't know the others. */
+const FIRST_PRICES = 'scf.scf2100.14';
+const OTHER_PRICES = 'scf.scf2100.15';
 const documents = (type: SifType) => documentKinds[type].amounts!;
 
 const MONEY =
@@ -74,6 +77,8 @@ const rules: Rule[] = [
     columns: /^(fiili_stok|gercek_stok|kalan|toplammiktar)$|miktar\$/,
     rights: [STOCKS],
   },
+  { methods: /^scf_stokkart_listele/, columns: /^(fiyat|doviz)[1-5]$/, rights: [FIRST_PRICES] },
+  { methods: /^scf_stokkart_listele/, columns: /^(fiyat|doviz)([6-9]|10)$/, rights: [OTHER_PRICES] },
   { methods: /^scf_hizmetkart_listele/, columns: /^miktar$/, rights: [SERVICES] },
   // What all invoices of a service come to.
   { methods: /^scf_hizmetkart_listele/, columns: /^tutar$/, rights: [documents('FAT')] },
@@ -123,9 +128,8 @@ export function hiddenAmounts(
     });
 }
 
-/** Prices stand in ten lists: the first five are for selling, and whoever sells needn't know the others. */
 export const maySeePrices = (field: unknown, can: (right: string) => boolean): boolean =>
-  can(Number(/\d+$/.exec(String(field))?.[0]) > 5 ? 'scf.scf2100.15' : 'scf.scf2100.14');
+  can(Number(/\d+$/.exec(String(field))?.[0]) > 5 ? OTHER_PRICES : FIRST_PRICES);
 
 /** Reports, and the calls that bring an electronic document's picture. */
 const statements: [reports: string, rights: string[]][] = [
