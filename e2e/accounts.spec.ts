@@ -57,7 +57,7 @@ test('a salesperson finds a customer, reads the balance and the movements, and d
     ]);
 });
 
-test('without the right there is no amount anywhere', async ({ app }) => {
+test('without the right there is no amount but in the slips that one enters', async ({ app }) => {
   const { page } = app;
   await accounts(app, 'satis');
   // A rate has four places.
@@ -77,8 +77,7 @@ test('without the right there is no amount anywhere', async ({ app }) => {
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await page.getByRole('button', { name: 'Kalem 1', exact: true }).click();
   await expect(page.getByRole('heading', { name: 'Kalem', exact: true })).toBeVisible();
-  await expect(amount.filter({ visible: true })).toHaveCount(0);
-  await expect(page.getByLabel(/Borç|Alacak/)).toHaveCount(0);
+  await expect(amount.filter({ visible: true }).first()).toHaveText('12 500,00');
 });
 
 test('a customer’s row leads to the card, and to notes that belong to the customer', async ({ app }) => {

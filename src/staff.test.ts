@@ -3,6 +3,7 @@
  * with the app closed in between. What is stored is judged by what always holds.
  */
 
+import { data } from '@/core/data';
 import { readStored, toJson } from '@/core/json';
 import { keyOf, keyText } from '@/core/keys';
 import { amount, total } from '@/core/numbers';
@@ -28,6 +29,7 @@ const LIRA = '9223365439785136625';
 const demo = company();
 const list = (table: string): Values[] => demo.result(`${table}_listele`, { limit: 0 });
 const add = (table: string, kart: Values): unknown => (demo.send(`${table}_ekle`, { kart }) as any).reply.key;
+beforeAll(async () => Object.assign(data, await demo.session()));
 const tick = () => new Promise(setImmediate);
 const EARNINGS = 'm_ekkazanckalemleri';
 
@@ -152,6 +154,7 @@ function storeSheet(): Values {
     ...overtime,
     _key: add('per_personel_puantaj', {
       _key_per_personel: person!._key,
+      _key_sis_sube: person!._key_sis_sube,
       duzenlemetarihi: '2025-12-31',
       maas: '12000',
       toplamsigortagun: '20',
