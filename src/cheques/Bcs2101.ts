@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, showNumber, total, whole } from '@/core/numbers';
+import { amount, ownMoney, total, whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import {
@@ -162,7 +162,7 @@ export const Bcs2101 = defineForm({
     return [
       String(accountOf(f).unvan ?? ''),
       `${translate._('Çek-Senetler')}: ${lines.length}`,
-      `${translate._('Toplam')}: ${showNumber(total(lines, 'toplamtutar'), 2)} ${data.anadovizadi}`,
+      `${translate._('Toplam')}: ${ownMoney(total(lines, 'toplamtutar'))}`,
     ];
   },
   pages: completeLines,

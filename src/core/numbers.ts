@@ -87,6 +87,9 @@ export function showNumber(
   return `${negative ? '-' : ''}${grouped}${part ? mark + part : ''}`;
 }
 
+/** A sum in the company's main currency, whatever that is called: "1 234,50 TL". */
+export const ownMoney = (value: unknown): string => `${showNumber(value, 2)} ${data.anadovizadi}`;
+
 /** EAN-8, UPC, EAN-13 and box codes end with a digit that is computed from the others. */
 export function isRetailCode(text: string): boolean {
   if (!/^(\d{8}|\d{12,14})$/.test(text)) return false;

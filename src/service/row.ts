@@ -1,6 +1,5 @@
-import { data } from '@/core/data';
 import { type Key, keyText, sameKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { ownMoney } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type CallOptions, rowsOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
@@ -36,7 +35,7 @@ export async function rowNow(
 
 /** A form's total in words, also where it couldn't be read. */
 export const totalText = (total: unknown): string =>
-  total === undefined ? translate._('okunamadı') : `${showNumber(total, 2)} ${data.anadovizadi}`;
+  total === undefined ? translate._('okunamadı') : ownMoney(total);
 
 /** What a form comes to, and the codes that still wait for a connection. */
 export function totalLine({ nettutar, late = [] }: Partial<ServiceRow>): string {

@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { hasKey, keyText } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import { workingDay } from '@/framework/form/hotelDay';
 import { atRate, inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, type Page, pagesWith } from '@/framework/form/template';
@@ -17,9 +17,6 @@ export const openedStay = ({ opener }: Form): Values =>
         },
       }
     : {};
-
-/** What accounts are reckoned in: the company's main currency, whatever that is called. */
-export const inOwn = (value: unknown): string => `${showNumber(value, 2)} ${data.anadovizadi}`;
 
 /** Rates give a third decimal: it is kept, and only shown where there is one. */
 export const IN_LIRA = { precision: 3, leastprecision: 2 };

@@ -2,7 +2,7 @@ import { data, isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, showNumber } from '@/core/numbers';
+import { amount, ownMoney, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
@@ -15,7 +15,7 @@ import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/t
 import type { Io } from '@/framework/io';
 import { atRoomRate, hasLeft } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
-import { currencyLooks, homeCurrency, inOwn } from '../folio/money';
+import { currencyLooks, homeCurrency } from '../folio/money';
 import {
   accountOf,
   balances,
@@ -159,7 +159,7 @@ function mayLeave(f: Form): Stop {
 /** As it is counted or charged at the desk, and in the main currency. */
 function sumOf(f: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
   const name = textOf(currenciesOf(f), _key_sis_doviz);
-  const worth = inOwn(yereltutar);
+  const worth = ownMoney(yereltutar);
   return !name || name === data.anadovizadi ? worth : `${showNumber(tutar, 2)} ${name} (${worth})`;
 }
 
@@ -190,7 +190,7 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
       ['Acentenin alacağı', amount(extra).minus(amount(total))] as const,
       // What leaves the cash box is booked nowhere: the desk has to know.
       ['Para üstü', changeOf(f)] as const,
-    ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${inOwn(sum.toFixed())}`] : [])),
+    ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${ownMoney(sum.toFixed())}`] : [])),
     ...(isUnpaid(f) ? ['', translate._(UNPAID)] : []),
   ].join('\n');
   return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
@@ -206,7 +206,7 @@ async function tellLate({ record }: Form, io: Io): Promise<void> {
   // What the check-out itself has posted is this user's.
   const late = charges?.filter(row => !known!.includes(row.fisno) && !isOwn(row));
   if (!late?.length) return;
-  const sums = late.map(row => `${row.fisno}: ${inOwn(row.yerelborc)}`);
+  const sums = late.map(row => `${row.fisno}: ${ownMoney(row.yerelborc)}`);
   const who = whose({ ...record, misafiradisoyadi: record.misafir });
   await io.ask('Check Out', [who, '', translate._(LATE), ...sums].join('\n'), ['Tamam'], 'Warning');
 }
@@ -281,7 +281,7 @@ export const Ote1000Cout = defineForm({
         const text = [
           translate._('Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'),
           '',
-          `${translate._('Ekstra Bakiye')}: ${inOwn(extra)}`,
+          `${translate._('Ekstra Bakiye')}: ${ownMoney(extra)}`,
           `${translate._('Acente Bakiye')}: ${showNumber(agency.amount, 2)} ${agency.name}`,
         ].join('\n');
         const $closes = f.v.hesap;

@@ -1,12 +1,11 @@
 import { keyText } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { amount, ownMoney } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import type { Sent } from '@/framework/delivery/deliver';
 import { Marks } from '@/framework/delivery/marks';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { inOwn } from '../folio/money';
 import { accountOf, type Balances, grown, without } from './checkOut';
 
 /** A check-out that somebody has agreed to. The server forgets a balance that is closed, and only the check-out books it. */
@@ -44,7 +43,7 @@ export async function owedNow(
   const { owed, open } = leaving;
   const [same] = open.filter(one => accountOf(one) === accountOf(now));
   const either = same ? [same] : open;
-  const sums = either.map(one => inOwn(grown(owed, one, now).total));
+  const sums = either.map(one => ownMoney(grown(owed, one, now).total));
   const answer = new Set(sums).size > 1 ? await io.ask('Toplam Bakiye', WHICH, sums, 'Warning') : sums[0];
   const one = either[sums.indexOf(answer ?? '')];
   if (one && open.length > 1) await leavings.keep(_key, { ...leaving, open: [one] });
@@ -61,7 +60,7 @@ export async function tellUnbooked(io: Pick<Io, 'ask' | 'call'>): Promise<void> 
       await io.call('ote_rezervasyonkarti_getir', { key: _key }, { silent: true }),
     );
     if (stay?.durum !== 'A') continue;
-    const text = `${stay.rezno}: ${translate._(UNBOOKED)} ${inOwn(amount(owed.total).minus(open.at(-1)!.total).toFixed())}`;
+    const text = `${stay.rezno}: ${translate._(UNBOOKED)} ${ownMoney(amount(owed.total).minus(open.at(-1)!.total).toFixed())}`;
     if (!closes || isOut || (await io.ask('Check Out', text, ['Tamam'], 'Warning'))) await all.set(_key);
   }
 }

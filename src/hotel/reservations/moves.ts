@@ -1,5 +1,5 @@
 import { isSet } from '@/core/flags';
-import { amount } from '@/core/numbers';
+import { amount, ownMoney } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -8,7 +8,6 @@ import type { Action, Ctx, Params, Row } from '@/framework/list/types';
 import { balanceOf } from '@/framework/records/stay';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
-import { inOwn } from '../folio/money';
 import { kindOf, stateNames, whose } from './states';
 
 /** What brings a reservation from one state into another. Checking out is a screen of its own. */
@@ -51,7 +50,7 @@ export async function openAccount({ _key }: Row): Promise<string> {
   const accounts = ACCOUNTS.map(async ([kind, debt, credit]) => {
     const owed = amount(await balanceOf(_key, outside.call, { silent: true }, kind));
     const name = owed.gt(0) ? debt : credit;
-    return owed.eq(0) ? '' : `${translate._(name)}: ${inOwn(owed.abs().toFixed())}`;
+    return owed.eq(0) ? '' : `${translate._(name)}: ${ownMoney(owed.abs().toFixed())}`;
   });
   return (await Promise.all(accounts)).filter(Boolean).join('\n');
 }

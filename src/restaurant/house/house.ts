@@ -3,7 +3,7 @@ import { data } from '@/core/data';
 import { addDays, type Day, today } from '@/core/days';
 import { infoPanel, whileWaiting } from '@/core/info';
 import { readStored, toJson } from '@/core/json';
-import { hasKey, type Key, keyNumber, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { type CallOptions, insisting, resultOf, rowsOf } from '@/core/webservice';
@@ -11,6 +11,7 @@ import { zxcommon } from '@/core/zxcommon';
 import type { Io } from '@/framework/io';
 import { storage } from '@/platform/storage';
 import { commands } from './commands';
+import { mainCurrency } from './numbers';
 import { type Parameters, readParameters } from './parameters';
 import type { Currency, Hall, Heading, Row } from './types';
 
@@ -40,7 +41,6 @@ export interface House {
   /** Accounts whose orders nobody pays. */
   unpayable: Row[];
   currencies: Currency[];
-  mainCurrency: Key;
   /** Exchange rates as the server has them, the newest first: a currency is worth what it was when it had one last. */
   rates: Row[];
   /** Whether the day still has to get rates that earlier ones had. */
@@ -177,14 +177,14 @@ async function readTill(io: Io, house: House): Promise<Filled> {
   ]);
   if (!boxes || !plans || !hasRates || outcome.state === 'unknown') return undefined;
   const settings = resultOf<Row>(outcome) ?? {};
-  const { mainCurrency, rates } = house;
+  const { rates } = house;
   const ownBox = [data.ontanimli__key_scf_kasakart, settings._key_scf_kasakart, boxes[0]?._key];
   return {
     boxes: boxes.map(box => [keyText(box._key), box.adi]),
     plans: plans.map(plan =>
       hasKey(plan._key_sis_doviz)
         ? { ...plan, kur: rateOf(rates, plan._key_sis_doviz, 'kur1') }
-        : { ...plan, kur: '1', _key_sis_doviz: mainCurrency },
+        : { ...plan, kur: '1', _key_sis_doviz: mainCurrency() },
     ),
     settings,
     services,
@@ -240,7 +240,6 @@ export async function readHouse(io: Io): Promise<House | undefined> {
     reasons: [],
     unpayable: [],
     currencies: [],
-    mainCurrency: keyNumber(data.anadovizkey),
     rates: [],
     isBehind: false,
     boxes: [],

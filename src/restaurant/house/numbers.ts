@@ -1,10 +1,14 @@
 import { data } from '@/core/data';
+import { type Key, keyNumber } from '@/core/keys';
 import { amount, type Big, showNumber, total } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import type { Row } from './types';
 
 /** On one line: broken behind the 2, "2 260,00" would be read as another amount. */
 export const money = (value: unknown): string => showNumber(amount(value), 2).replace(/ /g, '\u00a0');
+
+/** The server wants it as a number in all that a restaurant sends. */
+export const mainCurrency = (): Key => keyNumber(data.anadovizkey);
 
 /** Bills are in the company's main currency, whatever that is called: "385,00 TL". */
 export const inMain = (value: unknown): string => `${money(value)} ${data.anadovizadi}`;
@@ -42,6 +46,10 @@ export const costOf = (line: Costing): Big =>
   [line.miktar, line.porsiyon, line.dovizkuru]
     .reduce<Big>((product, factor) => product.times(amount(factor)), withTax(line.birimfiyati, line))
     .round(2);
+
+/** What a discount in percent takes off a sum. */
+export const discountOf = (sum: unknown, percent: unknown): Big =>
+  amount(sum).times(amount(percent)).div(100).round(2);
 
 /** Whether a dish is given away: it stands on the bill and costs nothing. */
 export const isTreat = (line: { indirimorani: string }): boolean => amount(line.indirimorani).eq(100);

@@ -30,7 +30,6 @@ export const testHouse = (par: Partial<Parameters> = {}, more: Partial<House> = 
     { _key: LIRA, adi: 'TL', kur: '1' },
     { _key: 2, adi: 'EUR', kur: '30' },
   ],
-  mainCurrency: LIRA,
   isBehind: false,
   rates: [],
   boxes: [['7', 'Merkez Kasa']],

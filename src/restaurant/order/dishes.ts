@@ -10,7 +10,7 @@ import { weightOf } from '@/framework/barcode/weight';
 import type { Io } from '@/framework/io';
 import { mainUnitsIn } from '@/framework/session/lineCard';
 import { ALL, type House, needs } from '../house/house';
-import { isTreat } from '../house/numbers';
+import { isTreat, mainCurrency } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
 import {
   type Campaign,
@@ -187,7 +187,7 @@ export abstract class Dishes {
     const { currencies, par } = house;
     const chosen = this.choices.get();
     const price = priceOf(dish, chosen.price, hall._key_sis_sube);
-    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? house.mainCurrency;
+    const currency = [chosen.currency, price._key_sis_doviz].find(hasKey) ?? mainCurrency();
     const rate = rateOf(currencies, currency);
     if (!amount(rate).gt(0) && !isSet(table?.order?.[`hesapalindi${chosen.person}`])) {
       this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Error');
@@ -208,7 +208,7 @@ export abstract class Dishes {
       if (par.campaigns) this.follow(own, dish);
       return own;
     }
-    const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), house) : line;
+    const offered = par.campaigns ? withCampaign(line, dish, await this.campaign(dish), currencies) : line;
     if (amount(offered.birimfiyati).gt(0)) return this.put(offered);
     const typed = await this.asks.price(dish.aciklama);
     return typed === undefined ? undefined : this.put(priced({ ...offered, birimfiyati: typed }));
@@ -279,7 +279,7 @@ export abstract class Dishes {
     /** Undefined when the waiter has taken it away meanwhile. */
     const offered = (campaign: Campaign) => {
       const line = this.lines.get().find(one => one.kalemid === kalemid);
-      const offer = line && withCampaign(line, dish, campaign, this.opening.house);
+      const offer = line && withCampaign(line, dish, campaign, this.opening.house.currencies);
       // He may have made it a treat: then it stays one.
       return offer && isTreat(line) ? { ...offer, indirimorani: '100' } : offer;
     };

@@ -46,9 +46,15 @@ test('a campaign names its price, or which of the prices holds', () => {
   const tea = dish('Çay', 30, { fiyat3: 20, _key_sis_doviz_bilgi: [LIRA, LIRA, LIRA] });
   const campaign = { _key_rst_kampanya: 8, aciklama: 'Mutlu Saat', indirimorani: '10', dovizkey: 2 };
   const own = { ...campaign, fiyattipi: 'S', sabitfiyat: '1' };
-  expect(withCampaign(line(), tea, own, house)).toMatchObject({ birimfiyati: '1', tutari: '27.00' });
+  expect(withCampaign(line(), tea, own, house.currencies)).toMatchObject({
+    birimfiyati: '1',
+    tutari: '27.00',
+  });
   const third = { ...campaign, fiyattipi: '3', sabitfiyat: '0' };
-  expect(withCampaign(line(), tea, third, house)).toMatchObject({ birimfiyati: '20', tutari: '18.00' });
+  expect(withCampaign(line(), tea, third, house.currencies)).toMatchObject({
+    birimfiyati: '20',
+    tutari: '18.00',
+  });
 });
 
 const ayran = { _key_scf_stokkart: 8, stokaciklamasi: 'Ayran' };

@@ -3,8 +3,7 @@ import { hasKey, type Key, keyNumber, keyOf, keyText, sameKey } from '@/core/key
 import { FIXED_CAMPAIGN_PRICE } from '@/core/methods';
 import { amount, type Big } from '@/core/numbers';
 import type { Traces } from '@/framework/delivery/deliver';
-import type { House } from '../house/house';
-import { costOf, countText, sumOf, taxStateOf } from '../house/numbers';
+import { costOf, countText, discountOf, mainCurrency, sumOf, taxStateOf } from '../house/numbers';
 import type { Currency, Dish, Row } from '../house/types';
 
 /** A line that the kitchen doesn't know yet. Amounts are texts, exact to the kuruş. */
@@ -58,7 +57,7 @@ const two = (value: Big) => value.toFixed(2);
 /** The amounts that follow from price, quantity, portion, rate and discount. */
 export function priced(line: OrderLine): OrderLine {
   const base = costOf(line);
-  const discount = base.times(amount(line.indirimorani)).div(100).round(2);
+  const discount = discountOf(base, line.indirimorani);
   const net = base.minus(discount);
   const tax = net.minus(net.div(amount(line.kdv).div(100).plus(1)));
   return { ...line, indirimtutari: two(discount), tutari: two(net), kdvtutari: two(tax) };
@@ -146,7 +145,7 @@ export function withCampaign(
   line: OrderLine,
   dish: Dish,
   campaign: Campaign | undefined,
-  { currencies, mainCurrency }: Pick<House, 'currencies' | 'mainCurrency'>,
+  currencies: readonly Currency[],
 ): OrderLine {
   if (!campaign) return line;
   const kind = `fiyat${campaign.fiyattipi}`;
@@ -154,7 +153,7 @@ export function withCampaign(
     String(campaign.fiyattipi) === FIXED_CAMPAIGN_PRICE
       ? { birimfiyati: amount(campaign.sabitfiyat).toFixed(), _key_sis_doviz: campaign.dovizkey }
       : { ...priceOf(dish, kind, 0), kdvdurumu: taxStateOf(dish, kind) };
-  const _key_sis_doviz = hasKey(price._key_sis_doviz) ? price._key_sis_doviz : mainCurrency;
+  const _key_sis_doviz = hasKey(price._key_sis_doviz) ? price._key_sis_doviz : mainCurrency();
   const dovizkuru = rateOf(currencies, _key_sis_doviz);
   if (!amount(dovizkuru).gt(0)) return line;
   return priced({

@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { outside } from '@/framework/io';
+import { mainCurrency } from '../house/numbers';
 import { isThere } from '../order/questions';
 import { Collection, type CollectionOpening } from './collection';
 import { openBill, pay } from './ways';
@@ -13,7 +14,7 @@ export async function payCash(opening: CollectionOpening): Promise<void> {
     id: 'cash',
     _key: 0,
     aciklama: `NAKİT - ${data.anadovizadi}`,
-    _key_sis_doviz: opening.house.mainCurrency,
+    _key_sis_doviz: mainCurrency(),
     kur: '1',
     turu: 'P' as const,
     tutar: '0',

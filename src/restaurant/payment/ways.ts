@@ -3,6 +3,7 @@ import { isSet } from '@/core/flags';
 import { type Key, keyText } from '@/core/keys';
 import { amount, Big, total } from '@/core/numbers';
 import type { House } from '../house/house';
+import { discountOf, mainCurrency } from '../house/numbers';
 
 /** P: cash, X: a payment plan, A: on account, İ: discount, O: on the room, B: tip. */
 export type Kind = 'P' | 'X' | 'A' | 'İ' | 'O' | 'B';
@@ -46,14 +47,14 @@ const colors: Record<Kind, string> = {
 export const colorOf = (way: Way): string => colors[way.turu];
 
 export function waysOf(
-  { par, settings, currencies, plans, mainCurrency }: House,
+  { par, settings, currencies, plans }: House,
   { advance = false, mayRoom }: { advance?: boolean; mayRoom: boolean },
 ): Way[] {
   const own = (turu: Kind, aciklama: string, more: Partial<Way> = {}): Way => ({
     id: `${turu}${keyText(more._key ?? more._key_sis_doviz)}`,
     _key: 0,
     aciklama,
-    _key_sis_doviz: mainCurrency,
+    _key_sis_doviz: mainCurrency(),
     kur: '1',
     turu,
     tutar: '0',
@@ -115,9 +116,6 @@ export const emptied = (bill: Bill): Bill =>
     '0.00',
   );
 
-const discountOn = ({ ordered }: Sums, rate: unknown): Big =>
-  amount(ordered).times(amount(rate)).div(100).round(2);
-
 /**
  * The same payments for another sum. `rate` is a customer's own discount, which follows the sum as long as nobody has
  * changed it. Too much cash is change.
@@ -125,8 +123,8 @@ const discountOn = ({ ordered }: Sums, rate: unknown): Big =>
 export function withDue(bill: Bill, due: unknown, rate: unknown = 0, ordered = due): Bill {
   const sums = { due: two(due), ordered: two(ordered) };
   const ways = bill.ways.map(way =>
-    way.turu === 'İ' && amount(way.tutar).gt(0) && amount(way.tutar).eq(discountOn(bill, rate))
-      ? { ...way, tutar: discountOn(sums, rate).toFixed() }
+    way.turu === 'İ' && amount(way.tutar).gt(0) && amount(way.tutar).eq(discountOf(bill.ordered, rate))
+      ? { ...way, tutar: discountOf(ordered, rate).toFixed() }
       : way,
   );
   const worth = (way: Way) => amount(way.tutar).times(amount(way.kur));
@@ -191,7 +189,7 @@ export function pay(bill: Bill, id: string, typed: string): Bill {
 export function withDiscount(bill: Bill, rate: unknown): Bill {
   const before = emptied(bill);
   const way = before.ways.find(one => one.turu === 'İ');
-  const whole = discountOn(before, rate);
+  const whole = discountOf(before.ordered, rate);
   // Who has paid nearly all in advance gets what is left.
   const value = whole.gt(amount(before.left)) ? amount(before.left) : whole;
   return way && value.gt(0) ? pay(before, way.id, value.toFixed(2)) : before;

@@ -1,6 +1,6 @@
 import { hasKey, type Key, keyText } from '@/core/keys';
 import { amount, Big, over } from '@/core/numbers';
-import { costOf, isTreat, sumOf } from '../house/numbers';
+import { costOf, discountOf, isTreat, sumOf } from '../house/numbers';
 import type { OpenOrder, Row, TableLine } from '../house/types';
 
 /** The course to be called next for the whole table; undefined when the kitchen has all of them. */
@@ -56,7 +56,7 @@ export function rateThatLeaves(rest: string, lines: readonly TableLine[]): numbe
 export function repriced(stored: TableLine, birimfiyati: string, indirimorani: string): TableLine {
   const line = { ...stored, birimfiyati, indirimorani };
   const base = costOf({ ...line, porsiyon: line.porsiyon || 1, dovizkuru: line.dovizkuru || 1 });
-  const discount = base.times(amount(indirimorani)).div(100).round(2);
+  const discount = discountOf(base, indirimorani);
   return { ...line, tutari: base.minus(discount).toFixed(2) };
 }
 
