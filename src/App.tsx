@@ -1,6 +1,6 @@
 import { NavigationContainer } from '@react-navigation/native';
 import { createNativeStackNavigator } from '@react-navigation/native-stack';
-import { Component, type ComponentType, lazy, type ReactNode, Suspense, useEffect } from 'react';
+import { Component, type ComponentType, type ReactNode, useEffect, useState } from 'react';
 import { Dimensions, Platform } from 'react-native';
 import { initialWindowMetrics, SafeAreaProvider } from 'react-native-safe-area-context';
 import { AppFrame } from '@/shell/AppFrame';
@@ -31,15 +31,6 @@ registerLater(() => import('./screens'));
 /** The login is there at once; every other screen comes when it is first opened. */
 const screens = new Map<string, ComponentType<any>>([['Sis2102', Sis2102]]);
 
-function screenOf(name: string) {
-  let screen = screens.get(name);
-  if (!screen) {
-    screen = lazy(async () => ({ default: await loadScreen(name) }));
-    screens.set(name, screen);
-  }
-  return screen;
-}
-
 /** A screen that fails leaves the others standing; one that couldn't be loaded can be asked for again. */
 class Boundary extends Component<{ id: string; name: string; children: ReactNode }, { error?: Error }> {
   state: { error?: Error } = {};
@@ -53,10 +44,7 @@ class Boundary extends Component<{ id: string; name: string; children: ReactNode
     infoPanel.note([`${this.props.name} ${appinfo.VERSION}: ${error}`, ...places.slice(0, 3)].join('\n'));
   }
 
-  retry = () => {
-    screens.delete(this.props.name);
-    this.setState({ error: undefined });
-  };
+  retry = () => this.setState({ error: undefined });
 
   render() {
     const { id, children } = this.props;
@@ -73,17 +61,32 @@ function Screen({ route }: { route: { params: { id: string } } }) {
     <NuvScreenWrapper name={name} componentId={id}>
       {Platform.OS === 'ios' ? <EdgeSwipe componentId={id} /> : null}
       <Boundary id={id} name={name}>
-        <Suspense fallback={<ScreenLoading />}>
-          <Draw name={name} props={{ ...props, componentId: id }} />
-        </Suspense>
+        <Draw name={name} props={{ ...props, componentId: id }} />
       </Boundary>
     </NuvScreenWrapper>
   );
 }
 
+/** Code that comes within this time needs no word that it is awaited. */
+const SOON_MS = 200;
+
+/** Without a Suspense boundary: once that has shown a stand-in, it holds back whatever follows for 300 ms. */
 function Draw({ name, props }: { name: string; props: object }) {
-  const Content = screenOf(name);
-  return <Content {...props} />;
+  const [Content, setContent] = useState(() => screens.get(name));
+  const [isLong, setLong] = useState(false);
+  const [error, setError] = useState<Error>();
+  useEffect(() => {
+    if (Content) return;
+    const timer = setTimeout(() => setLong(true), SOON_MS);
+    void loadScreen(name).then(screen => {
+      screens.set(name, screen);
+      setContent(() => screen);
+    }, setError);
+    return () => clearTimeout(timer);
+  }, [name, Content]);
+  if (error) throw error;
+  if (Content) return <Content {...props} />;
+  return isLong ? <ScreenLoading /> : null;
 }
 
 /** A browser gives its measures after the first drawing; until then there is nothing to keep free. */
