@@ -1,5 +1,12 @@
 /// <reference types="expo/types/metro-require" />
 import { registerScreens, type ScreenTable, workAtLogin } from './core/registry';
+// What draws and stores nearly all of them comes along in this one file. Else a browser fetches it in dozens of pieces.
+import './framework/barcode/BarcodeBar';
+import './framework/form/define';
+import './framework/list/define';
+import './framework/records/documentList';
+import './framework/session/SessionLines';
+import './framework/session/sessionRecord';
 
 /** Every area has a table of contents, `<area>/screens.ts`, with its screens' registered names. All are found here. */
 const found = require.context('.', true, /^\.\/\w+\/screens\.ts$/);
