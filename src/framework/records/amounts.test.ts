@@ -19,8 +19,6 @@ test.each([
   ['scf_kasakart_hareket_listele', CASH_BOXES, 'bakiye kbakiye_yerel', 'dovizborc yerelalacak'],
   ['bcs_bankahesap_hareket_listele', BANK_ACCOUNTS, 'borc yerelalacak', 'bankahesapadi'],
   ['scf_stokkart_listele', 'gen.scf.scf1100.05', 'fiili_stok gercek_stok', 'fiyat1'],
-  ['scf_stokkart_listele', 'scf.scf2100.14', 'fiyat1 doviz1 fiyat5', 'fiyat6 fiyat10 fiili_stok'],
-  ['scf_stokkart_listele', 'scf.scf2100.15', 'fiyat6 fiyat10 doviz10', 'fiyat1 fiyat5 fiili_stok'],
   ['scf_stok_varyant_miktarlari_listele', 'gen.scf.scf1100.05', 'toplammiktar miktar$12', 'barkod'],
   ['scf_malzeme_durumu_getir', INVOICES, 'ortalamamaliyet', 'fiili_stok girismiktari songiristarihi'],
   ['scf_uretim_fisi_listele', INVOICES, 'tutar birimfiyati', 'miktar fisno'],

@@ -20,9 +20,6 @@ export const CASH_BOXES = 'gen.scf.scf1100.02';
 export const BANK_ACCOUNTS = 'gen.scf.scf1100.03';
 export const STOCKS = 'gen.scf.scf1100.05';
 const SERVICES = 'gen.scf.scf1100.06';
-/** Prices stand in ten lists: the first five are for selling, and whoever sells needn't know the others. */
-const FIRST_PRICES = 'scf.scf2100.14';
-const OTHER_PRICES = 'scf.scf2100.15';
 const documents = (type: SifType) => documentKinds[type].amounts!;
 
 const MONEY =
@@ -77,8 +74,6 @@ const rules: Rule[] = [
     columns: /^(fiili_stok|gercek_stok|kalan|toplammiktar)$|miktar\$/,
     rights: [STOCKS],
   },
-  { methods: /^scf_stokkart_listele/, columns: /^(fiyat|doviz)[1-5]$/, rights: [FIRST_PRICES] },
-  { methods: /^scf_stokkart_listele/, columns: /^(fiyat|doviz)([6-9]|10)$/, rights: [OTHER_PRICES] },
   { methods: /^scf_hizmetkart_listele/, columns: /^miktar$/, rights: [SERVICES] },
   // What all invoices of a service come to.
   { methods: /^scf_hizmetkart_listele/, columns: /^tutar$/, rights: [documents('FAT')] },
@@ -128,8 +123,12 @@ export function hiddenAmounts(
     });
 }
 
+/**
+ * Prices stand in ten lists, the first five of them for selling: who writes a document is told there only those that he may know.
+ * The price check and the list of goods show everybody what the company has chosen for them.
+ */
 export const maySeePrices = (field: unknown, can: (right: string) => boolean): boolean =>
-  can(Number(/\d+$/.exec(String(field))?.[0]) > 5 ? OTHER_PRICES : FIRST_PRICES);
+  can(Number(/\d+$/.exec(String(field))?.[0]) > 5 ? 'scf.scf2100.15' : 'scf.scf2100.14');
 
 /** Reports, and the calls that bring an electronic document's picture. */
 const statements: [reports: string, rights: string[]][] = [

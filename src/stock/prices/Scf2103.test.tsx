@@ -8,7 +8,8 @@ test.each([
   ['has none', 'KRT-012', 'Fiyat yok'],
   ['has one', 'KRT-011', /\d,\d\d ₺$/],
 ])('the price check of goods says whether there is a price: one that %s', async (_, code, said) => {
-  const { send, session, find } = company('demo', 2);
+  // A salesman who isn't told these prices in his documents.
+  const { send, session, find } = company('satis', 2);
   Object.assign(data, await session());
   jest
     .spyOn(webservice, 'call')

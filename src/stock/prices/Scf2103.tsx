@@ -15,7 +15,6 @@ import { zxcommon } from '@/core/zxcommon';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import type { Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
-import { maySeePrices } from '@/framework/records/amounts';
 import { missSound } from '@/platform/sound';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { choose } from '@/ui/dialogs/dialogs';
@@ -45,7 +44,7 @@ const listNumber = (field: string): number | undefined =>
 /** Where the company has chosen none, the first one is its price. */
 const shownLists = () => {
   const set = [1, 2, 3].flatMap(n => listNumber(setting(`fiyatgor_${n}`) || (n === 1 ? 'fiyat1' : '')) ?? []);
-  return [...new Set(set)].filter(n => maySeePrices(n, zxcommon.getAuth));
+  return [...new Set(set)];
 };
 const listName = (n: number): string => String(parameter(`scf.stok.fiyat${n}`) ?? `Fiyat ${n}`);
 
@@ -176,7 +175,6 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
     return price && { price, own: list === lists[0] ? reduced(item, price, campaign) : undefined };
   };
   const display = listNumber(setting('gorsel'));
-  const isShown = display && maySeePrices(display, zxcommon.getAuth);
   return (
     <ScrollView contentContainerStyle={styles.result}>
       <Text role="heading" style={styles.name}>
@@ -197,10 +195,7 @@ function Result({ item, campaign, unsure, rates }: Found & { rates: CurrencyRate
           prices && <PriceBox key={n} name={listName(n)} big={at === 0} {...{ ...prices, withoutVat }} />
         );
       })}
-      {lists.length || isShown ? null : (
-        <Text style={styles.text}>{translate._('Fiyatları görme yetkiniz yok.')}</Text>
-      )}
-      {isShown ? <DisplayPrice list={display} prices={priceIn(display)} rates={rates} /> : null}
+      {display ? <DisplayPrice list={display} prices={priceIn(display)} rates={rates} /> : null}
       {unsure === 'asked' ? <Text style={styles.text}>{translate._('Kampanyaya bakılıyor...')}</Text> : null}
       {pictures.length ? (
         <ScrollView horizontal showsHorizontalScrollIndicator={false}>
