@@ -10,7 +10,16 @@ import { mayBeDone, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { alone, inTurn } from '../house/alone';
 import { commands, PATIENCE, TOO_FEW, UNANSWERED } from '../house/commands';
-import { ALL, type House, needs, type PrinterClient, readHouse, readRest, renewHouse } from '../house/house';
+import {
+  ALL,
+  type House,
+  needs,
+  ownHall,
+  type PrinterClient,
+  readHouse,
+  readRest,
+  renewHouse,
+} from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
 import { tills } from '../payment/tills';
@@ -213,7 +222,7 @@ export class Deliveries {
     const [house, detail] = read;
     if (!house || !detail || !(await needs(house, 'till')))
       return this.io.say('Sipariş okunamadı, ödeme alınamıyor.', 'Error');
-    const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? house.halls[0];
+    const hall = house.halls.find(one => sameKey(one._key, order._key_rst_salon)) ?? ownHall(house.halls);
     const { _key, _key_scf_carikart, _key_ote_poskarti } = order;
     await this.io.open('Rst1000Tahsilat', {
       house,

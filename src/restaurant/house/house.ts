@@ -61,6 +61,10 @@ export interface House {
 /** A list call's arguments for all of its rows. */
 export const ALL = { filters: [], sorts: [], params: {}, limit: 500, offset: 0 };
 
+/** Where this user sells without a table, and what he sees first: a chain's halls are in many branches, each with its prices. */
+export const ownHall = (halls: readonly Hall[]): Hall | undefined =>
+  halls.find(hall => sameKey(hall._key_sis_sube, data.ontanimli_sube_key)) ?? halls[0];
+
 /** What this user may do in the restaurant. */
 export const may = (right: string): boolean => zxcommon.getAuth(`rst.rst1000.${right}`);
 

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { mayBeDone } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { commands, PATIENCE, UNANSWERED } from '../house/commands';
-import { type House, needs, prints, readHouse, readRest, renewHouse } from '../house/house';
+import { type House, needs, ownHall, prints, readHouse, readRest, renewHouse } from '../house/house';
 import type { Hall, Table } from '../house/types';
 import { orders } from '../order/orders';
 import { questions } from '../order/questions';
@@ -54,8 +54,10 @@ export class Board {
     if (this.house) return;
     if (!house) return this.stage.set('failed');
     this.house = house;
-    this.halls.set(openHalls(house.halls));
-    if (!house.halls.length) return this.stage.set('empty');
+    const halls = openHalls(house.halls);
+    this.halls.set(halls);
+    if (!halls.length) return this.stage.set('empty');
+    this.place.set(halls.indexOf(ownHall(halls)!));
     this.isGateShown.set(house.par.waiterGate);
     await this.findLeft();
     await this.refresh();
@@ -74,7 +76,7 @@ export class Board {
     const tables = halls.flatMap(hall =>
       hall.__masalar.map(table => ({ house, hall, table, kind: 'table' as const, cover: coverOf(hall) })),
     );
-    const counter = { house, hall: halls[0]!, kind: 'counter' as const };
+    const counter = { house, hall: ownHall(halls)!, kind: 'counter' as const };
     await this.orders.bringBack([...tables, counter], this.io, questions);
   }
 

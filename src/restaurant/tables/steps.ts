@@ -8,7 +8,7 @@ import type { Option } from '@/ui/fields/options';
 import { alone } from '../house/alone';
 import { askPrinter } from '../house/askPrinter';
 import { askReason } from '../house/askReason';
-import { choosePrinter, type House, may } from '../house/house';
+import { choosePrinter, type House, may, ownHall } from '../house/house';
 import { withSign } from '../house/numbers';
 import type { Hall, Table, TableInfo } from '../house/types';
 import type { OrderOpening } from '../order/dishes';
@@ -157,8 +157,7 @@ export async function searchTable(board: Board): Promise<void> {
 
 /** A sale without a table: over the counter, or for an account that nobody pays. */
 function sell(board: Board, kind: 'counter' | 'unpayable'): void {
-  // Over the counter the company's own waiter sells, in its first hall.
-  const hall = kind === 'counter' ? board.halls.get()[0]! : board.hall;
+  const hall = kind === 'counter' ? ownHall(board.halls.get())! : board.hall;
   const title = kind === 'counter' ? 'Self Servis' : 'Ödenmez Fişi';
   takeOrder({ house: board.house, hall, kind, title });
 }

@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { followClock } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
@@ -7,11 +8,12 @@ import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
 import { tableLine, testHouse, testTable } from '../house/testing';
 import type { Hall, OpenOrder, Row, Table } from '../house/types';
+import type { OrderOpening } from '../order/dishes';
 import { closeUnpayable } from '../payment/save';
 import { OpenTable, type TableOpening } from '../table/openTable';
 import { Board } from './board';
 import { fits, type Wanted } from './search';
-import { cancel, move, pressTable } from './steps';
+import { boardActions, cancel, move, pressTable } from './steps';
 import { billMarks, coverTotal, openHalls, withOrders } from './tables';
 
 const hall = (_key: number, tables: number[]) =>
@@ -44,6 +46,28 @@ test('one mark for each who has ordered', () => {
     { person: 3, taken: false },
   ]);
 });
+
+test.each([
+  ['its halls are those of his branch', 8, 'H2'],
+  ['his branch has none', 9, 'H1'],
+])(
+  'a waiter of a chain sees his own tables first, and sells there over the counter: %s',
+  async (_, branch, own) => {
+    Object.assign(data, { ontanimli_sube_key: branch });
+    data.firmaYetkiListesi = { [`${data.firma_kodu}.rst.rst1000.11`]: true };
+    const halls = [hall(1, [11]), hall(2, [21]), hall(3, [31])];
+    const __salonlar = halls.map((one, at) => ({ ...one, _key_sis_sube: at ? 8 : 7 }));
+    const board = new Board(testIo({ replies: { rst_menu_getir: { __salonlar } } }));
+    await board.load();
+    const push = jest.spyOn(navigation, 'push').mockReturnValue();
+    boardActions(board)
+      .find(one => one.key === 'selfservis')!
+      .onPress();
+    const sale = push.mock.lastCall![1] as OrderOpening;
+    push.mockRestore();
+    expect([board.hall, sale.hall]).toMatchObject([{ salonadi: own }, { salonadi: own }]);
+  },
+);
 
 test('answers that overtake each other: a hall shows its own orders, and the newest', async () => {
   const answers: { hall: number; give: (orders: OpenOrder[]) => void }[] = [];
