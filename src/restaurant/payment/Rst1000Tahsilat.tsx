@@ -66,8 +66,9 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
   const prints = useCell(collection.prints);
   const atOnce = useCell(collection.atOnce);
   // The name stands on the button, so the waiter sees a wrong guest or account before the money is booked to it.
+  const card = useCell(collection.card);
   const payers: Record<string, string | undefined> = {
-    O: useCell(collection.card)?.misafiradisoyadi,
+    O: [card?.odano, card?.misafiradisoyadi].filter(Boolean).join(' · '),
     A: useCell(collection.account)?.unvan,
   };
   const offered = bill.ways.filter(way => isOffered(way, prints));

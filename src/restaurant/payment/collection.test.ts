@@ -180,6 +180,16 @@ test('with direct payment one tap settles and saves, and a discount alone never 
   ]);
 });
 
+test('with direct payment a discount is asked for: one tap gives nothing away, and the next one takes the rest', async () => {
+  const { press, sent } = till({ opening: { atOnce: true }, typed: ['45'] });
+  expect([await press('İNDİRİM'), sent]).toEqual([false, []]);
+  expect(await press('NAKİT - TL')).toBe(true);
+  expect(sent[0]!.__tahsilatlar._odemeler.map((one: Row) => [one.turu, one.tutar])).toEqual([
+    ['P', 100],
+    ['İ', 45],
+  ]);
+});
+
 const ofAccount = { _key: 77, _key_rst_masa: 21, _key_scf_carikart: 4, _key_ote_poskarti: 0 };
 
 test('no money is asked for before the table’s account and its discount are known', async () => {
@@ -225,6 +235,27 @@ test('dinner on the room names the guest’s card; without an account nothing go
   await press('ODA KREDİ');
   await collection.save();
   expect(sent[0]!.__tahsilatlar).toMatchObject({ _key_ote_poskarti: 9n, _odemeler: [{ turu: 'O' }] });
+});
+
+test.each([
+  ['of another room pays nothing here, and the waiter reads why', 8, '100.00', ['Hesabı Böl']],
+  ['who goes on paying is charged for both', 9, '145.00', []],
+])('each amount on a room asks for its guest: one %s', async (_, second, paid, said) => {
+  const { collection, press, io } = till({
+    cards: [{ _key: 9 }, { _key: second }],
+    typed: ['100'],
+  });
+  await press('ODA KREDİ');
+  await press('ODA KREDİ');
+  expect([collection.bill.get().paid, collection.card.get()]).toEqual([paid, { _key: 9 }]);
+  expect(io.said).toEqual(said.map(text => expect.stringContaining(text)));
+});
+
+test('a customer whose own discount gives way to a campaign: the till says so', async () => {
+  const latte = tableLine('Latte', 112.5, { _key_rst_kampanya: { _key: 8 } });
+  const { collection, io } = till({ opening: { order: ofAccount, lines: [salad, latte] } });
+  await collection.load();
+  expect([collection.bill.get().left, io.said]).toEqual(['257.50', [expect.stringContaining('kampanya')]]);
 });
 
 test.each([

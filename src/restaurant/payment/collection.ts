@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { isSet } from '@/core/flags';
 import { whileSending, whileWaiting } from '@/core/info';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
@@ -103,6 +103,8 @@ const UNKNOWN = 'Tahsilatın kaydedilip kaydedilmediği bilinmiyor. Tekrar dened
 const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
 const UNREAD = 'Ödeme cihazı bilgisi okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
 const CLOSED = 'Bu hesap bu arada kapatılmış, tahsilat yapılmadı.';
+
+const ONE_ONLY = 'Bir hesap tek misafire yazılabilir. Diğerinin payını "Hesabı Böl" ile ayırın.';
 
 const UNHEARD = 'Yanıt gelmedi: parayı başkası da almış olabilir, kontrol edin.';
 const MAYBE_OTHERS =
@@ -271,13 +273,12 @@ export class Collection {
     return !!par.accountDiscount && isSet(settings.tahsilattaindirim);
   }
 
-  /** Some customers have a discount of their own; it isn't given twice on a campaign. */
-  private discountOf(account: Row): unknown {
-    const hasCampaign = this.lines.some(line => {
-      const key: unknown = line._key_rst_kampanya;
-      return hasKey(typeof key === 'object' ? (key as Row)?._key : key);
-    });
-    return this.discounts && !hasCampaign ? account.indirimorani : 0;
+  /** Some customers have a discount of their own; beside a campaign it isn't given, and the waiter reads why. */
+  private discountOf({ indirimorani }: Row): unknown {
+    if (!this.discounts || !amount(indirimorani).gt(0)) return 0;
+    if (!this.lines.some(line => hasKey(keyOf(line._key_rst_kampanya)))) return indirimorani;
+    this.io.say('Cari kartın indirimi uygulanmadı: hesapta kampanyalı ürün var.', 'Warning');
+    return 0;
   }
 
   choose(account: Row | undefined): void {
@@ -309,16 +310,24 @@ export class Collection {
     this.clear();
   }
 
-  /** Asks for the guest or account if money goes to one and none was chosen. False: the waiter has chosen none. */
+  /**
+   * Asks for the guest or account if money goes to one and none was chosen, and for the guest of each further amount on a room: the
+   * server charges a bill to one card only. False: there is nobody to charge it to.
+   */
   private async knowsWho({ turu }: Way): Promise<boolean> {
     if (turu !== 'O' && turu !== 'A') return true;
     const [who, ask] = turu === 'O' ? [this.card, this.asked.card] : [this.account, this.asked.account];
-    if (who.get()) return true;
+    const first = who.get();
+    if (first && !(turu === 'O' && this.goesBy('O'))) return true;
     const picked = await ask();
     if (!picked) return false;
-    who.set(picked);
-    this.askedFor.add(who);
-    return true;
+    if (!first) {
+      who.set(picked);
+      this.askedFor.add(who);
+    }
+    const isHis = sameKey(who.get()!._key, picked._key);
+    if (!isHis) this.io.say(ONE_ONLY, 'Warning');
+    return isHis;
   }
 
   /** A tap on a way to pay; another one meanwhile does nothing. True when the bill is settled and stored. */
@@ -336,7 +345,8 @@ export class Collection {
       return false;
     }
     const isTip = way.turu === 'B';
-    const direct = this.atOnce.get() && !isTip;
+    // What is given away has to be said: one tap would give away the whole bill.
+    const direct = this.atOnce.get() && !isTip && way.turu !== 'İ';
     // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
     if (!isOffered(way, this.prints.get())) this.prints.set(false);
     if (!amount(way.kur).gt(0)) {
