@@ -141,12 +141,14 @@ async function payers(kind: 'counter' | 'table'): Promise<boolean[]> {
   return KINDS.map(({ title }) => !!screen.queryByRole('tab', { name: title }));
 }
 
-/** Whether a courier reads the price that is paid at the door, where prices have their VAT on top. */
-async function atTheDoor(): Promise<boolean> {
-  const line = { _key: 1, miktar: '1', birimfiyati: '385', kdv: '10', kdvdurumu: 'H', tutari: '423.5' };
+/** What a courier reads of half a kebab where prices have their VAT on top: the price that is paid at the door, and what is in the bag. */
+async function atTheDoor(): Promise<boolean[]> {
+  parameters({ porsiyongoster: 'E', '05porsiyon': '0,5', '05porsiyonlabel': 'Yarım' });
+  const half = { porsiyon: '0.5000000000', digersiparisnotlari: 'Soğansız', tutari: '211.75' };
+  const line = { _key: 1, miktar: '1', birimfiyati: '385', kdv: '10', kdvdurumu: 'H', ...half };
   const deliveries = new Deliveries(testIo());
   await render(<Products {...{ deliveries, order: {} as DeliveryOrder, lines: [line] }} />);
-  return !!screen.queryByText('1,00 X 423,50');
+  return ['1,00 X 211,75', 'Yarım · Soğansız'].map(text => !!screen.queryByText(text));
 }
 
 /** How a bill of 385 euros can be paid in cash where a company reckons in euros, and what a waiter reads when a member has. */
@@ -215,7 +217,7 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
     () => onTheTerrace({ indirimorani: '10' }),
     ['343.03', '343.03'],
   ],
-  ['a courier reads it with the VAT, too', atTheDoor, true],
+  ['a courier reads it with the VAT, too, and how large it is', atTheDoor, [true, true]],
   ['guests are counted before their order goes out', guests, 4],
   [
     'a member keeps his discount when the payment device is switched off',

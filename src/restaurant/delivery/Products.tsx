@@ -1,4 +1,5 @@
 import { ScrollView, StyleSheet, Text, View } from 'react-native';
+import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
@@ -7,7 +8,8 @@ import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { may } from '../house/house';
-import { inMain, money, sumOf, withTax } from '../house/numbers';
+import { inMain, money, priceOfOne, sumOf } from '../house/numbers';
+import { portionName } from '../house/parameters';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
 import { returnLine } from './steps';
@@ -22,6 +24,7 @@ export function Products({
   order: DeliveryOrder;
   lines?: readonly DeliveryLine[];
 }) {
+  const notes = useCell(deliveries.notes.text);
   if (!lines)
     return <Failed text="Siparişin ürünleri okunamadı." onRetry={() => void deliveries.showLines(order)} />;
   const returns = deliveries.tab.get() === MINE && may('04');
@@ -30,6 +33,7 @@ export function Products({
       <ScrollView>
         {lines.map(line => {
           const name = line._key_scf_stokkart?.aciklama ?? '';
+          const details = [portionName(line.porsiyon, deliveries.par), notes(line)].filter(Boolean);
           return (
             <View key={keyText(line._key)} style={styles.line}>
               {returns ? (
@@ -43,14 +47,13 @@ export function Products({
               ) : null}
               <View style={styles.texts}>
                 <View style={styles.first}>
-                  <Text
-                    style={styles.text}
-                  >{`${money(line.miktar)} X ${money(withTax(line.birimfiyati, line))}`}</Text>
+                  <Text style={styles.text}>{`${money(line.miktar)} X ${money(priceOfOne(line))}`}</Text>
                   <Text
                     style={styles.sum}
                   >{`${money(line.tutari)} ${line.dovizadi || data.anadovizadi}`}</Text>
                 </View>
                 <Text style={styles.name}>{name}</Text>
+                {details.length ? <Text style={styles.text}>{details.join(' · ')}</Text> : null}
               </View>
             </View>
           );

@@ -22,6 +22,7 @@ import {
 } from '../house/house';
 import { readParameters } from '../house/parameters';
 import type { Hall, Row } from '../house/types';
+import { NoteNames } from '../order/notes';
 import { tills } from '../payment/tills';
 import { Platforms } from './platforms';
 import {
@@ -49,6 +50,8 @@ export class Deliveries {
   readonly isBusy = new Cell(false);
   /** The order whose lines are shown. */
   readonly shown = new Cell<{ order: DeliveryOrder; lines?: readonly DeliveryLine[] } | undefined>(undefined);
+  /** What the kitchen was told about a line, in words. */
+  readonly notes = new NoteNames();
   /** Who prints the slips; chosen anew each time. */
   readonly printer = new Cell<PrinterClient | undefined>(undefined);
   readonly par = readParameters();
@@ -204,7 +207,9 @@ export class Deliveries {
   }
 
   private async linesOf(order: DeliveryOrder) {
-    return { order, lines: (await this.detail(order))?.m_kalemler as readonly DeliveryLine[] | undefined };
+    const lines = (await this.detail(order))?.m_kalemler as readonly DeliveryLine[] | undefined;
+    void this.notes.read(this.io, lines ?? []);
+    return { order, lines };
   }
 
   async showLines(order: DeliveryOrder): Promise<void> {

@@ -36,6 +36,7 @@ export interface DeliveryLine {
   _key: Key;
   miktar: string;
   birimfiyati: string;
+  porsiyon?: string;
   kdv?: string;
   kdvdurumu?: string;
   tutari: string;

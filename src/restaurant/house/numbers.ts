@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { type Key, keyNumber } from '@/core/keys';
-import { amount, type Big, showNumber, total } from '@/core/numbers';
+import { amount, Big, showNumber, total } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import type { Row } from './types';
 
@@ -35,17 +35,27 @@ export const taxStateOf = (row: Row, price: string): string =>
 export const withTax = (price: unknown, { kdv, kdvdurumu }: Priced): Big =>
   amount(price).times(kdvdurumu === 'H' ? amount(kdv).div(100).plus(1) : 1);
 
-interface Costing extends Priced {
+/** How much of a dish one portion is. What is no dish has none. */
+export function portionOf(porsiyon: unknown): Big {
+  const portion = amount(porsiyon);
+  return portion.eq(0) ? new Big(1) : portion;
+}
+
+interface Portion extends Priced {
   birimfiyati: unknown;
+  porsiyon?: unknown;
+}
+/** What one of a dish costs, as large as it was ordered. */
+export const priceOfOne = (line: Portion): Big =>
+  withTax(line.birimfiyati, line).times(portionOf(line.porsiyon));
+
+interface Costing extends Portion {
   miktar: unknown;
-  porsiyon: unknown;
   dovizkuru: unknown;
 }
 /** What a dish costs in the main currency, before discounts. */
 export const costOf = (line: Costing): Big =>
-  [line.miktar, line.porsiyon, line.dovizkuru]
-    .reduce<Big>((product, factor) => product.times(amount(factor)), withTax(line.birimfiyati, line))
-    .round(2);
+  priceOfOne(line).times(amount(line.miktar)).times(amount(line.dovizkuru)).round(2);
 
 /** What a discount in percent takes off a sum. */
 export const discountOf = (sum: unknown, percent: unknown): Big =>

@@ -2,6 +2,8 @@ import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { amount, readNumber, showNumber } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
+import { translate } from '@/core/translate';
+import { portionOf } from './numbers';
 
 const value = (name: string): string => String(parameter(`rst.${name}`) ?? '');
 const text = (name: string) => value(`restoran.${name}`);
@@ -70,3 +72,11 @@ export const readParameters = () => ({
   headingFont: size('menukutusufontboyu', 15),
 });
 export type Parameters = ReturnType<typeof readParameters>;
+
+/** How large a dish was ordered, as this company calls it; nothing for a usual one. */
+export function portionName(porsiyon: unknown, { portions }: Parameters): string {
+  const factor = portionOf(porsiyon);
+  if (factor.eq(1)) return '';
+  const known = portions.find(one => amount(one.factor).eq(factor));
+  return known?.label ?? `${showNumber(factor.toFixed())} ${translate._('Porsiyon')}`;
+}

@@ -3,10 +3,10 @@ import { Pressable, ScrollView, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
-import { countText, isTreat, money, withTax } from '../house/numbers';
+import { countText, isTreat, money, priceOfOne } from '../house/numbers';
+import { portionName } from '../house/parameters';
 import type { OrderLine } from './lines';
 import { currencyName, type Order, type State } from './order';
 
@@ -39,9 +39,8 @@ export function Lines({ order, onOpen, children }: Props & { children?: ReactNod
 /** `waits`: it was sent and can't be changed until it is known what became of it. */
 function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?: State }) {
   const { house } = order.opening;
-  const portion = house.par.portions.find(one => amount(one.factor).eq(amount(line.porsiyon)));
   const details = [
-    amount(line.porsiyon).eq(1) ? '' : (portion?.label ?? `${countText(line.porsiyon)} P`),
+    portionName(line.porsiyon, house.par),
     isTreat(line) ? translate._('İkram') : '',
     house.par.courses ? `M${line.mars}` : line.siparisgeliszamani === 'N' ? '' : line.siparisgeliszamani,
     line.kisino === '1' ? '' : `${translate._('Hesap')} ${line.kisino}`,
@@ -72,10 +71,7 @@ function Line({ line, order, waits, onOpen }: Props & { line: OrderLine; waits?:
           style={styles.name}
         >{`${countText(line.miktar)} X ${line.stokaciklamasi}`}</Text>
         <Text numberOfLines={2} style={styles.detail}>
-          {[
-            `${money(withTax(line.birimfiyati, line))} ${currencyName(house, line._key_sis_doviz)}`,
-            ...details,
-          ].join(' · ')}
+          {[`${money(priceOfOne(line))} ${currencyName(house, line._key_sis_doviz)}`, ...details].join(' · ')}
         </Text>
         {line.notlar ? (
           <Text numberOfLines={2} style={styles.note}>

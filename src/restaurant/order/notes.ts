@@ -1,3 +1,4 @@
+import { Cell } from '@/core/cell';
 import { keyOf, keyText, type Row } from '@/core/keys';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -22,20 +23,19 @@ export const notesText = ({
 const keysOf = ({ _key_rst_siparisnotu: notes }: Row): string[] =>
   (Array.isArray(notes) ? notes : []).map(note => keyText(keyOf(note)));
 
-/** A table's lines name their notes by key only; each dish is asked once for what its notes are called. */
+const writing =
+  (names: ReadonlyMap<string, string>) =>
+  (line: Row): string =>
+    notesText({ ...line, names: keysOf(line).map(key => names.get(key) ?? translate._('Notlu')) });
+
+/** Stored lines name their notes by key only; each dish is asked once for what its notes are called. */
 export class NoteNames {
+  /** Writes out a line's notes, as far as their names are known by now. */
+  readonly text = new Cell(writing(new Map()));
   private readonly names = new Map<string, string>();
   private readonly asked = new Set<string>();
 
-  /** Writes out a line's notes, as far as their names are known by now. */
-  texts(): (line: Row) => string {
-    const names = new Map(this.names);
-    return line =>
-      notesText({ ...line, names: keysOf(line).map(key => names.get(key) ?? translate._('Notlu')) });
-  }
-
-  /** True when there are new ones. */
-  async read(io: Io, lines: readonly Row[]): Promise<boolean> {
+  async read(io: Io, lines: readonly Row[]): Promise<void> {
     const before = this.names.size;
     const unknown = lines.filter(line => keysOf(line).some(key => !this.names.has(key)));
     const dishes = new Set(unknown.map(line => keyText(keyOf(line._key_scf_stokkart))));
@@ -47,6 +47,6 @@ export class NoteNames {
       const found: Row[] = resultOf<Row>(outcome)?.siparisnotulistesi ?? [];
       for (const { _key, aciklama } of found) this.names.set(keyText(_key), aciklama);
     }
-    return this.names.size > before;
+    if (this.names.size > before) this.text.set(writing(new Map(this.names)));
   }
 }

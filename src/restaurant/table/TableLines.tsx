@@ -5,12 +5,13 @@ import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { amount, showNumber } from '@/core/numbers';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { Tick } from '@/ui/fields/Tick';
 import { may } from '../house/house';
-import { isTreat, money, withTax } from '../house/numbers';
+import { isTreat, money, priceOfOne } from '../house/numbers';
+import { portionName } from '../house/parameters';
 import type { TableLine } from '../house/types';
 import type { Order } from '../order/order';
 import { billMarks } from '../tables/tables';
@@ -51,14 +52,14 @@ function Line({ open, added, line, isPicked }: LineProps) {
   const { courses } = open.house.par;
   const { order } = useCell(open.table);
   const isShared = billMarks(order).length > 1;
-  const notes = useCell(open.named)(line);
+  const notes = useCell(open.notes.text)(line);
   // While one change is on its way no other is taken, and what was typed for it would be lost.
   const isBusy = useCell(open.isBusy);
   const repeats =
     !isMoving && may('01') && (!isSet(line.hesapalindi) || added.mayTakeBack) && added.canRepeat(line);
   const details = [
-    `${showNumber(line.miktar, 2)} X ${money(withTax(line.birimfiyati, line))}`,
-    amount(line.porsiyon || 1).eq(1) ? '' : `${showNumber(line.porsiyon, 2)} ${translate._('Porsiyon')}`,
+    `${showNumber(line.miktar, 2)} X ${money(priceOfOne(line))}`,
+    portionName(line.porsiyon, open.house.par),
     isTreat(line) ? translate._('İkram') : '',
     isShared ? `${translate._('Hesap')}\u00a0${line.kisino}` : '',
     courses && line.kalemturu === 'S'

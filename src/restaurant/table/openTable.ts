@@ -34,8 +34,7 @@ export class OpenTable {
   /** Lines that were picked to be moved; undefined while nobody moves any. */
   readonly picked = new Cell<readonly TableLine[] | undefined>(undefined);
   /** What the kitchen was told about a line, in words. */
-  private readonly notes = new NoteNames();
-  readonly named = new Cell(this.notes.texts());
+  readonly notes = new NoteNames();
   private newest = 0;
   /** The last reading after something was done to the table, and whether it came to something. */
   private reading = Promise.resolve(false);
@@ -102,7 +101,7 @@ export class OpenTable {
     // A colleague may have taken some of them back meanwhile.
     const isPicked = (line: TableLine) => this.picked.get()!.some(one => sameKey(one._key, line._key));
     if (this.picked.get()) this.picked.set(lines.filter(isPicked));
-    void this.notes.read(this.io, lines).then(isNew => isNew && this.named.set(this.notes.texts()));
+    void this.notes.read(this.io, lines);
     // The person whose bill was shown may have paid: then all lines are shown.
     const person = this.person.get();
     this.choose(lines.some(line => Number(line.kisino) === person) ? person : 0);

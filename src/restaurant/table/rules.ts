@@ -55,7 +55,7 @@ export function rateThatLeaves(rest: string, lines: readonly TableLine[]): numbe
 /** A line with another price or discount, as it will cost. */
 export function repriced(stored: TableLine, birimfiyati: string, indirimorani: string): TableLine {
   const line = { ...stored, birimfiyati, indirimorani };
-  const base = costOf({ ...line, porsiyon: line.porsiyon || 1, dovizkuru: line.dovizkuru || 1 });
+  const base = costOf({ ...line, dovizkuru: line.dovizkuru || 1 });
   const discount = discountOf(base, indirimorani);
   return { ...line, tutari: base.minus(discount).toFixed(2) };
 }
