@@ -229,6 +229,21 @@ describe('an order is completed with what was saved', () => {
     expect([open.problem.get(), closed.mock.calls]).toEqual(['', [[true]]]);
   });
 
+  test('a product with serials is listed beside its materials, also where it goes on into the next step', () => {
+    const desk = { takip: 'S', _key_scf_stokkart: 5 };
+    const beech = { takip: 'L', _key_scf_stokkart: 6 };
+    const lines = [
+      line('1', '1', '1', desk),
+      line('2', '0.0125', '0.0125', beech),
+      line('2', '1', '1', desk),
+    ];
+    expect(trackedMaterials(lines).map(one => [one.kalemturu, one.anamiktar_gercek])).toEqual([
+      ['1', '1'],
+      ['2', '0.0125'],
+      ['2', '1'],
+    ]);
+  });
+
   test('an order whose work was completed by itself ends without reading its lots once more', async () => {
     const { send, result, work } = company();
     const complete = async (turu: 'ISEMRI' | 'URETIMEMRI', { _key }: Values) => {

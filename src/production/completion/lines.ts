@@ -154,10 +154,13 @@ export const knownLots = (lines: readonly Values[], width?: string): SerialEntry
 
 export const isTracked = ({ takip }: Values): boolean => takip === 'S' || takip === 'L';
 
-/** Materials whose numbers are read. One that stands on several lines is read as a whole: no number says for which. */
+/**
+ * Goods whose numbers are read: materials, and what was made of them. Of goods that stand on several lines they are read as a whole:
+ * no number says for which.
+ */
 export function trackedMaterials(lines: readonly Values[]): Values[] {
-  const tracked = lines.filter(line => isTracked(line) && kindOf(line) !== PRODUCT);
-  return [...Map.groupBy(tracked, line => keyText(line._key_scf_stokkart)).values()].map(own => ({
+  const nameOf = (line: Values) => `${kindOf(line) === PRODUCT} ${keyText(line._key_scf_stokkart)}`;
+  return [...Map.groupBy(lines.filter(isTracked), nameOf).values()].map(own => ({
     ...own[0]!,
     anamiktar_gercek: own
       .reduce((sum, line) => sum.plus(amount(line.anamiktar_gercek)), new Big(0))
