@@ -1,4 +1,4 @@
-import { clock, timeOf } from '@/core/days';
+import { addDays, clock, timeOf } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
@@ -7,6 +7,7 @@ import { defineForm } from '@/framework/form/define';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { clockTime } from '../time';
+import { beginningOf, type Moment } from './beginning';
 import {
   BEFORE,
   chosenLine,
@@ -31,12 +32,22 @@ function materialChosen(f: Form) {
   return { $planlanan: shown(line?.planlananMiktar), $onceki: shown(line?.gerceklesenMiktar) };
 }
 
-/** Unless the user says otherwise a movement begins on the day on which it ends. */
+const began = (f: Form, end: Moment): Moment => beginningOf(end, f.v.$hareketler, f.v.$kendi);
+
+/** Unless the user says otherwise the beginning goes with the end. An hour that is later than the end was the evening before. */
 const beginning: Rule = {
-  on: ['tarih', 'saat'],
-  run(f, _, { field: name, value }) {
-    const start = name === 'tarih' ? 'baslangictarihi' : 'baslangicsaati';
-    return f.v[`$${start}`] || f.v.$hareketler?.length ? undefined : { set: { [start]: value } };
+  on: ['tarih', 'saat', 'baslangicsaati'],
+  run(f) {
+    const { tarih, saat, baslangicsaati: hour } = f.v;
+    const isHour = f.typed('baslangicsaati');
+    const start = began(f, { tarih, saat });
+    const day = isHour ? addDays(tarih, hour > saat ? -1 : 0) : start.tarih;
+    return {
+      set: {
+        ...(!isHour && { baslangicsaati: start.saat }),
+        ...(!f.typed('baslangictarihi') && { baslangictarihi: day }),
+      },
+    };
   },
 };
 
@@ -65,15 +76,15 @@ export const Ure3111 = defineForm({
   api: { add: `${TABLE}_ekle` },
   question: false,
   first(f) {
-    const first = f.v.$hareketler?.[0];
     const end = {
       tarih: f.opener.bitisTarihi ?? f.my.today,
       saat: f.opener.bitisSaati ?? timeOf(clock()),
     };
+    const start = began(f, end);
     return {
       ...end,
-      baslangictarihi: f.opener.baslangicTarihi ?? first?.tarih ?? end.tarih,
-      baslangicsaati: f.opener.baslangicSaati ?? first?.saat ?? end.saat,
+      baslangictarihi: f.opener.baslangicTarihi ?? start.tarih,
+      baslangicsaati: f.opener.baslangicSaati ?? start.saat,
       $acilis: clockTime(),
       $malzeme: linesOf(f)[0]?.stokKey,
       ...materialChosen(f),
@@ -89,14 +100,7 @@ export const Ure3111 = defineForm({
       hareketkodu: { lock: !isSet(f.par('mob.uretim.hareketkodu'), true) || undefined },
     };
   },
-  rules: [
-    { on: '$malzeme', run: f => ({ set: materialChosen(f) }) },
-    beginning,
-    {
-      on: ['baslangictarihi', 'baslangicsaati'],
-      run: (_, __, { field: name }) => ({ set: { [`$${name}`]: true } }),
-    },
-  ],
+  rules: [{ on: '$malzeme', run: f => ({ set: materialChosen(f) }) }, beginning],
   checks: [
     f =>
       isOn(f, 'mob.uretim.operatorsecimi') && !hasKey(f.v._key_ure_operator)

@@ -1,9 +1,9 @@
 import { Platform } from 'react-native';
-import { showDay, today } from '@/core/days';
+import { addDays, showDay, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { showNumber, whole } from '@/core/numbers';
-import { resultOf } from '@/core/webservice';
+import { type CallOptions, resultOf } from '@/core/webservice';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
@@ -56,9 +56,21 @@ export const linesOf = (f: Pick<Form, 'opener'>) =>
 export const chosenLine = (f: Form): Values | undefined =>
   linesOf(f).find(one => sameKey(one.stokKey, f.v.$malzeme)) ?? linesOf(f)[0];
 
-const rows = (io: Io, method: string, filters: Values[]): Promise<Values[] | undefined> =>
-  io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }).then(resultOf);
+const rows = (
+  io: Io,
+  method: string,
+  filters: Values[],
+  options?: CallOptions,
+): Promise<Values[] | undefined> =>
+  io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options).then(resultOf);
 const equals = (name: string, value: unknown) => ({ field: name, operator: '=', value });
+
+/** What an operator has made since yesterday, whatever else he has noted beside it. */
+const madeBy = (io: Io, operator: Values): Promise<Values[] | undefined> => {
+  const since = { field: 'tarih', operator: '>=', value: addDays(today(), -1) };
+  const filters = [equals('_key_ure_operator', operator._key), equals('turu', PRODUCT), since];
+  return rows(io, `${TABLE}_listele`, filters, { silent: true });
+};
 
 const before = (move: Values): string =>
   [
@@ -93,15 +105,17 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
   const combo = (name: string, title: string, choices: unknown[][], more: Partial<FieldDefinition> = {}) =>
     own(name, title, 'combo', { widgetinit: choices as any, ...more });
 
-  const [template, operators, moves, designs, number] = await Promise.all([
+  const atWork = rows(
+    io,
+    'ure_operator_listele',
+    opener.operatorKodu ? [equals('operatorkodu', opener.operatorKodu)] : [],
+  ).then(all => all?.find(one => String(one.operatorkodu) === String(opener.operatorKodu)));
+  const [template, operator, made, moves, designs, number] = await Promise.all([
     io
       .call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} })
       .then(resultOf),
-    rows(
-      io,
-      'ure_operator_listele',
-      opener.operatorKodu ? [equals('operatorkodu', opener.operatorKodu)] : [],
-    ),
+    atWork,
+    atWork.then(one => (one && isProduct ? madeBy(io, one) : undefined)),
     follows(of) ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)]) : undefined,
     PRINTS
       ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
@@ -109,7 +123,6 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
     // A code that nobody may type is drawn all the same.
     io.call('sis_numara_getir', { ...series, tarih: today(), on_eki: '' }).then(resultOf),
   ]);
-  const operator = operators?.find(one => String(one.operatorkodu) === String(opener.operatorKodu));
   const containers = materialsOf(of).filter(
     (one, at, all) => isSet(one.dara) && all.findIndex(other => sameKey(other.stokKey, one.stokKey)) === at,
   );
@@ -171,8 +184,9 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
             ),
           ]
         : []),
-      // What the rules know of the movements that this one may follow.
+      // What the rules know of the movements that this one may follow, and of its operator's own.
       own('$hareketler', '', 'text', { show: false, default: moves as any }),
+      own('$kendi', '', 'text', { show: false, default: made as any }),
     ]),
     ...extraPage(template),
   ];

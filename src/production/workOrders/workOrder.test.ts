@@ -1,5 +1,6 @@
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
+import { followClock } from '@/core/days';
 import { keyText, sameKey } from '@/core/keys';
 import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
@@ -290,7 +291,13 @@ describe('what an operator records', () => {
     { stokKey: '30', kalemturu: '3', planlananMiktar: '8', gerceklesenMiktar: '1' },
   ];
   const before = { _key: '77', miktar: '12', hareketkodu: 'OH1' };
-  const save = (urunTur: string, edits: Values, parameters: Values = {}, more: Values = {}) =>
+  const save = (
+    urunTur: string,
+    edits: Values,
+    parameters: Values = {},
+    more: Values = {},
+    replies: Surroundings['replies'] = {},
+  ) =>
     saveInTest(
       Ure3111.def,
       {
@@ -304,6 +311,7 @@ describe('what an operator records', () => {
           ure_operator_listele: [{ _key: '5', operatorkodu: '102', adi: 'Ümit' }],
           ure_is_emri_operator_hareket_listele: [before],
           ure_is_emri_operator_hareket_ekle: {},
+          ...replies,
         },
       },
       edits,
@@ -318,6 +326,60 @@ describe('what an operator records', () => {
   ])('kind %s with %j', async (kind, edits, expected) => {
     const { body } = await save(kind, edits);
     expect(body).toMatchObject({ _key_ure_is_emri: KEY, _key_ure_operator: '5', turu: '9', ...expected });
+  });
+
+  describe('of work that was done from then to then', () => {
+    const [yesterday, day] = ['2026-02-28', '2026-03-01'];
+    afterEach(() => followClock(new Date().toISOString()));
+    const at = (moment: string) => ({ tarih: moment.slice(0, 10), saat: `${moment.slice(11)}:7` });
+    /** When it began. `before`: when the step before was recorded; `own`: when its operator has recorded something. */
+    const begun = async (now: string, before: string[], own: string[], edits: Values = {}) => {
+      followClock(`${now}:20`);
+      const recorded = ({ filters }: Values) =>
+        (filters[0].field === '_key_ure_operator' ? own : before).map(at);
+      const replies = { ure_is_emri_operator_hareket_listele: recorded };
+      const { body } = await save('1', edits, {}, { isEmriKey: '3' }, replies);
+      return `${body!.baslangictarihi} ${body!.baslangicsaati.slice(0, 5)}`;
+    };
+
+    test.each([
+      ['when the step before was recorded', `${day} 10:05`, [`${day} 08:40`], [], `${day} 08:40`],
+      ['now, if that was yesterday', `${day} 10:05`, [`${yesterday} 11:20`], [], `${day} 10:05`],
+      ['now, if that was last night', `${day} 08:30`, [`${yesterday} 23:40`], [], `${day} 08:30`],
+      ['when his own last work ended', `${day} 10:05`, [`${day} 08:40`], [`${day} 09:30`], `${day} 09:30`],
+      ['now, if he has just come', `${day} 08:05`, [], [`${yesterday} 17:00`], `${day} 08:05`],
+      [
+        'before midnight',
+        `${day} 00:30`,
+        [`${yesterday} 22:50`],
+        [`${yesterday} 22:20`],
+        `${yesterday} 22:50`,
+      ],
+      ['his own before midnight', `${day} 06:04`, [], [`${yesterday} 23:50`], `${yesterday} 23:50`],
+      [
+        'now, if he went home this morning',
+        `${day} 22:10`,
+        [`${day} 05:40`],
+        [`${day} 06:03`],
+        `${day} 22:10`,
+      ],
+    ])('a movement begins %s', async (_, now, before, own, is) =>
+      expect(await begun(now, before, own)).toBe(is),
+    );
+
+    test.each([
+      ['an hour before midnight is the evening before', { baslangicsaati: '22:15' }, `${yesterday} 22:15`],
+      ['one after it is of the same night', { baslangicsaati: '00:10' }, `${day} 00:10`],
+      ['a chosen day stays', { baslangictarihi: day, baslangicsaati: '22:15' }, `${day} 22:15`],
+      [
+        'an hour stays when the end is put right after it',
+        { baslangicsaati: '22:15', saat: '23:30', tarih: yesterday },
+        `${yesterday} 22:15`,
+      ],
+      ['what ended later isn’t what it follows', { saat: '00:20' }, `${day} 00:20`],
+    ])('at 01:40, %s', async (_, edits, is) =>
+      expect(await begun(`${day} 01:40`, [], [`${day} 00:50`], edits)).toBe(is),
+    );
   });
 
   const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
