@@ -82,6 +82,22 @@ test.each([
   expect([baslangictarihi, bitistarihi, geceleme]).toEqual(days);
 });
 
+test.each([
+  ['1', []],
+  ['2', ['2 gün × 90 000,00 TL = 180 000,00 TL']],
+])(
+  'a hall for %s days: whoever has typed the price of all days reads that it is one day’s',
+  async (geceleme, said) => {
+    const { find, send: server, session } = company();
+    await session();
+    const stay = find('ote_rezervasyonkarti', 'rezno', '10003');
+    const parameters = { keyNo: stay._key, rezNo: stay.rezno, misafiradisoyadi: stay.misafiradisoyadi };
+    const edits = { fisno: 'SNL-9', baslangictarihi: '2027-06-12', geceleme, toplamtutar: '90000' };
+    const { io } = await saveInTest(Ote1081.def, { mod: 'New', parameters }, { server }, edits);
+    expect(io.questions[0]!.split('\n').filter(text => text.includes('×'))).toEqual(said);
+  },
+);
+
 test('a deposit that is copied from one that was given back is held, and can be given back, too', async () => {
   const { result, send: server } = company();
   const data = result('ote_depozito_fisi_listele', { limit: 99 }).find((row: Values) => row.durum === 'İ');

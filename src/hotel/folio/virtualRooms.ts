@@ -1,6 +1,9 @@
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { five, form } from '@/framework/list/entries';
+import { currencyOf } from '@/framework/records/currencies';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
 import { nights, nightsBetween } from './nights';
@@ -44,6 +47,17 @@ export const Ote1081 = defineForm({
     return { ...homeCurrency(f), ...openedStay(f), ...stay };
   },
   look: currencyLooks,
+  /** The price of one day looks like that of all of them. */
+  question({ v }) {
+    const days = Number(v.geceleme);
+    if (!(days > 1)) return undefined;
+    const [one, all] = [1, days].map(count => {
+      const sum = amount(v.gunluktutar).times(count).toFixed();
+      return `${showNumber(sum, 2)} ${currencyOf('ote_sanalodafisi.gunluktutar', v)}`;
+    });
+    const asked = translate._('Kaydetme işlemini onaylıyor musunuz?');
+    return ['Kaydet', `${asked}\n${days} ${translate._('gün')} × ${one} = ${all}`];
+  },
   ties: [...ties, nights('baslangictarihi', 'bitistarihi')],
   rules: [
     rate,
