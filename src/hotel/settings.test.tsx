@@ -10,7 +10,7 @@ import type { Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { can } from '@/framework/list/rights';
-import type { RecordForm } from '@/framework/list/types';
+import type { Ctx, RecordForm } from '@/framework/list/types';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../../demo-server/opened.ts';
 import { company } from '../../demo-server/testing.ts';
@@ -18,6 +18,7 @@ import { Ote1050Detay } from './board/Ote1050Detay';
 import type { Room } from './board/rooms';
 import { Ote9000 } from './definitions/rooms';
 import { remaining } from './reservations/checkOut';
+import { movesOf } from './reservations/moves';
 import { Ote1000 } from './reservations/Ote1000';
 import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
 import { Ote1001 } from './reservations/Ote1001';
@@ -147,6 +148,24 @@ test('who may not change the guests of a booking reads which right he lacks', ()
   allow('ote.ote3100.00', true);
   expect(reads()).toBe('');
 });
+
+test.each([
+  ['T', false],
+  ['A', true],
+])(
+  'a guest comes, and housekeeping says %s of his room: the question names one that is out of order',
+  async (odadurum, isNamed) => {
+    const booking = find('ote_rezervasyonkarti', 'rezno', '10023');
+    const kart = { _key_ote_oda: booking._key_ote_oda, odadurum };
+    there.colleague('ote_oda_durumtarihcesi_guncelle', { kart }, 'kat');
+    await render(<DialogHost>{null}</DialogHost>);
+    const list = { opening: { props: { title: 'Rezervasyon Listesi' } }, chosen: {} } as unknown as Ctx;
+    void movesOf(list).find(({ key }) => key === 'rez_cinyap')!.run!(booking, list);
+    const text = String((await screen.findByText(/^10023 · /)).props.children);
+    expect(text.includes(`${booking.odano} numaralı oda arızalı!`)).toBe(isNamed);
+    await fireEvent.press(screen.getByRole('button', { name: 'Hayır' }));
+  },
+);
 
 test.each([false, true])('a maid with the right to fault forms is offered one: %s', async isAllowed => {
   allow('ote.ote9000.03', true);

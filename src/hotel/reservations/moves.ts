@@ -8,6 +8,7 @@ import type { Action, Ctx, Params, Row } from '@/framework/list/types';
 import { balanceOf } from '@/framework/records/stay';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
+import { readRoom } from '../board/rooms';
 import { kindOf, stateNames, whose } from './states';
 
 /** What brings a reservation from one state into another. Checking out is a screen of its own. */
@@ -28,6 +29,8 @@ const moves: [key: string, text: string, from: string, to: string, done: string]
 const CANCELLED = 'İ';
 const NO_SHOW = 'N';
 const LIVING = 'K';
+/** Of a room. */
+const BROKEN = 'A';
 /** The reason typed last on each opened list: guests of one group are cancelled for the same one. */
 const reasons = new WeakMap<object, string>();
 
@@ -55,12 +58,23 @@ export async function openAccount({ _key }: Row): Promise<string> {
   return (await Promise.all(accounts)).filter(Boolean).join('\n');
 }
 
+/** Nobody can live in a room that is out of order. */
+async function brokenRoom({ _key_ote_oda: _key, odano }: Row): Promise<string> {
+  const room = odano ? await readRoom({ _key, odano }) : undefined;
+  return room?.odadurum === BROKEN ? `${odano} ${translate._('numaralı oda arızalı!')}` : '';
+}
+
+/** What speaks against it. */
+async function doubts(row: Row, to: string): Promise<string> {
+  if (to === LIVING) return brokenRoom(row);
+  return [CANCELLED, NO_SHOW].includes(to) ? openAccount(row) : '';
+}
+
 /** What the user agreed to; nothing when he didn't. */
 async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Params | undefined> {
-  const stays = ![CANCELLED, NO_SHOW].includes(to);
-  const account = stays ? '' : await during(stateNames[to]!, openAccount(row));
-  if (account === undefined) return undefined;
-  const text = [question(row, from, to), account].filter(Boolean).join('\n\n');
+  const doubt = await during(stateNames[to]!, doubts(row, to));
+  if (doubt === undefined) return undefined;
+  const text = [question(row, from, to), doubt].filter(Boolean).join('\n\n');
   if (to !== CANCELLED) {
     const answer = await ask({ type: 'Warning', title: 'Aktarılacak!', text, choices: ['Evet', 'Hayır'] });
     return answer === 'Evet' ? {} : undefined;
