@@ -74,8 +74,11 @@ async function walk(seed: number, where: number): Promise<void> {
     const { editLine } = jest.requireActual<typeof import('@/framework/form/formSteps')>(
       '@/framework/form/formSteps',
     );
-    const { Ote1000Cout, Ote1000CoutOdeme } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
+    const { Ote1000Cout } = jest.requireActual<typeof import('./reservations/Ote1000Cout')>(
       './reservations/Ote1000Cout',
+    );
+    const { Ote1000CoutOdeme } = jest.requireActual<typeof import('./reservations/Ote1000CoutOdeme')>(
+      './reservations/Ote1000CoutOdeme',
     );
     const { tellUnbooked } =
       jest.requireActual<typeof import('./reservations/leaving')>('./reservations/leaving');

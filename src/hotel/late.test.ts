@@ -12,7 +12,8 @@ import { Ote1071 } from './folio/deposits';
 import { Ote1201 } from './folio/Ote1201';
 import { Ote1081 } from './folio/virtualRooms';
 import { PAYMENTS } from './reservations/checkOut';
-import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
+import { Ote1000Cout } from './reservations/Ote1000Cout';
+import { Ote1000CoutOdeme } from './reservations/Ote1000CoutOdeme';
 import { Ote1001 } from './reservations/Ote1001';
 
 // As in a browser: only there the network doubles anything.

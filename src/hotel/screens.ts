@@ -5,7 +5,7 @@ import { waitingFor } from '@/ui/page/waitingFor';
 export const screens: ScreenTable = {
   Ote1000: () => import('./reservations/Ote1000').then(m => m.Ote1000),
   Ote1010: () => import('./folio/Ote1010').then(m => m.Ote1010),
-  Ote1000CoutOdeme: () => import('./reservations/Ote1000Cout').then(m => m.Ote1000CoutOdeme),
+  Ote1000CoutOdeme: () => import('./reservations/Ote1000CoutOdeme').then(m => m.Ote1000CoutOdeme),
   Ote1001: () => import('./reservations/Ote1001').then(m => m.Ote1001),
   Ote1001Misafirler: () => import('./reservations/Ote1001').then(m => m.Ote1001Misafirler),
   Ote1050: () => import('./board/Ote1050').then(m => m.Ote1050),

@@ -20,7 +20,8 @@ import { Ote9000 } from './definitions/rooms';
 import { remaining } from './reservations/checkOut';
 import { movesOf } from './reservations/moves';
 import { Ote1000 } from './reservations/Ote1000';
-import { Ote1000Cout, Ote1000CoutOdeme } from './reservations/Ote1000Cout';
+import { Ote1000Cout } from './reservations/Ote1000Cout';
+import { Ote1000CoutOdeme } from './reservations/Ote1000CoutOdeme';
 import { Ote1001 } from './reservations/Ote1001';
 import { roomsFor } from './reservations/roomChange';
 
@@ -47,6 +48,7 @@ async function checkOut() {
   await open.load();
   const form = open.form!;
   return {
+    io,
     open,
     form,
     /** Enters a payment as it is proposed, with these changes; answers what is still to be filled. */
@@ -109,6 +111,57 @@ test('what a guest was charged in dollars he pays in the same dollars, whatever 
   ]);
   // The agency's.
   expect(remaining(form).toFixed()).toBe('500');
+});
+
+test.each<[string, Values[], string[]]>([
+  ['all of it in dollars', [{ _key_sis_doviz: dollar }], ['2728.45 USD = 114048.00']],
+  [
+    'the dollars in dollars, the rest in lira',
+    [{ _key_sis_doviz: dollar, tutar: '300' }, {}],
+    ['300.00 USD = 13168.00', '100880.00 TRY = 100880.00'],
+  ],
+  [
+    'more dollars than were charged, then the rest',
+    [{ _key_sis_doviz: dollar, tutar: '1000' }, { _key_sis_doviz: dollar }],
+    ['1000.00 USD = 42246.63', '1728.45 USD = 71801.37'],
+  ],
+  ['at a rate that was agreed', [{ _key_sis_doviz: dollar, dovizkuru: '40' }], ['2851.20 USD = 114048.00']],
+])(
+  'a guest owes 300 dollars, of which an advance was cheaper, and 100.880 lira. He pays %s',
+  async (_, payments, expected) => {
+    const { _key, gelistarihi: tarih } = find('ote_rezervasyonkarti', 'rezno', '10003');
+    const dollars = { _key_sis_doviz: dollar, odemeturu: 'E', tarih, _key_ote_rezervasyonkarti: _key };
+    for (const kart of [
+      { ...dollars, fisno: 'G-1', turu: 'F', borc: '800', dovizkuru: '41.46', yereltutar: '33168' },
+      { ...dollars, fisno: 'G-2', turu: 'K', alacak: '500', dovizkuru: '40', yereltutar: '20000' },
+      { ...dollars, fisno: 'G-3', turu: 'F', borc: '100000', _key_sis_doviz: 0, dovizkuru: '1' },
+    ])
+      expect(there.colleague('ote_folyoislem_ekle', { kart }, 'demo').state).toBe('done');
+    const { form, pays, leaves } = await checkOut();
+    for (const payment of payments) expect(await pays(payment)).toBe('');
+    const paid = form.lines('m_odemeler');
+    expect(paid.map(one => `${one.tutar} ${one.doviz} = ${one.yereltutar}`)).toEqual(expected);
+    // The agency's.
+    expect(remaining(form).toFixed()).toBe('500');
+    // Whatever the server reckons from the rate comes to the same.
+    for (const { tutar, dovizkuru, yereltutar } of (await leaves()).slice(0, paid.length))
+      expect(Math.abs(tutar * dovizkuru - yereltutar)).toBeLessThan(0.01 * dovizkuru);
+  },
+);
+
+test('a cash box brings its currency to a payment, and the last question names it', async () => {
+  const { io, open, pays, leaves } = await checkOut();
+  const dollars = find('scf_kasakart', 'kasakartkodu', 'K03');
+  expect(await pays({ _key_scf_kasa: dollars, tutar: '10' })).toBe('');
+  expect(await pays()).toBe('');
+  await leaves();
+  expect(open.problem.get()).toBe('');
+  expect(io.questions[0]!.split('\n')).toEqual(
+    expect.arrayContaining([
+      'Ödeme: 10,00 USD (415,41 TRY) · Dolar Kasası',
+      'Ödeme: 464,59 TRY · Sahil Kasa',
+    ]),
+  );
 });
 
 test('of two bookings with one number the one that was opened is changed', async () => {

@@ -352,6 +352,60 @@ test('what a guest was charged in dollars he pays in the same dollars, whatever 
   expect(form.v.borc).toBe('37.45');
 });
 
+test.each<[string, boolean, Values, string | undefined]>([
+  ['a company’s guest, and nobody says whose it is', true, {}, undefined],
+  ['a company’s guest, from the company', true, { odemeturu: 'A' }, 'A'],
+  ['a company’s guest, who pays no more than his own bar', true, { borc: '180' }, 'E'],
+  ['a guest who has come by himself', false, {}, 'E'],
+])(
+  'money for the room of %s: what one has paid isn’t the other’s credit',
+  async (_, hasAgency, edits, payer) => {
+    const { find, result, send: server } = company();
+    const guest = result('ote_rezervasyonkarti_listele', { limit: 99 }).find(
+      (row: Values) => row.durum === 'K' && !!row.acentaadi === hasAgency,
+    );
+    const balances = () =>
+      ['E', 'A'].map(odemeturu =>
+        Number(
+          result('ote_rezervasyonkarti_bakiye_ozet', { params: { _key: guest._key, odemeturu } })[0]
+            .alt_yerelbakiye,
+        ),
+      );
+    const before = balances();
+    const slip = { fisno: 'AV-1', borc: '10000', _key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K01') };
+    const { open, body } = await saveInTest(
+      Scf3101.def,
+      {
+        mod: 'New',
+        parameters: { fisTuru: 'OTAH' },
+        data: { _key: guest._key, rezlookupbilgi: guest.rezno },
+      },
+      { server, my: { currency: LIRA_KEY } },
+      { ...slip, ...edits },
+    );
+    expect([body?.odemeturu, open.problem.get()]).toEqual([
+      payer,
+      payer ? '' : 'Ödeme Türü alanlarını doldurunuz!',
+    ]);
+    const paid = Number(body?.borc ?? 0);
+    expect(balances()).toEqual([
+      before[0]! - (payer === 'E' ? paid : 0),
+      before[1]! - (payer === 'A' ? paid : 0),
+    ]);
+    if (payer !== 'A') return;
+
+    // He has paid too much by now: that is what the company gets back.
+    const back = await openSlowly(
+      Scf3101.def,
+      { mod: 'New', parameters: { fisTuru: 'OODM' }, data: { _key: guest._key } },
+      { server, my: { currency: LIRA_KEY } },
+    );
+    expect(back.form.v.odemeturu).toBeNull();
+    await back.does(['odemeturu', 'A']);
+    expect(Number(back.form.v.alacak)).toBe(-balances()[1]!);
+  },
+);
+
 test('a guest pays in dollars after midnight: the hotel’s day comes late, and its rate with it', async () => {
   let comes: (day: string) => void = () => {};
   const replies = {

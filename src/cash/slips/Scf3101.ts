@@ -29,7 +29,19 @@ import {
   salesPerson,
   startSalesPerson,
 } from '@/framework/form/vouchers';
-import { atRoomRate, balanceOf, owedOn, readAccount } from '@/framework/records/stay';
+import { currencyOfBox, readOwnBox } from '@/framework/records/cashBox';
+import {
+  balanceOf,
+  owedOn,
+  type Payer,
+  paidWith,
+  payerChoices,
+  payerOf,
+  RATES,
+  ROOM_RATE,
+  readAccount,
+  roomRate,
+} from '@/framework/records/stay';
 import { fromNet, fromTotal } from './expense';
 import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
 
@@ -74,26 +86,61 @@ const withAccount = (name: 'borc' | 'alacak'): Tie => ({
   when: f => `${name}_cari` in f.v && !!slipKinds[codeOf(f)]?.has.includes(`${name}_cari`),
 });
 
+/** What the guest of a new slip, or his agency, owed when it was opened. */
+const ACCOUNTS = ['$extras', '$agency'];
+const accountOf = ({ v }: Form, payer: Payer | null): Values[] | undefined =>
+  payer ? (payer === 'A' ? v.$agency : v.$extras) : undefined;
+/** Money is given back: what a stay is owed counts, not what it owes. */
+const isBack = (f: Form) => codeOf(f) === 'OODM';
+const dueOf = (f: Form, payer: Payer | null): Big =>
+  amount(owedOn(accountOf(f, payer))).times(isBack(f) ? -1 : 1);
+
+/** What the slip's money counts as for the room. */
+function moneyOf(f: Form, given: readonly string[]) {
+  const account = accountOf(f, f.v.odemeturu);
+  const owed = isBack(f)
+    ? account?.map(({ dovizadi, alt_borc, alt_alacak, alt_yerelbakiye }) => ({
+        dovizadi,
+        alt_borc: alt_alacak,
+        alt_alacak: alt_borc,
+        alt_yerelbakiye: amount(alt_yerelbakiye).times(-1),
+      }))
+    : account;
+  const currency = data.dovizKurList.find(one => sameKey(one._key, keyOf(f.v._key_sis_doviz)));
+  return paidWith(f, given, owed, currency?.adi);
+}
+
 /**
- * A guest is asked for what his stay still owes, or is given back what he has paid too much, in the slip's currency and
+ * Whoever pays for a stay is asked for what he still owes, or is given back what he has paid too much, in the slip's currency and
  * unless somebody says how much.
  */
 const owed: Tie = {
-  of: ['borc', 'alacak'],
-  by: ['$balance', 'dovizkuru'],
+  of: ['borc', 'alacak', ...RATES],
+  by: [...ACCOUNTS, 'odemeturu'],
   when: isStay,
-  follow(f, [last]) {
+  follow(f, given) {
+    const last = given.find(name => !RATES.includes(name));
     if (last) return { borc: f.v[last], alacak: f.v[last] };
-    const isBack = codeOf(f) === 'OODM';
-    const due = amount(f.v.$balance).times(isBack ? -1 : 1);
-    if (!due.gt(0)) return undefined;
-    const rate = amount(f.v.dovizkuru);
+    const due = dueOf(f, f.v.odemeturu);
+    if (!due.gt(0)) return f.mode === 'New' ? { borc: null, alacak: null } : undefined;
     // Whoever owes a few kuruş can't check out; whoever has paid them too much can.
-    const round = isBack ? Big.roundDown : Big.roundUp;
+    const round = isBack(f) ? Big.roundDown : Big.roundUp;
     // Of a rate that follows from an amount the last places are noise.
-    const exact = rate.gt(0) && due.div(rate).round(6);
+    const exact = amount(f.v.dovizkuru).gt(0) && moneyOf(f, given).sumOf(due).round(6);
     const rest = exact ? exact.round(decimals(f), round).toFixed(decimals(f)) : null;
     return { borc: rest, alacak: rest };
+  },
+};
+
+/** A company's advance isn't the guest's: he would pay his bar with it. */
+const payer: Tie = {
+  of: ['odemeturu'],
+  by: ['borc', 'dovizkuru', '$isShared'],
+  when: f => isStay(f) && f.mode === 'New',
+  follow(f, [said]) {
+    const { borc, dovizkuru, $isShared } = f.v;
+    const paid = amount(borc).times(amount(dovizkuru));
+    return said ? undefined : { odemeturu: payerOf(paid, dueOf(f, 'E'), dovizkuru, !!$isShared) };
   },
 };
 
@@ -106,24 +153,28 @@ const taxed: Tie = {
   follow: (f, [last]) => (last ? (last === 'alacak' ? fromTotal : fromNet)(f.v, decimals(f)) : undefined),
 };
 
-/** What the guests of a new slip owed when it was opened. */
-const accounts = new WeakMap<Form, ReturnType<typeof readAccount>>();
-
-/** The guests of a reservation and, for a new slip, what they owe. */
+/** The guests of a reservation and, for a new slip, who can pay for it and what they owe. */
 const stay: Rule = {
   on: 'open',
   async run(f, io) {
     if (!isStay(f)) return;
-    const key = keyOf(f.mode === 'New' ? f.row : f.record._key_ote_rezervasyonkarti);
+    const isNew = f.mode === 'New';
+    const key = keyOf(isNew ? f.row : f.record._key_ote_rezervasyonkarti);
     if (!hasKey(key)) return;
-    if (f.mode === 'New') accounts.set(f, readAccount(key, io.call));
-    const booking = resultOf(await io.call('ote_rezervasyonkarti_getir', { key }));
+    const [booking, $extras] = await Promise.all([
+      io.call('ote_rezervasyonkarti_getir', { key }).then(resultOf<Values>),
+      isNew ? readAccount(key, io.call) : undefined,
+    ]);
     const $guests = (booking?.m_misafirler ?? []).map((one: Values) => [
       one._key,
       `${one.adi} ${one.soyadi}`,
     ]);
+    if (!isNew) return { set: { $guests } };
+    const $isShared = !booking || hasKey(keyOf(booking._key_ote_acenta));
+    const agency = $isShared && readAccount(key, io.call, undefined, 'A');
     return {
-      set: { $guests, ...(f.mode === 'New' && { $balance: owedOn(await accounts.get(f)) }) },
+      set: { $guests, $extras, $isShared },
+      ...(agency && { later: agency.then($agency => ({ set: { $agency } })) }),
     };
   },
 };
@@ -131,13 +182,14 @@ const stay: Rule = {
 /** A colleague may have taken the money since the slip was opened. Whoever wants an advance goes on. */
 async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<boolean> {
   const key = keyOf(f.v._key_ote_rezervasyonkarti);
-  const { $balance, borc, dovizkuru } = f.v;
-  if (!isStay(f) || $balance === undefined || !sameKey(key, f.row._key)) return true;
-  const now = await balanceOf(key, io.call);
+  const { odemeturu, borc, dovizkuru } = f.v;
+  const before = isStay(f) ? owedOn(accountOf(f, odemeturu)) : undefined;
+  if (before === undefined || !sameKey(key, f.row._key)) return true;
+  const now = await balanceOf(key, io.call, undefined, odemeturu);
   // Whoever has been told once takes what is left.
-  const known = [amount($balance), amount(borc).times(amount(dovizkuru))];
+  const known = [amount(before), amount(borc).times(amount(dovizkuru))];
   if (now === undefined || known.some(one => one.eq(amount(now)))) return true;
-  const text = `${translate._('Odanın hesabı bu arada değişmiş:')} ${showNumber($balance, 2)} → ${showNumber(now, 2)}`;
+  const text = `${translate._('Odanın hesabı bu arada değişmiş:')} ${showNumber(before, 2)} → ${showNumber(now, 2)}`;
   return (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
 }
 
@@ -148,7 +200,7 @@ export const Scf3101 = defineForm({
   // Whose money, how much, and which box it goes through.
   lead: [
     ...['_key_scf_carikart', '_key_ote_rezervasyonkarti', '_key_bcs_bankahesabi', '_key_scf_hizmetkart'],
-    ...['turu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', '_key_scf_kasa'],
+    ...['turu', 'odemeturu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', '_key_scf_kasa'],
   ],
   title: 'Kasa Fişi',
   template: ['scf3101', 'SHS'],
@@ -212,25 +264,32 @@ export const Scf3101 = defineForm({
       raporlamadovizkuru: {
         lock: isMain(f, '_key_sis_doviz_raporlama') || own.raporlamadovizkuru?.lock,
       },
+      ...(isStay(f) && {
+        odemeturu: { must: true, choices: payerChoices(f), lock: f.mode !== 'New' || !f.v.$isShared },
+      }),
     };
   },
-  ties: [withAccount('borc'), withAccount('alacak'), owed, taxed],
+  ties: [
+    withAccount('borc'),
+    withAccount('alacak'),
+    owed,
+    payer,
+    roomRate('borc', [...ACCOUNTS, 'odemeturu'], moneyOf, isStay),
+    taxed,
+  ],
   whole: [SLIP_RATE, REPORTING_RATE],
   rules: [
-    atRoomRate(headRate('_key_sis_doviz', 'dovizkuru'), f => accounts.get(f)),
+    unless(headRate('_key_sis_doviz', 'dovizkuru'), isStay),
+    unless(headRate('_key_sis_doviz', 'dovizkuru', ROOM_RATE), f => !isStay(f)),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     accountRate({ dated: true }),
     {
       on: 'open',
       fills: ['_key_scf_kasa'],
       async run(f, io) {
-        const key = data.ontanimli__key_scf_kasakart;
-        if (f.mode !== 'New' || !hasKey(key) || hasKey(keyOf(f.v._key_scf_kasa))) return;
-        const box = resultOf(await io.call('scf_kasakart_getir', { key }));
-        if (!box) return;
-        const { kasakartkodu, adi, _key_sis_sube, _key_sis_doviz } = box;
-        const _key_scf_kasa = { _key: keyText(key), kasakartkodu, adi, _key_sis_sube, _key_sis_doviz };
-        return { set: { _key_scf_kasa } };
+        if (f.mode !== 'New' || hasKey(keyOf(f.v._key_scf_kasa))) return;
+        const _key_scf_kasa = await readOwnBox(io.call);
+        return _key_scf_kasa && { set: { _key_scf_kasa } };
       },
     },
     startSalesPerson(),
@@ -239,13 +298,12 @@ export const Scf3101 = defineForm({
       by: 'form',
       run(f, _, { row, value }) {
         const box = row ?? value;
-        const [branch, currency] = [keyText(keyOf(box?._key_sis_sube)), keyOf(box?._key_sis_doviz)];
-        // A box holds one currency. That of a bank account goes before it, and whoever has chosen another knows better.
-        const isOpen = !hasKey(keyOf(f.v[BANK_ACCOUNT])) && !f.typed('_key_sis_doviz');
+        const branch = keyText(keyOf(box?._key_sis_sube));
         return {
           set: {
             ...(branch && { _key_sis_sube: branch }),
-            ...(hasKey(currency) && isOpen && { _key_sis_doviz: currency }),
+            // The currency of a bank account goes before it.
+            ...(!hasKey(keyOf(f.v[BANK_ACCOUNT])) && currencyOfBox(f, box)),
           },
         };
       },

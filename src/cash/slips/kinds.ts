@@ -26,7 +26,7 @@ export const ownFields = `
 
 const TAXES =
   '*matrah *kdvoran kdvdurum !kdvtutari tevkifatorani !tevkifattutari stopajorani !stopajtutari ovtutari';
-const STAY = '!_key_ote_rezervasyonkarti islemyapan !odemeturu';
+const STAY = '!_key_ote_rezervasyonkarti islemyapan odemeturu';
 
 // Money that comes into the box is its debit ("borc"), money that goes out its credit ("alacak").
 export const slipKinds: Record<string, SlipKind> = {

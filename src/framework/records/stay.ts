@@ -1,10 +1,10 @@
 import { data } from '@/core/data';
 import { showDay } from '@/core/days';
-import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
+import { hasKey, keyOf, type Row } from '@/core/keys';
 import { amount, type Big, over, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, type CallOptions, resultOf } from '@/core/webservice';
-import type { Form, Maybe, Rule } from '../form/types';
+import type { Form, Tie } from '../form/types';
 import type { Io } from '../io';
 
 /** Who lives there, where and until when: whoever posts sees that it is the right folio. */
@@ -34,12 +34,30 @@ export async function hasLeft(key: unknown, call: Call): Promise<boolean | undef
 export const closedAccount = async (key: unknown, call: Call): Promise<string> =>
   hasKey(key) && (await hasLeft(key, call)) ? translate._('Misafir ayrılmış, hesabı kapanmış.') : '';
 
-/** What a guest ("E") or his agency ("A") owes, by currency. One that can't be read isn't a balance of 0. */
+/** Who pays for a stay: its guest, or his agency. What one has paid is never the other's credit. */
+export type Payer = 'E' | 'A';
+export const payerChoices = (f: Form): [Payer, string][] => [
+  ['E', 'Ekstra'],
+  ['A', f.par('ote.folyoislem.odemeturuacentetext') || 'Acente'],
+];
+
+/** Amounts are rounded to cents, in whatever currency: nobody pays too much by that. */
+export const isMore = (paid: Big, owed: Big, rate: unknown): boolean =>
+  paid.minus(owed).gt(amount(rate).times('0.01'));
+
+/**
+ * Whose share somebody pays: the guest's, as long as it isn't more than he owes himself, or nobody else could pay. Otherwise
+ * only whoever takes the money can tell.
+ */
+export const payerOf = (paid: Big, owed: Big, rate: unknown, isShared: boolean): Payer | null =>
+  !isShared || (owed.gt(0) && paid.gt(0) && !isMore(paid, owed, rate)) ? 'E' : null;
+
+/** What one of them owes, by currency. One that can't be read isn't a balance of 0. */
 export async function readAccount(
   _key: unknown,
   call: Call,
   options?: CallOptions,
-  odemeturu: 'E' | 'A' = 'E',
+  odemeturu: Payer = 'E',
 ): Promise<Row[] | undefined> {
   const params = { tableWhere: [], _key, odemeturu };
   const rows = resultOf<Row[]>(await call('ote_rezervasyonkarti_bakiye_ozet', { params }, options));
@@ -52,33 +70,61 @@ export const owedOn = (account: Row[] | undefined): string | undefined =>
 export const balanceOf = async (...asked: Parameters<typeof readAccount>) =>
   owedOn(await readAccount(...asked));
 
-/** A balance that was partly settled at other rates may say nothing of any. */
-const isNear = (rate: Big, today: string | undefined) =>
-  !today || rate.div(amount(today)).minus(1).abs().lt(0.1);
+/** Which of the day's rates counts for a room. */
+export const ROOM_RATE = 'ote.folyoislem.dovizkuru';
+const [DAY_RATE, RATE] = ['$dovizkuru', 'dovizkuru'];
+/** The day's rate, and the one that is booked. */
+export const RATES = [DAY_RATE, RATE];
+
+/** What money in one currency counts as where an account is paid with it. */
+interface Money {
+  /** What one of it is worth, if it is so much. */
+  rateOf(sum: Big): string;
+  /** How much of it pays for what is worth so much. */
+  sumOf(worth: Big): Big;
+}
 
 /**
- * A room's account has one rate: what a guest was charged in dollars he pays in the same dollars, whatever they are worth by
- * now. `rule` fetches a rate; `accountOf` answers nothing for money that isn't a room's.
+ * Who was charged 100 dollars pays 100 dollars, whatever they are worth by now: what an account owes in a currency counts as it was
+ * charged. All that is paid beyond it is for something else, and counts at the day's rate.
  */
-export const atRoomRate = (
-  rule: Rule,
-  accountOf: (f: Form) => Maybe<Row[] | Promise<Row[] | undefined>>,
-  nameOf = (_: Form, currency: unknown): unknown =>
-    data.dovizKurList.find(one => sameKey(one._key, currency))?.adi,
-): Rule => ({
-  ...rule,
-  run(f, io, change) {
-    const account = accountOf(f);
-    if (!account) return rule.run(f, io, change);
-    const rate: Io['rate'] = async (currency, day) => {
-      const [today, rows] = await Promise.all([io.rate(currency, day, 'ote.folyoislem.dovizkuru'), account]);
-      const { alt_yerelbakiye, alt_borc, alt_alacak } =
-        rows?.find(one => one.dovizadi === nameOf(f, keyOf(currency))) ?? {};
-      const own = over(amount(alt_yerelbakiye), amount(alt_borc).minus(amount(alt_alacak)));
-      return own.gt(0) && isNear(own, today) ? own.toFixed(10) : today;
-    };
-    return rule.run(f, { ...io, rate }, change);
-  },
+function moneyFor(account: readonly Row[] | undefined, currency: unknown, rate: unknown): Money {
+  const isHome = currency === data.anadovizadi;
+  const own = account?.filter(one => !isHome && one.dovizadi === currency) ?? [];
+  const owed = total(own, 'alt_borc').minus(total(own, 'alt_alacak'));
+  const worth = total(own, 'alt_yerelbakiye');
+  const today = amount(rate);
+  if (!owed.gt(0) || !worth.gt(0)) return { rateOf: () => String(rate), sumOf: due => over(due, today) };
+  const rest = (sum: Big) => sum.minus(owed).times(today);
+  return {
+    rateOf: sum => (sum.gt(owed) ? worth.plus(rest(sum)).div(sum) : worth.div(owed)).toFixed(10),
+    sumOf: due => (due.gt(worth) ? owed.plus(over(due.minus(worth), today)) : due.times(owed).div(worth)),
+  };
+}
+
+/** A rate that somebody has typed since the day's came holds for all that is paid. `given`: see `Tie`. */
+export const paidWith = (
+  { v }: Form,
+  given: readonly string[],
+  account: readonly Row[] | undefined,
+  currency: unknown,
+): Money =>
+  given.find(name => RATES.includes(name)) === RATE
+    ? moneyFor(undefined, currency, v[RATE])
+    : moneyFor(account, currency, v[DAY_RATE] ?? v[RATE]);
+
+/** The rate that is booked follows from how much is paid. */
+export const roomRate = (
+  sum: string,
+  by: string[],
+  money: (f: Form, given: readonly string[]) => Money,
+  when?: Tie['when'],
+): Tie => ({
+  of: RATES,
+  by: [sum, ...by],
+  when,
+  follow: (f, given) =>
+    amount(f.v[DAY_RATE]).gt(0) ? { [RATE]: money(f, given).rateOf(amount(f.v[sum])) } : undefined,
 });
 
 /** The minibar or a meal is often entered while its guest pays at the desk: nobody would collect it any more. */

@@ -1,21 +1,19 @@
 import { data, isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
-import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, ownMoney, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
-import { defineForm, defineLineForm } from '@/framework/form/define';
-import { workingDay } from '@/framework/form/hotelDay';
+import { defineForm } from '@/framework/form/define';
 import { done } from '@/framework/form/open';
-import { atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, page } from '@/framework/form/template';
 import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { atRoomRate, hasLeft } from '@/framework/records/stay';
+import { readOwnBox } from '@/framework/records/cashBox';
+import { hasLeft } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
-import { currencyLooks, homeCurrency } from '../folio/money';
 import {
   accountOf,
   balances,
@@ -23,12 +21,14 @@ import {
   changeOf,
   isClosed,
   movementsOf,
-  openExtra,
+  openOf,
+  PAID,
   PAYMENTS,
   remaining,
 } from './checkOut';
 import { leave, leavings, owedNow } from './leaving';
 import { question } from './moves';
+import { currenciesOf, isCash, ownBox, payerName, textOf } from './Ote1000CoutOdeme';
 import { Open, Statement } from './Statement';
 import { whose } from './states';
 
@@ -57,7 +57,7 @@ async function readBalances(key: unknown, send: Call): Promise<Outcome> {
   if (missing) return missing;
   const [extras, totals, agency] = answers.map(resultOf);
   const owed = balancesOf(extras, totals, agency);
-  return owed ? done({ owed, account: extras }) : refused(UNREAD);
+  return owed ? done({ owed, accounts: { E: extras, A: agency } }) : refused(UNREAD);
 }
 
 /** What was charged to the room; undefined where the user may not see that. */
@@ -76,8 +76,9 @@ async function readList(method: string, send: Call): Promise<Outcome> {
 
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
 async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outcome> {
-  const [charges, ...answers] = await Promise.all([
+  const [charges, box, ...answers] = await Promise.all([
     chargesOf(key, send),
+    readOwnBox(send, { silent: true }),
     send('ote_rezervasyonkarti_getir', { key }),
     readList('scf_odeme_plani_listele', send),
     readList(methods.dovizListele, send),
@@ -96,28 +97,13 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
     coutnotu: stay.coutnotu,
     agency: stay._key_ote_acenta,
     shown: balances!.owed,
-    account: balances!.account,
+    accounts: balances!.accounts,
+    box,
     charges,
     plans,
     currencies,
   });
 }
-
-type Choice = [key: string, name: string];
-
-/** All currencies of the company, the main one first. The day's rates name them, too, if there are any. */
-function currenciesOf(f: Form): Choice[] {
-  const { currencies } = (f.up ?? f).record;
-  const others: Values[] = currencies?.length ? currencies : data.dovizKurList;
-  return [
-    [keyText(data.anadovizkey), data.anadovizadi],
-    ...others
-      .filter(one => !sameKey(one._key, data.anadovizkey))
-      .map(({ _key, adi }): Choice => [keyText(_key), adi]),
-  ];
-}
-
-const ownBox = () => keyText(data.ontanimli__key_scf_kasakart);
 
 function movesOf(f: Form): Values[] {
   const payments = f.lines(PAYMENTS);
@@ -133,7 +119,7 @@ function movesOf(f: Form): Values[] {
 
 /** Nobody can tell into which cash box goes what is closed without a payment: who has none is asked. */
 const lacksBox = (f: Form): boolean =>
-  !ownBox() && !f.lines(PAYMENTS).length && isClosed(f) && openExtra([], balances(f).extra).gt(0);
+  !ownBox() && !f.lines(PAYMENTS).length && isClosed(f) && openOf('E', [], balances(f)).gt(0);
 
 const checkOut: Write = (_, form, send) => {
   const owed = balances(form);
@@ -156,6 +142,13 @@ function mayLeave(f: Form): Stop {
     return f.v.$closes ? NEWS : 'Kalan bakiye 0 olmadan cout yapamazsınız!';
 }
 
+/** The cash box that a sum goes into, if it does. */
+function boxOf(f: Form, { fisturu, _key_scf_kasa, _key_scf_odeme_plani }: Values): string {
+  if (fisturu !== PAID || !isCash(f, _key_scf_odeme_plani)) return '';
+  const known = [f.record.box, f.v._key_scf_kasa, ...f.lines(PAYMENTS).map(paid => paid._key_scf_kasa)];
+  return known.find(box => box?.adi && sameKey(keyOf(box), _key_scf_kasa))?.adi ?? '';
+}
+
 /** As it is counted or charged at the desk, and in the main currency. */
 function sumOf(f: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
   const name = textOf(currenciesOf(f), _key_sis_doviz);
@@ -166,14 +159,22 @@ function sumOf(f: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
 const sumsOf = (f: Form): string[] =>
   movesOf(f)
     .filter(move => !amount(move.yereltutar).eq(0))
-    .map(move => `${move.aciklama || 'Ödeme'}: ${sumOf(f, move)}`);
+    .map(move => {
+      const isAgencys = move.fisturu === PAID && move.odemeturu === 'A';
+      const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(f, 'A')})`]
+        .filter(Boolean)
+        .join(' ');
+      return [`${name}: ${sumOf(f, move)}`, boxOf(f, move)].filter(Boolean).join(' · ');
+    });
 
 const UNPAID =
   'Misafirin acentesi yok, acente bakiyesi tahsil edilmeden kapanacak. Misafir ödeyecekse önce folyo işleminde ödeme türünü "Ekstra" yapın.';
 
 /** What was charged to an agency by mistake: the desk collects only what the guest owes himself. */
 const isUnpaid = (f: Form): boolean =>
-  f.record.agency !== undefined && !hasKey(keyOf(f.record.agency)) && amount(balances(f).agency.amount).gt(0);
+  f.record.agency !== undefined &&
+  !hasKey(keyOf(f.record.agency)) &&
+  openOf('A', f.lines(PAYMENTS), balances(f)).gt(0);
 
 /** The last look at what is going to be booked. */
 async function agreed(f: Form, io: Io): Promise<Stop> {
@@ -243,6 +244,7 @@ export const Ote1000Cout = defineForm({
         line('_key_sis_doviz', 'Döviz', 'combo', { mandatory: true }),
         line('dovizkuru', 'Kur', 'numeric', { precision: 4 }),
         line('yereltutar', 'Toplam', 'numeric', { mandatory: true, precision: 2 }),
+        line('odemeturu', 'Ödeme Türü', 'combo', { mandatory: true }),
         line('_key_scf_odeme_plani', 'Ödeme Planı', 'combo', { mandatory: true }),
         box,
         line('aciklama', 'Açıklama', 'text'),
@@ -313,63 +315,4 @@ export const Ote1000Cout = defineForm({
       parameters: { report_code: 'ote1010a', rezno: { _key, rezno } },
     });
   },
-});
-
-/** What is owed is owed in the main currency: until an amount is typed, another currency pays the same. */
-const worth = atRate('tutar', 'yereltutar', 'dovizkuru', 'yereltutar');
-
-/** Without a plan a payment is cash: nothing else says that it isn't in the box. */
-const CASH: Choice = ['0', 'Nakit (ödeme planı görünmüyor)'];
-
-function planChoices(f: Form): Choice[] {
-  const plans: Values[] | undefined = f.up?.record.plans;
-  return plans?.length ? plans.map(row => [keyText(row._key), `${row.kodu} (${row.aciklama})`]) : [CASH];
-}
-
-/** What is taken at the desk beside the main currency. */
-const TAKEN = ['TL', 'TRY', 'USD', 'EUR'];
-const currencyChoices = (f: Form) =>
-  currenciesOf(f).filter(([, name], at) => at === 0 || TAKEN.includes(name));
-const textOf = (choices: Choice[], key: unknown) => choices.find(([one]) => sameKey(one, key))?.[1];
-
-/** A payment starts as what is still open. */
-export const Ote1000CoutOdeme = defineLineForm({
-  code: 'Ote1000CoutOdeme',
-  title: 'Ödeme',
-  remember: ['_key_scf_odeme_plani'],
-  first(f) {
-    const open = f.up && openExtra(f.up.lines(PAYMENTS), balances(f.up).extra);
-    const owed = open?.gt(0) ? open.toFixed(2) : undefined;
-    return {
-      tutar: owed,
-      yereltutar: owed,
-      ...homeCurrency(f),
-      ...(planChoices(f)[0] === CASH && { _key_scf_odeme_plani: CASH[0] }),
-      _key_scf_kasa: ownBox() || undefined,
-    };
-  },
-  look: f => ({
-    _key_sis_doviz: { choices: currencyChoices(f) },
-    yereltutar: { title: `${translate._('Toplam')} ${data.anadovizadi}` },
-    ...currencyLooks(f),
-    _key_scf_odeme_plani: { choices: planChoices(f) },
-  }),
-  ties: [worth],
-  whole: [SLIP_RATE],
-  rules: [
-    atRoomRate(
-      rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay }),
-      f => f.up?.record.account,
-      (f, currency) => textOf(currenciesOf(f), currency),
-    ),
-  ],
-  // What is paid is what is shown; for the card, the choices are the company's, not the template's.
-  send: (body, f) => ({
-    ...body,
-    tutar: amount(body.tutar).toFixed(2),
-    yereltutar: amount(body.yereltutar).toFixed(2),
-    doviz: textOf(currencyChoices(f), body._key_sis_doviz),
-    odemeplani: textOf(planChoices(f), body._key_scf_odeme_plani),
-  }),
-  checks: ['must', ({ v }) => (amount(v.tutar).gt(0) ? undefined : 'Tutar sıfırdan büyük olmalıdır.')],
 });

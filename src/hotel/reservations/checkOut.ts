@@ -1,7 +1,8 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, Big, total } from '@/core/numbers';
+import { amount, Big, over, total } from '@/core/numbers';
 import type { Form, Values } from '@/framework/form/types';
+import type { Payer } from '@/framework/records/stay';
 
 /** What a stay owes when it comes to the desk. */
 export interface Balances {
@@ -25,27 +26,33 @@ export const accountOf = ({ extra, agency }: Balances): string =>
 export const isClosed = (f: Form): boolean => (f.v.$closes ?? f.record.closes) === f.v.hesap;
 export const paidIn = (f: Form): Big => total(f.lines(PAYMENTS), 'yereltutar');
 
-/** What the payments leave open of the guest's own balance. They never pay for the agency. */
-export function openExtra(payments: Values[], extra: string): Big {
-  const owed = amount(extra);
-  if (!owed.gt(0)) return owed;
-  const open = owed.minus(total(payments, 'yereltutar'));
-  return open.gt(0) ? open : new Big(0);
+const PAYERS = ['E', 'A'] as const;
+/** The payments of one of them; a guest's own don't say so in older copies. */
+export const paidBy = (payer: Payer, payments: Values[]): Values[] =>
+  payments.filter(({ odemeturu = 'E' }) => odemeturu === payer);
+
+const positive = (sum: Big): Big => (sum.gt(0) ? sum : new Big(0));
+const owedBy = (payer: Payer, { extra, total }: Balances): Big =>
+  payer === 'E' ? amount(extra) : amount(total).minus(amount(extra));
+
+/** What the payments leave open of the guest's balance, or of his agency's. Nobody pays for the other. */
+export function openOf(payer: Payer, payments: Values[], all: Balances): Big {
+  const owed = owedBy(payer, all);
+  return owed.gt(0) ? positive(owed.minus(total(paidBy(payer, payments), 'yereltutar'))) : owed;
 }
 export function remaining(f: Form): Big {
   if (isClosed(f)) return new Big(0);
-  const { total, extra } = balances(f);
-  return amount(total)
-    .minus(amount(extra))
-    .plus(openExtra(f.lines(PAYMENTS), extra));
+  const open = PAYERS.map(payer => openOf(payer, f.lines(PAYMENTS), balances(f)));
+  const owed = open.filter(sum => sum.gt(0));
+  return (owed.length ? owed : open).reduce((all, sum) => all.plus(sum));
 }
 
-/** What the guest gets back of his payments. Credit that he had before isn't change. */
-export function changeOf(f: Form): Big {
-  const owed = amount(balances(f).extra);
-  const over = paidIn(f).minus(owed.gt(0) ? owed : 0);
-  return over.gt(0) ? over : new Big(0);
-}
+/** What is given back of the payments. Credit that was there before isn't change. */
+export const changeOf = (f: Form): Big =>
+  PAYERS.reduce((all, payer) => {
+    const paid = total(paidBy(payer, f.lines(PAYMENTS)), 'yereltutar');
+    return all.plus(positive(paid.minus(positive(owedBy(payer, balances(f))))));
+  }, new Big(0));
 
 const open = (row: Values | undefined): Big => amount(row?.alt_borc).minus(amount(row?.alt_alacak));
 
@@ -96,7 +103,8 @@ export function grown(all: Balances, before: Balances, now: Balances): Balances 
   };
 }
 
-const PAID = 'OTAH';
+/** A collection, as a cash slip calls it. */
+export const PAID = 'OTAH';
 const movement = (values: Values): Values => ({
   _key: 0,
   _key_ote_rezervasyonkarti_misafir: 0,
@@ -117,27 +125,28 @@ interface Closing {
 /** All that a check-out books: the payments as they were entered, then what closes the rest of the two balances. */
 export function movementsOf(
   payments: Values[],
-  { agency, extra, total }: Balances,
+  all: Balances,
   { agency: currency, closed, _key_scf_kasa }: Closing,
 ): Values[] {
-  const rest = openExtra(payments, extra).toFixed();
+  const rest = openOf('E', payments, all).toFixed();
   // What an account owes in euros is worth what they were charged at.
-  const worth = amount(total).minus(amount(extra)).abs();
-  const due = amount(agency.amount).abs();
+  const worth = openOf('A', payments, all).abs();
+  const owed = owedBy('A', all).abs();
+  const due = over(amount(all.agency.amount).abs().times(worth), owed).round(3);
   const main = { _key_sis_doviz: keyText(data.anadovizkey), dovizkuru: '1.0000000000' };
   const isForeign = hasKey(currency) && !sameKey(currency, data.anadovizkey) && due.gt(0);
   return [
-    ...payments.map(({ _key_scf_kasa, _key_scf_odeme_plani, _key_sis_doviz, aciklama, dovizkuru, ...sums }) =>
+    ...payments.map(({ _key_scf_kasa, _key_scf_odeme_plani, _key_sis_doviz, aciklama, dovizkuru, ...paid }) =>
       movement({
         _key_scf_kasa: keyOf(_key_scf_kasa),
         _key_scf_odeme_plani,
-        _key_sis_doviz,
+        _key_sis_doviz: keyText(keyOf(_key_sis_doviz)),
         aciklama: aciklama ?? '',
         dovizkuru,
         fisturu: PAID,
-        odemeturu: 'E',
-        tutar: sums.tutar,
-        yereltutar: sums.yereltutar,
+        odemeturu: paid.odemeturu ?? 'E',
+        tutar: paid.tutar,
+        yereltutar: paid.yereltutar,
       }),
     ),
     movement({

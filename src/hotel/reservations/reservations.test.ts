@@ -1,17 +1,20 @@
 import { data } from '@/core/data';
+import { total } from '@/core/numbers';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
+import { editLine, type LineOpening } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
-import { openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
+import { lineScreen, openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
 import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { closedFolio, movedCharges } from '../folio/Ote1200Transfer';
-import { balancesOf, movementsOf, remaining } from './checkOut';
+import { balancesOf, changeOf, movementsOf, remaining } from './checkOut';
 import { tellUnbooked } from './leaving';
 import { Ote1000 } from './Ote1000';
 import { Ote1000Cout } from './Ote1000Cout';
+import { Ote1000CoutOdeme } from './Ote1000CoutOdeme';
 import { Ote1001, Ote1001Misafirler } from './Ote1001';
 import { Ote1601 } from './Ote1601';
 import { ageOn, GUESTS, priceRequest, storedTotals, totalsOf } from './price';
@@ -266,6 +269,12 @@ test("an agency's euros are booked as euros; the guest's balance only once it wa
       _key_scf_kasa: '6',
     },
   ]);
+  // Half of it was paid at the desk.
+  const half = { ...paid, odemeturu: 'A', yereltutar: '240.5' };
+  expect(movementsOf([half], owed, closing)).toMatchObject([
+    { fisturu: 'OTAH', odemeturu: 'A', yereltutar: '240.5' },
+    { fisturu: 'K', tutar: '5', yereltutar: '240.5', dovizkuru: '48.1000000000' },
+  ]);
   const closed = movementsOf([], owed, { ...closing, closed: true });
   expect(closed.at(-1)).toMatchObject({
     aciklama: 'Ekstra Bakiye Kapatma',
@@ -427,6 +436,43 @@ test.each([
     ]);
   },
 );
+
+const [CASH, CARD] = ['3840', '3829'];
+test.each<[string, Values[], open: number, change: number, booked: [guest: number, agency: number]]>([
+  ['all at once by card, and nobody says for whom', [{ tutar: '1380' }], 1380, 0, [0, 500]],
+  ['all at once by card as the guest’s', [{ tutar: '1380', odemeturu: 'E' }], 1380, 0, [0, 500]],
+  ['all at once by card as the agency’s', [{ tutar: '1380', odemeturu: 'A' }], 1380, 0, [0, 500]],
+  ['the agency’s by card', [{ odemeturu: 'A' }], 880, 0, [0, 500]],
+  ['both by card, one after the other', [{}, { odemeturu: 'A' }], 0, 0, [880, 500]],
+  ['a note of 1.000', [{ tutar: '1000', odemeturu: 'E', _key_scf_odeme_plani: CASH }], 500, 120, [1000, 500]],
+])(
+  'a guest owes 880 and his agency 500. The desk is given %s: neither pays for the other, and a card has no change',
+  async (_, payments, left, change, booked) => {
+    const { form, io, open, sent } = await desk();
+    for (const payment of payments) {
+      const edits = { _key_scf_odeme_plani: CARD, ...payment };
+      const around = { server: there.send, my: { currency: data.anadovizkey } };
+      io.open = (_screen, opening) =>
+        lineScreen(Ote1000CoutOdeme.line, edits, around)(opening as LineOpening);
+      await editLine(io, form, 'm_odemeler');
+    }
+    expect([remaining(form), changeOf(form)].map(Number)).toEqual([left, change]);
+    await open.save();
+    const [{ __hareketler }] = sent('ote_cout_yap') as [Values];
+    const sumOf = (payer: string) =>
+      total<Values>(
+        __hareketler.filter((move: Values) => move.odemeturu === payer),
+        'yereltutar',
+      );
+    // What nobody has paid for the agency is closed on its own account.
+    expect([sumOf('E'), sumOf('A')].map(Number)).toEqual(booked);
+  },
+);
+
+test('a guest has paid 1.000 in advance and owes 880: the rest pays nothing of what his agency owes', async () => {
+  posts('0', { turu: 'K', alacak: '1000' });
+  expect(remaining((await desk()).form).toFixed()).toBe('500');
+});
 
 test.each([
   ['nobody, as he has come without one', '10003', true],
