@@ -84,7 +84,8 @@ const account = async (code: string) =>
   (
     await ask('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
   )[0];
-const agreed = { isApproved: async () => true, isFilled: async () => true, isUpToDate: async () => true };
+const yes = async () => true;
+const agreed = { consent: { isGiven: yes }, isFilled: yes, isUpToDate: yes };
 
 beforeAll(() => {
   world = createWorld();

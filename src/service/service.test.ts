@@ -1183,7 +1183,7 @@ test.each([
   const clock = jest.spyOn(Date, 'now').mockReturnValue(now + 24 * 3_600_000);
   await service.newDay();
   const asked = jest.spyOn(service.io, 'ask');
-  await service.isApproved();
+  await service.consent.isGiven();
   expect(form.v.giristarihi).toBe(addDays(opened, days));
   expect(asked.mock.calls[0]![1].includes(`Tarih: ${showDay(opened)}`)).toBe(!days);
   clock.mockRestore();

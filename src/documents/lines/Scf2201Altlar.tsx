@@ -32,7 +32,7 @@ export function footerEditor({ componentId, document, item }: Props): OpenItem {
     also: field => (field === 'kalemturu' ? ['_key_kalemturu', 0] : undefined),
   });
   const place = () => ({ footer: edit.item && session.footers.indexOf(edit.item) });
-  document.edits(place, componentId, open.form);
+  document.halfItem.follow(place, componentId, open.form);
   return open;
 }
 

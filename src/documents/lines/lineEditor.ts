@@ -76,6 +76,6 @@ export function lineEditor(
     onKept: () => readAnew(document, id),
     parts,
   });
-  document.edits(() => ({ line: id }), componentId, item.form);
+  document.halfItem.follow(() => ({ line: id }), componentId, item.form);
   return item;
 }

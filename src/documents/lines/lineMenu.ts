@@ -133,7 +133,7 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
     return { type: of.type, turu: of.turu, stock: keyOf(cardOf(line)), depot };
   };
   const collect = async (rows?: Row[]) =>
-    document.collect(`Toplu ${name}`, { type: name, line: await tracked() }, id, rows);
+    document.gathering.collect(`Toplu ${name}`, { type: name, line: await tracked() }, id, rows);
   return [
     {
       key: `${name}Listesi`,
@@ -152,7 +152,7 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
           {
             key: 'SeriAralik',
             text: 'Seri Aralık',
-            run: () => document.collect('Seri Aralık', { type: 'SeriAralik' }, id),
+            run: () => document.gathering.collect('Seri Aralık', { type: 'SeriAralik' }, id),
           },
         ]
       : []),

@@ -15,7 +15,7 @@ const many = (fieldname: string, targetresultkey: string) => ({
 export async function pickStocks(document: OpenDocument): Promise<void> {
   const { of, form, session } = document;
   const warehouse = depotField(of);
-  await document.pick('Scf2300', {
+  await document.gathering.pick('Scf2300', {
     ...many('_key_stoklar', 'stokkartkodu'),
     TSIFSifType: of.type,
     // The one just chosen counts before the server has answered.
@@ -27,7 +27,7 @@ export async function pickStocks(document: OpenDocument): Promise<void> {
 async function pickServices(document: OpenDocument): Promise<void> {
   const { type, turu } = document.of;
   const value = serviceCardKind(type, turu);
-  await document.pick('Scf2800', {
+  await document.gathering.pick('Scf2800', {
     ...many('_key_hizmetler', 'hizmetkartkodu'),
     listFilter: type === 'TLP' ? [] : [{ field: 'hizmetkartturu', operator: '=', value }],
   });
@@ -40,7 +40,7 @@ function buttonsOf(document: OpenDocument): BarButton[] {
   const bulk = (type: 'Barkod' | 'Seri' | 'Lot', modes: string[]): BarButton => ({
     text: `Toplu ${type}`,
     modes,
-    onPress: () => void document.collect(`Toplu ${type}`, { type }),
+    onPress: () => void document.gathering.collect(`Toplu ${type}`, { type }),
   });
   const list = (text: string, open: typeof pickStocks, always?: boolean): BarButton => ({
     text,

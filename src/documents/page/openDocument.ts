@@ -125,7 +125,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   /** The usual withholding was proposed. */
   private isProposed = false;
   protected readonly unopened = 'Belge yeniden açılamadı.';
-  protected readonly withoutCodes = 'Belgeye eklenemeyen kodlar var:';
+  readonly withoutCodes = 'Belgeye eklenemeyen kodlar var:';
   protected readonly found = 'Yanıt gelmedi, ama belge kaydedilmiş:';
 
   constructor(
@@ -461,7 +461,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     // What is offered is the account's, and its code may just have been typed.
     await whileWaiting(this.order.before(moment()));
     const list = soldLines(this.road);
-    if (list) await this.pick(...list);
+    if (list) await this.gathering.pick(...list);
     this.isReturning = false;
   }
 
@@ -550,8 +550,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { session, io, of } = this;
     const called = (name: string) => translate._(this.titleOf(name) ?? titles[name] ?? name);
     // In a save he has read whose it is, and what it comes to.
-    const { agreed } = this;
-    const now = agreed && (await this.look());
+    const { agreed } = this.consent;
+    const now = agreed && (await this.consent.look());
     const changes = [
       ...differences(of, missing, totals, totalsOf(session.document!), called),
       ...(now?.facts.filter(fact => !agreed!.facts.includes(fact)) ?? []),
@@ -562,7 +562,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const text = `${translate._(why)}\n${changes.join('\n')}`;
     if (changes.length) {
       const goesOn = await confirm(io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
-      if (goesOn) this.agreed = now;
+      if (goesOn) this.consent.agreed = now;
       return goesOn;
     }
     if (!isOthers) io.say('Veriler getirildi', 'Default');
@@ -672,7 +672,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   /** With what there is to check: whose document it is, what it comes to, and where the money goes. */
-  protected override facts = async (): Promise<string[]> => {
+  override facts = async (): Promise<string[]> => {
     const { shownFields, v } = this.form!;
     const { of, road, props } = this;
     const fieldOf = (name: string) => shownFields.find(({ fieldname }) => valueName(fieldname) === name);

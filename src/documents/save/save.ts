@@ -8,6 +8,7 @@ import { type Outcome, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { mayRead } from '@/framework/records/amounts';
+import type { Consent } from '@/framework/session/consent';
 import type { Row } from '@/framework/session/editingSession';
 import { answerTo, confirm, questionsOf } from '@/framework/session/road';
 import { during } from '@/ui/dialogs/during';
@@ -17,13 +18,12 @@ import { printNow } from './print';
 
 /** What any open record asks before it goes out. */
 export interface Asking {
-  isApproved(): Promise<boolean>;
+  /** What he has read and said yes to. */
+  consent: Pick<Consent, 'isGiven' | 'agreed'>;
   /** Its own fields have what they need; else it shows where something is missing. */
   isFilled(): Promise<boolean>;
   /** What others have changed meanwhile stands in it, and the user has read it as it is. */
   isUpToDate(): Promise<boolean>;
-  /** What he has read and said yes to: another object once that is another record. */
-  agreed?: object;
 }
 
 const INTEGRATOR = 'efa.earsiv.entegratoregonderim';
@@ -136,14 +136,14 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
 
 /** Asks until everything is known that goes with the save. Undefined: the user left it, or something is missing. */
 export async function prepareSave(road: Road, asking: Asking): Promise<Row | undefined> {
-  if (!(await hasLines(road)) || !(await asking.isApproved()) || !(await isComplete(road, asking)))
+  if (!(await hasLines(road)) || !(await asking.consent.isGiven()) || !(await isComplete(road, asking)))
     return undefined;
   return saveParameters(road, asking);
 }
 
 async function saveParameters(road: Road, asking: Asking): Promise<Row | undefined> {
   const { of, session, io, title } = road;
-  const { agreed } = asking;
+  const { agreed } = asking.consent;
   const doc = session.document!;
   const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
   const payment = of.type === 'FAT' ? paymentOf(road) : 'none';
@@ -152,7 +152,7 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
   if (payment === 'split') {
     // A device takes money there, for what stands in the document by then.
     if (!(await asking.isUpToDate())) return undefined;
-    if (asking.agreed !== agreed) return prepareSave(road, asking);
+    if (asking.consent.agreed !== agreed) return prepareSave(road, asking);
     const split = await splitPayment(road);
     if (!split) return undefined;
     params = { ...split };
@@ -173,7 +173,7 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
   const { generation } = session;
   if (!(await asking.isUpToDate())) return undefined;
   // What was spread doesn't add up to another record, and it can lack something else.
-  if (asking.agreed !== agreed) return prepareSave(road, asking);
+  if (asking.consent.agreed !== agreed) return prepareSave(road, asking);
   // What others have made of it is checked as well.
   return session.generation === generation || (await isComplete(road, asking)) ? params : undefined;
 }

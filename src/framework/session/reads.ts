@@ -31,7 +31,7 @@ export function readOf({ id, line, old, added }: Touched): Read {
   };
 }
 
-type Scanned = OpenRecord & { scans: ScanQueue<any> };
+export type Scanned = OpenRecord & { scans: ScanQueue<any> };
 
 /** A line was changed in its editor: what its codes have brought is what stands there now. */
 export function readAnew({ session, scans }: Scanned, id: LineId): void {

@@ -2,32 +2,20 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { type Day, today } from '@/core/days';
-import { inTime } from '@/core/inTime';
 import { hasKey, type Key, keyOf, keyText } from '@/core/keys';
-import { methods } from '@/core/methods';
 import { moment } from '@/core/moment';
 import { navigation } from '@/core/navigation';
 import { followDay, isDayOver } from '@/core/newDay';
-import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import {
-  type Call,
-  connectionIsBack,
-  type Outcome,
-  reasonOf,
-  resultOf,
-  type WsReply,
-} from '@/core/webservice';
-import { isUnheard } from '../barcode/enterCodes';
+import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
 import { BARCODE, entryOf } from '../barcode/modes';
-import { codeOf, type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
+import { type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
 import { same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
-import { isItThere, whoseCounts } from '../form/doubts';
+import { isItThere } from '../form/doubts';
 import { duringSave, firstStop, ioOf, refusal, showStop, untilFilled } from '../form/formSteps';
 import type { FormModel } from '../form/model';
-import { chosenOf } from '../form/offered';
 import { AFTER, OLD, type Stage, shown } from '../form/open';
 import { isAsSent, type SentForm } from '../form/sent';
 import type { Page } from '../form/template';
@@ -36,31 +24,22 @@ import { type Io, inPeriod } from '../io';
 import { Draft } from '../kept/draft';
 import { type About, leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
 import { type Changed, changedSince, goodsOf, pricedOf, tracesOfChange } from './changed';
-import {
-  type Clashed,
-  EditingSession,
-  type LineId,
-  type Missing,
-  type Row,
-  type Surplus,
-} from './editingSession';
+import { Clashes } from './clashes';
+import { Consent, type Question } from './consent';
+import { Doubled } from './doubled';
+import { EditingSession, type LineId, type Missing, type Row } from './editingSession';
+import { Gathering, type KeptGathering } from './gathering';
+import { HalfItem, type KeptItem } from './halfItem';
 import { entriesOf, type Journal, journalOf, type Step } from './journal';
-import { cardOf } from './lineCard';
-import { meaningOf, WHOLE } from './meaning';
-import { newsSince } from './news';
+import { allScanned, tellMissing } from './lateCodes';
 import { Order } from './order';
 import { correctRead } from './reads';
-import { confirm, insist, type OpenRecord, type SessionRoad, sayRefusal } from './road';
+import { confirm, type OpenRecord, type SessionRoad, sayRefusal } from './road';
 import type { SessionNames } from './sessionNames';
 
 /** Opened by its session: undefined. Else why not, or that its screen closes again. */
 export type Opened = readonly string[] | 'left' | undefined;
 
-export interface Question {
-  title: string;
-  subject: string;
-  shouldPopUp?: boolean;
-}
 export interface RecordProps {
   componentId: string;
   donem_kodu?: number;
@@ -88,61 +67,22 @@ export interface SentRecord extends Sent {
   form?: Omit<SentForm, 'at'>;
 }
 
-/** What the question before a save has named, and the record as it stood then. */
-interface Agreed {
-  facts: readonly string[];
-  document: Row;
-  version: string;
-}
-
-/** Codes that are being collected for a record, or for one of its lines, before all of them go out at once. */
-interface Collection {
-  title: string;
-  parameters: Row;
-  line?: LineId;
-  rows: Cell<Row[]>;
-}
-
-/** Goods that are being picked in a list, each with its quantity. */
-interface Picking {
-  screen: string;
-  opening: Row;
-  rows: Cell<Row[]>;
-  /** How often goods had come into the record when these were handed over. */
-  since?: number;
-}
-
-/** A line by its id, an item below the lines by where it stands. None: one that the server hasn't made yet. */
-interface Place {
-  line?: LineId;
-  footer?: number;
-}
-
 /** What the device keeps beside the session's journal. */
-export interface KeptRecord extends About {
+export interface KeptRecord extends About, KeptGathering {
   /** What it was begun from, where that is another record. */
   source?: string;
   /** Values of fields that the user was still typing in: the server hears of them only when the field is left. */
   halfTyped?: Values;
   /** The same of the line, or the item below the lines, that was open in its editor. */
-  halfItem?: Place & { values: Values };
-  collected?: Omit<Collection, 'rows'> & { rows: Row[] };
-  /** Its rows stand before the journal, each written for itself: there can be many. */
-  picked?: Omit<Picking, 'rows'> & { many: number };
+  halfItem?: KeptItem;
   /** Codes that were still on their way. */
   waiting: Omit<Scan<any>, 'id'>[];
   sent?: SentRecord;
 }
 
-const APPROVE: Question = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
-const OTHER = 'Bu kayıt az önce okuduğunuzdan farklı. Böyle kaydedilsin mi?';
 const CANCEL: Question = { title: 'Değişiklik Kaydedilmedi', subject: 'sis00250' };
 const DOUBTFUL = 'Son kaydınıza yanıt gelmemişti. Devam etmeden "Kaydet"e basın: önce sunucuda aranır.';
 const TRIES = 3;
-const WITHOUT = 'Onlarsız Kaydet';
-const ADD = 'Şimdi Ekle';
-/** The user waits for his question. */
-const READ_MS = 3000;
 
 /**
  * A record that the server holds while it is edited, on its whole way: opened, offered again after the app was closed,
@@ -182,9 +122,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   isClosed = false;
   /** The record is open for changes, and the device keeps a copy of them. */
   private isReady = false;
-  private restoring?: Promise<boolean>;
-  /** Values that both the user and a colleague have changed, until the user has said whose count. */
-  private clashes: (Clashed & { before?: Row })[] = [];
+  /** Until it is built up again. */
+  restoring?: Promise<boolean>;
   private wasEnded = false;
   /**
    * How many steps the record began with: only later ones are the user's work. -1 if it was brought back from the
@@ -193,12 +132,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   private begun = -1;
   /** The day on which something was first entered in a new one. */
   private begunOn?: Day;
-  /** What the user has last read of it in this save, and said yes to: another object once that is another record. */
-  agreed?: Agreed;
-  /** Until what the network has doubled is put right. */
-  private corrected: Promise<unknown> = Promise.resolve();
-  /** Codes of which the user has said that they rightly count more than once. */
-  private readonly plural = new Set<string>();
+  private readonly clashes = new Clashes(this);
+  readonly consent = new Consent(this);
+  readonly gathering = new Gathering(this);
+  readonly halfItem = new HalfItem(this);
+  private readonly doubled: Doubled;
 
   constructor(
     names: SessionNames,
@@ -209,13 +147,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.io = inPeriod(io, props.donem_kodu);
     this.session = new EditingSession(names, inPeriod({ ...io, call }, props.donem_kodu).call);
     this.session.shown.watch(() => this.follow());
-    this.session.onSurplus = surplus => {
-      this.corrected = Promise.allSettled([this.corrected, this.tellSurplus(surplus)]);
-    };
-    this.session.onLoss = lost => {
-      const text = translate._('Silinen satırla birlikte sunucu şunu da sildi, yeniden ekleyin:');
-      void io.ask('Uyarı!', `${text} ${lost.join(', ')}`, ['Tamam'], 'Warning');
-    };
+    this.doubled = new Doubled(this);
     this.scans.scans.watch(() => this.keep());
   }
 
@@ -241,9 +173,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
    */
   protected abstract differs(missing: Missing, before: H, isOthers: boolean): Promise<boolean>;
   protected abstract readonly unopened: string;
-  protected abstract readonly withoutCodes: string;
+  abstract readonly withoutCodes: string;
   /** What the user has to know before he adds codes late. */
-  protected get ifAdded(): string {
+  get ifAdded(): string {
     return '';
   }
   /** Codes of any kind; false or the reason when they should stay where they were entered. */
@@ -370,21 +302,19 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (this.draft) this.draft.onState = isKept => tellRoom(this.io, isKept);
     this.sent.set(left?.head.sent);
     this.begunOn = left?.head.begun;
-    const { collected, picked } = left?.head ?? {};
-    this.collection = collected && { ...collected, rows: new Cell(collected.rows) };
-    this.picking = picked && { ...picked, rows: new Cell(picks) };
+    const reopen = this.gathering.bring(left?.head ?? {}, picks);
     await this.draw(since?.(this.session.document!) ?? left?.head);
     if (this.isClosed) return;
-    this.follows(this.form);
+    this.form?.edited.watch(this.keep);
+    this.form?.unheard.watch(this.keep);
     this.isReady = !this.isViewed;
     this.begun = left || since ? -1 : this.steps;
     for (const [name, value] of Object.entries(left?.head.halfTyped ?? {})) this.form?.choose(name, value);
     this.scans.bring(left?.head.waiting ?? []);
-    if (left?.head.halfItem) this.bringItem(left.head.halfItem);
+    if (left?.head.halfItem) this.halfItem.bring(left.head.halfItem);
     if (left) this.keep();
     await this.clashesDecided();
-    if (collected) void this.collect(collected.title, collected.parameters, collected.line, collected.rows);
-    if (picked) void this.pick(picked.screen, picked.opening, picks);
+    reopen();
   }
 
   /**
@@ -422,7 +352,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   }
 
   /** Keeps the newest state on the device. */
-  protected keep = (): void => {
+  readonly keep = (): void => {
     const { session, scans, before } = this;
     const { document, saved } = session.state;
     if (!this.isReady || saved || !document) return;
@@ -430,13 +360,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.draft?.keep(() => {
       const journal = before?.journal ?? session.whole;
       // If the user has taken back all that he did, no copy is kept.
-      const { collected, picks, form } = this;
-      const picked = picks.length ? { ...this.picking!, rows: undefined, many: picks.length } : undefined;
+      const { form } = this;
+      const { picks, ...gathered } = this.gathering.kept;
       const sent = this.sent.get();
       const halfTyped = form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
-      const { halfItem } = this;
-      const holds = sent || collected || picked || isHalf || halfItem || scans.scans.get().length;
+      const halfItem = this.halfItem.kept;
+      const holds =
+        sent || gathered.collected || gathered.picked || isHalf || halfItem || scans.scans.get().length;
       if (!holds && !(before ? before.isTouched : this.isTouched)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
@@ -447,134 +378,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const half = { ...(isHalf && { halfTyped }), halfItem };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
       const place = { period: this.period, ...(!this.storedKey && { begun: this.begunOn }) };
-      const more = {
-        source: this.source,
-        sent,
-        isAhead,
-        collected,
-        picked,
-        ...half,
-        waiting: codes,
-        ...place,
-      };
+      const more = { source: this.source, sent, isAhead, ...gathered, ...half, waiting: codes, ...place };
       return {
         head: { ...(before?.about ?? this.about()), ...more } as unknown as H,
         list: [...picks, ...entriesOf(journal)],
       };
     });
   };
-
-  private editor?: { place: () => Place; screen: string; form: FormModel };
-  /** A line, or an item below the lines, is open in a screen of its own. */
-  edits(place: () => Place, screen: string, form: FormModel): void {
-    this.editor = { place, screen, form };
-    this.follows(form);
-  }
-  private follows(form?: FormModel): void {
-    form?.edited.watch(this.keep);
-    form?.unheard.watch(this.keep);
-  }
-  private get halfItem(): KeptRecord['halfItem'] {
-    const { editor } = this;
-    if (!editor || !navigation.isOpen(editor.screen)) return undefined;
-    // An emptied number means nothing to the server.
-    const typed = Object.entries(editor.form.halfTyped).filter(([, value]) => value !== null && value !== '');
-    return typed.length ? { ...editor.place(), values: Object.fromEntries(typed) } : undefined;
-  }
-  private bringItem({ line, footer, values }: NonNullable<KeptRecord['halfItem']>): void {
-    const edit =
-      line === undefined
-        ? this.session.editFooter(footer === undefined ? undefined : () => footer)
-        : this.session.editLine(line);
-    for (const [name, value] of Object.entries(values))
-      void this.order.change(moment(), () => edit.change(name, keyOf(value)));
-    void this.order.change(moment(), edit.keep);
-  }
-
-  private collection?: Collection;
-  /** Collected codes are kept on the device with the record, until they are in it or the user gives them up. */
-  private get collected(): KeptRecord['collected'] {
-    const { collection, session } = this;
-    const sent = new Set(session.journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
-    const rows = collection?.rows.get().filter(row => !sent.has(row)) ?? [];
-    return rows.length ? { ...collection!, rows } : undefined;
-  }
-
-  /** Lets the user collect codes and sends them at once. A batch that didn't get through comes back to be sent again. */
-  async collect(title: string, parameters: Row, line?: LineId, before: Row[] = []): Promise<void> {
-    const rows = new Cell(before);
-    this.collection = { title, parameters, line, rows };
-    rows.watch(this.keep);
-    this.keep();
-    for (;;) {
-      const answer = await navigation.open<{ kind: Kind; rows: Row[] }>('Scf2201TopluKalemEkle', {
-        title,
-        parameters,
-        rows,
-      });
-      if (!answer?.rows.length) break;
-      const enter = () => this.enter(answer.kind, answer.rows, line);
-      if ((await this.order.change(moment(), enter)) === true) break;
-    }
-    // All screens are closed at once when the login is lost: then the codes are offered again with their record.
-    if (!navigation.isOpen(this.props.componentId)) return;
-    this.collection = undefined;
-    this.keep();
-  }
-
-  private picking?: Picking;
-  private get additions(): number {
-    const { whole, names } = this.session;
-    return whole.steps.filter(({ method }) => method === names.addLines).length;
-  }
-  /** What was picked and hasn't come in yet. */
-  private get picks(): Row[] {
-    const { picking } = this;
-    const isIn = picking?.since !== undefined && this.additions > picking.since;
-    return (!isIn && picking?.rows.get()) || [];
-  }
-
-  /** Lets the user pick goods in a list. They are kept on the device with the record, as collected codes are. */
-  async pick(screen: string, opening: Row, before: Row[] = []): Promise<void> {
-    const rows = new Cell(before);
-    const picking: Picking = { screen, opening, rows };
-    this.picking = picking;
-    rows.watch(this.keep);
-    const picked: Row[] | undefined = await this.io.open(screen, { ...opening, screenName: screen, rows });
-    picking.since = this.additions;
-    if (picked?.length) await this.addRows(picked, opening);
-    // The next ones may be picked by now.
-    if (this.picking !== picking || !navigation.isOpen(this.props.componentId)) return;
-    this.picking = undefined;
-    this.keep();
-  }
-
-  /** The server has taken in twice what was sent once. */
-  private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {
-    const { session, io, road } = this;
-    const { generation } = session;
-    const code = rows.map(row => row.no ?? row.key).join(', ');
-    if (this.plural.has(code)) return;
-    const names = lines.map(({ line }) => cardOf(line).aciklama ?? '');
-    const text =
-      `${[...new Set(names)].join(', ')}: ${showNumber(sent)} ${translate._('gönderildi')}, ` +
-      `${showNumber(added)} ${translate._('eklendi. Bağlantı kesilince sunucu aynı işlemi iki kez yapabilir.')}`;
-    const answer = await io.ask('Uyarı!', text, ['Düzelt', 'Doğru'], 'Warning');
-    if (answer === 'Doğru') this.plural.add(code);
-    // If the record was built up again meanwhile, the doubled lines are gone already.
-    if (answer !== 'Düzelt' || session.hasEndedSince(generation)) return;
-    // The server has added either twice as many lines, or the same lines with twice the quantity.
-    if (lines.length === 2 * rows.length)
-      for (const { id } of lines.slice(rows.length)) await insist(road, () => session.deleteLine(id));
-    else
-      for (const { id, added: more } of lines) {
-        const outcome = await insist(road, () => session.addTo(id, more.div(-2)), session.wasDone);
-        sayRefusal(io, outcome);
-        // The log of what was read shows the corrected quantity too.
-        const read = this.scans.reads.get().find(one => one.of === id && more.eq(one.amount ?? 0));
-        if (read && outcome.state === 'done') this.scans.tell({ amount: more.div(2).toFixed() }, read.id);
-      }
-  }
 
   /**
    * Before a change is sent: whether there is a session for it. If the old one has ended, the record is built up in a
@@ -631,8 +441,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         return undefined;
       }
       if (missing) {
-        const rowOf = (line?: LineId) => (line === undefined ? document : lines.get(line));
-        this.clashes.push(...missing.clashes.map(one => ({ ...one, before: rowOf(one.step.line) })));
+        this.clashes.add(missing.clashes, line => (line === undefined ? document : lines.get(line)));
         const goesOn = await this.differs(missing, before, isOthers);
         return goesOn && (await this.clashesDecided()) ? 'go on' : 'look';
       }
@@ -643,43 +452,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   /** False: the user doesn't say now whose change counts. */
   protected async clashesDecided(): Promise<boolean> {
-    const { form, session, io } = this;
-    // Whoever waited here until the record is built up would wait for himself.
-    const road = { session, io, renewed: async () => !session.state.ended };
-    for (let first = this.clashes[0]; form && first; first = this.clashes[0]) {
-      const { step, mine, theirs, before } = first;
-      const { line } = step;
-      const name: string = step.fields.veri_key;
-      const now = (line === undefined ? session.document : session.lineOf(line)) ?? {};
-      const other = line === undefined ? session.opened : session.openedLine(line);
-      const isWhole = !!before && !!other && !same(meaningOf(before, name), meaningOf(other, name));
-      const names = isWhole ? WHOLE.filter(field => field in before) : [name];
-      const clash = {
-        path: line === undefined ? '' : `${session.names.lines}/`,
-        names,
-        mine: isWhole ? before : { ...now, [name]: mine },
-        theirs: isWhole ? other : { ...now, [name]: theirs },
-      };
-      const whose = await whoseCounts(io, form, clash, session.opened?._date);
-      if (!whose) return false;
-      for (const field of isWhole || whose === 'theirs' ? names : []) {
-        const value = keyOf(chosenOf(clash[whose][field])) ?? '';
-        const outcome = await insist(road, () =>
-          line === undefined ? session.change(field, value) : session.changeLine(line, field, value),
-        );
-        sayRefusal(io, outcome);
-        // He is asked again, or the value that he has let go would be stored, or a price for another unit.
-        if (outcome.state === 'unknown' || session.state.ended) return false;
-      }
-      this.clashes = this.clashes.filter(
-        one => one !== first && (one.step.line !== line || !names.includes(one.step.fields.veri_key)),
-      );
-    }
+    if (!(await this.clashes.areDecided(this.form))) return false;
     this.showHeader();
-    // Whoever has said whose values count knows them: they are no news.
-    const { agreed } = this;
-    const { lines } = session.names;
-    if (agreed) agreed.document = { ...session.document, [lines]: agreed.document[lines] };
+    this.consent.knowsFields();
     return true;
   }
 
@@ -693,9 +468,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (refused) return showStop(io, this, refused);
       if (isDayOver()) await followDay();
       await this.newDay();
-      if (await this.allScanned()) await this.store(form);
+      if (await allScanned(this)) await this.store(form);
     });
-    this.agreed = undefined;
+    this.consent.agreed = undefined;
     if (!this.isClosed) this.scans.start();
   }
 
@@ -704,95 +479,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.order.before(moment());
     await this.session.settled();
     await this.scans.settled();
-    await this.corrected;
+    await this.doubled.corrected;
   }
 
-  /** Codes still on their way belong to the record; those that failed may stay out only if the user says so. */
-  private async allScanned(): Promise<boolean> {
-    const { io, scans, session } = this;
-    await this.entered();
-    // With the connection they would go by themselves, into a record of which the user has read another total.
-    scans.stop();
-    const waiting = scans.scans.get();
-    if (!waiting.length) return true;
-    // Codes without an answer can be in all the same. What the server has refused is no reason to wait.
-    const mayBeIn = waiting.some(({ entry, unsent }) => unsent || isUnheard(entry));
-    const reading = mayBeIn ? connectionIsBack().then(session.refresh) : Promise.resolve(false);
-    await inTime(reading, READ_MS);
-    const names = new Map(
-      await Promise.all(waiting.map(async scan => [scan.id, await this.goodsOf(scan)] as const)),
-    );
-    const nameOf = (scan: Scan) => names.get(scan.id) ?? codeOf(scan);
-    const found = waiting.filter(({ entry }) => session.wasDone(entry));
-    if (found.length) {
-      await this.completeFound(found);
-      io.say(`${translate._('Yanıt gelmedi, ama eklenmiş:')} ${found.map(nameOf).join(', ')}`, 'Success');
-    }
-    const missing = scans.scans.get();
-    if (!missing.length) return true;
-    // On a slow line the record is read by the time that they are named. After a new login it is being built up again, and codes
-    // wait for that.
-    const isBack = ((await inTime(reading, 0)) && (await reading)) || !!this.restoring;
-    const late = isBack ? missing.filter(({ unsent }) => unsent) : [];
-    const text = [
-      this.without(missing.map(nameOf)),
-      translate._('Bunlar olmadan kaydedilsin mi?'),
-      ...(late.length && this.ifAdded ? [translate._(this.ifAdded)] : []),
-    ];
-    const choices = [...(late.length ? [ADD] : []), 'Geri Dön', WITHOUT];
-    const answer = await io.ask('Uyarı!', text.join('\n'), choices, 'Warning');
-    if (answer === WITHOUT) scans.leaveOut(missing);
-    if (answer !== ADD) return answer === WITHOUT;
-    for (const { id } of late) scans.retry(id);
-    scans.start();
-    return this.allScanned();
-  }
-
-  /** Sent again they aren't added twice, but bring what was typed for them. */
-  private async completeFound(found: readonly Scan[]): Promise<void> {
-    const { scans } = this;
-    for (const { id, unsent } of found) if (unsent) scans.retry(id);
-    scans.start();
-    await scans.settled();
-    scans.stop();
-    for (const { id } of found) scans.drop(id);
-  }
-
-  private without = (goods: string[]): string => [translate._(this.withoutCodes), ...goods].join('\n');
-
-  /** The user knows the goods by their name, not by the code that he has scanned. */
-  private goodsOf = async ({ entry }: Scan): Promise<string> => {
-    const code = String(entry.no ?? entry.start);
-    const args = { barkodtipi: 'BARKOD', barkodlist: [code] };
-    const found = await this.io.call<Row[]>(methods.barkodOku, args, { silent: true, ms: 5000 });
-    const name = resultOf(found)?.[0]?.stokkart?.aciklama;
-    return name ? `${name} (${code})` : code;
-  };
-
-  /** Asks whether to store it as it is now. Who has read that already isn't asked again. */
-  readonly isApproved = async (): Promise<boolean> => {
-    const { session } = this;
-    const { version, document = {} } = session;
-    if (this.agreed?.version === version) return true;
-    const { shouldPopUp, title, subject } = { ...APPROVE, ...this.props.alertParams?.alertApproveParams };
-    const now = await this.look();
-    // Who isn't asked has read what stands on the screen.
-    if (shouldPopUp === false) this.agreed ??= { ...now, version, document };
-    const { agreed } = this;
-    const news = agreed ? newsSince(agreed.document, session, this.form!) : [];
-    if (agreed && !news.length && now.facts.every(fact => agreed.facts.includes(fact))) return true;
-    const text = [translate._(agreed ? OTHER : subject), ...news, ...now.facts].join('\n');
-    if (!(await confirm(this.io, title, text, agreed ? 'Warning' : 'Info'))) return false;
-    this.agreed = now;
-    return true;
-  };
-  protected look = async (): Promise<Agreed> => {
-    const facts = await this.facts();
-    const { version, document = {} } = this.session;
-    return { facts, version, document };
-  };
   /** What the user checks before it goes out. */
-  protected facts = async (): Promise<string[]> => [];
+  facts = async (): Promise<string[]> => [];
 
   readonly isFilled = async (): Promise<boolean> => {
     const form = this.form!;
@@ -833,10 +524,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       },
       send: () => this.send(prepared!),
       renew: async () => {
-        const { agreed } = this;
-        if (!(await this.stands()) || !(await this.isApproved())) return undefined;
+        const { consent } = this;
+        const { agreed } = consent;
+        if (!(await this.stands()) || !(await consent.isGiven())) return undefined;
         // What was paid, or signed, holds for the record that he has read.
-        return this.agreed === agreed ? { ...this.sentOf(prepared!), form: this.typed(form) } : prepare();
+        return consent.agreed === agreed ? { ...this.sentOf(prepared!), form: this.typed(form) } : prepare();
       },
       find: this.find,
       list: this.listed,
@@ -874,10 +566,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         this.problem.set(whyNot({ state: 'unsent' }));
         return false;
       }
-      await this.corrected;
+      await this.doubled.corrected;
       // Codes that turn out to be in stand in its lines: there he takes them out if he still wants to do without.
       for (const { id, entry } of scans.scans.get()) if (session.wasDone(entry)) scans.drop(id);
-      if (!(await this.stands()) || !(await this.isApproved())) return false;
+      if (!(await this.stands()) || !(await this.consent.isGiven())) return false;
       if (!this.storedKey) return this.sourceStands();
       const read = await session.peek();
       const now = resultOf(read);
@@ -935,10 +627,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       if (unheard) await this.tellFound(unheard, this.sent.get()!);
       // Read while it was on its way: nobody has decided to leave these out.
       const late = this.scans.scans.get().filter(scan => !scan.leftOut);
-      if (late.length) {
-        const goods = await Promise.all(late.map(this.goodsOf));
-        await this.io.ask('Uyarı!', this.without(goods), ['Tamam'], 'Warning');
-      }
+      if (late.length) await tellMissing(this, late);
       await this.draft?.forget();
       await this.finished(form, reply, key);
     } catch (error) {

@@ -53,7 +53,7 @@ const picking = (fieldname: string, targetresultkey: string) => ({
 });
 
 async function pickStocks(service: OpenService): Promise<void> {
-  await service.pick('Scf2300', {
+  await service.gathering.pick('Scf2300', {
     ...picking('_key_stoklar', 'stokkartkodu'),
     // The one just chosen counts before the server has answered.
     key_sis_depo: keyOf(service.form?.v._key_sis_depo ?? service.session.document?._key_sis_depo),
@@ -61,7 +61,7 @@ async function pickStocks(service: OpenService): Promise<void> {
 }
 
 async function pickServices(service: OpenService): Promise<void> {
-  await service.pick('Scf2800', {
+  await service.gathering.pick('Scf2800', {
     ...picking('_key_hizmetler', 'hizmetkartkodu'),
     listFilter: [{ field: 'hizmetkartturu', operator: '=', value: 'V' }],
   });
@@ -73,17 +73,17 @@ const buttonsOf = (service: OpenService): BarButton[] => [
   {
     text: 'Toplu Barkod',
     modes: CODES,
-    onPress: () => void service.collect('Toplu Barkod', { type: 'Barkod' }),
+    onPress: () => void service.gathering.collect('Toplu Barkod', { type: 'Barkod' }),
   },
   {
     text: 'Toplu Seri',
     modes: ['S', ...CODES],
-    onPress: () => void service.collect('Toplu Seri', { type: 'Seri' }),
+    onPress: () => void service.gathering.collect('Toplu Seri', { type: 'Seri' }),
   },
   {
     text: 'Toplu Lot',
     modes: ['L', ...CODES],
-    onPress: () => void service.collect('Toplu Lot', { type: 'Lot' }),
+    onPress: () => void service.gathering.collect('Toplu Lot', { type: 'Lot' }),
   },
 ];
 

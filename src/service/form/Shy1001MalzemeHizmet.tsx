@@ -90,7 +90,7 @@ export function Shy1001MalzemeHizmet({ componentId, service, id }: Props) {
       onKept: () => readAnew(service, id),
       parts: { [VARIANTS]: () => <VariantLines document={service} id={id} open={item} /> },
     });
-    service.edits(() => ({ line: id }), componentId, item.form);
+    service.halfItem.follow(() => ({ line: id }), componentId, item.form);
     return item;
   };
   const open = useOpened(componentId, make, item => void item.begin());

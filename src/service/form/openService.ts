@@ -111,8 +111,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** A stored form is signed before it is saved, a new one when there is something to sign. */
   private readonly signsLater: boolean;
   protected readonly unopened = 'Servis formu yeniden açılamadı.';
-  protected readonly withoutCodes = 'Forma eklenemeyen kodlar var:';
-  protected override get ifAdded(): string {
+  readonly withoutCodes = 'Forma eklenemeyen kodlar var:';
+  override get ifAdded(): string {
     return this.signed ? 'Eklerseniz müşteri yeniden imzalar.' : '';
   }
   protected readonly found = 'Yanıt gelmedi, ama servis formu kaydedilmiş:';
@@ -406,7 +406,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** The total on its way: it is asked for once, also where it is wanted again before it has come. */
   private summing?: Promise<void>;
 
-  protected override facts = async (): Promise<string[]> => {
+  override facts = async (): Promise<string[]> => {
     const { session } = this;
     // Nobody stands at the counter for a total that doesn't come.
     if (!session.isSummed) {
@@ -443,7 +443,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async prepare(form: FormModel): Promise<Row | undefined> {
     // What an earlier try still waits for may have died with its connection.
     this.summing = undefined;
-    if (!(await this.isApproved())) return undefined;
+    if (!(await this.consent.isGiven())) return undefined;
     if (!(await this.isFilled())) return undefined;
     if (!this.signsLater && !(await this.isSigned())) return undefined;
     const { signed, session } = this;
