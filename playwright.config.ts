@@ -1,7 +1,10 @@
 import { defineConfig } from '@playwright/test';
+import { browsers } from './scripts/tools.mjs';
 
 // The demo server stands in the same country as the browser: after nine in the evening, UTC is a day behind.
 process.env.TZ = 'Europe/Istanbul';
+
+const found = browsers();
 
 /** Roads through the built app, each worker with a demo server of its own (see e2e/app.ts). */
 export default defineConfig({
@@ -20,6 +23,14 @@ export default defineConfig({
     locale: 'tr-TR',
     timezoneId: process.env.TZ,
     screenshot: 'only-on-failure',
-    launchOptions: { executablePath: process.env.CHROMIUM || '/usr/bin/chromium' },
   },
+  projects: [
+    { name: 'quick', grepInvert: /@pdf/, use: { launchOptions: { executablePath: found?.quick } } },
+    // Shows a PDF within the page.
+    {
+      name: 'whole',
+      grep: /@pdf/,
+      use: { channel: 'chromium', launchOptions: { executablePath: found?.whole } },
+    },
+  ],
 });

@@ -3,9 +3,9 @@ import { press } from './roads.ts';
 
 const shown = ({ page }: App, text: string | RegExp) => expect(page.getByText(text).last()).toBeVisible();
 
-test('an invoice goes out once though no answer comes; one that came back goes to another mailbox', async ({
-  app,
-}) => {
+test('an invoice goes out once though no answer comes; one that came back goes to another mailbox', {
+  tag: '@pdf',
+}, async ({ app }) => {
   const { page, server } = app;
   await app.login();
   await page.getByText('E-Belgeler', { exact: true }).click();

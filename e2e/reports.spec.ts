@@ -110,7 +110,9 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   expect(atob(attachments[0].base64data).slice(0, 5)).toBe('%PDF-');
 });
 
-test('a report is opened as a file where the page would show its first sheet only', async ({ app }) => {
+test('a report is opened as a file where the page would show its first sheet only', { tag: '@pdf' }, async ({
+  app,
+}) => {
   const { page } = app;
   const userAgent = 'Mozilla/5.0 (iPhone; CPU iPhone OS 18_5 like Mac OS X)';
   await page.addInitScript(value => Object.defineProperty(navigator, 'userAgent', { value }), userAgent);

@@ -3,7 +3,7 @@
  * ratios less so. Nothing is judged here. `npm run bench -- list document` measures only these, KEEP=1 with the builds of
  * the last run.
  */
-import { type Browser, chromium as browsers, type Page } from '@playwright/test';
+import { type Browser, chromium, type Page } from '@playwright/test';
 import { startServer } from '../demo-server/server.ts';
 import { App } from '../e2e/app.ts';
 import { chooseAccount, codes, newInvoice, scan } from '../e2e/roads.ts';
@@ -11,7 +11,7 @@ import { serveFolder } from '../e2e/serve.ts';
 import { parseJson, toJson } from '../src/core/json.ts';
 import { build, moreScreens, packedSize } from './bench/builds.ts';
 import { measureInPage } from './bench/inPage.ts';
-import { chromium } from './tools.mjs';
+import { browsers, fetchBrowsers } from './tools.mjs';
 
 interface Figure {
   what: string;
@@ -113,6 +113,28 @@ const sections: Record<string, () => Promise<void>> = {
       async () => (await login('empty')).time,
     );
     add('Time to the login, slow phone', time, 'ms', 'empty app', base, 'at most 1.2 times');
+  },
+
+  /** From the touch to the first rows. A browser fetches a screen's code when it is first opened. */
+  async opening() {
+    await signedIn(async ({ page }) => {
+      const first: number[] = [];
+      const again: number[] = [];
+      const lists = { Scf1100: '120.003', Scf2100: 'KRT-001', Scf2220: 'FT0000' };
+      for (const [name, shown] of Object.entries(lists))
+        for (const times of [first, again]) {
+          times.push(await open(page, name, {}, shown));
+          await close(page);
+        }
+      add(
+        'Opening a list, first time',
+        median(first),
+        'ms',
+        'second time',
+        median(again),
+        'at most 100 ms more',
+      );
+    });
   },
 
   async json() {
@@ -349,7 +371,8 @@ for (const [name, make] of Object.entries(entries)) {
   addresses[name] = `http://127.0.0.1:${(server.address() as { port: number }).port}`;
   servers.push(server);
 }
-browser = await browsers.launch({ executablePath: await chromium() });
+await fetchBrowsers();
+browser = await chromium.launch({ executablePath: browsers()?.quick });
 for (const [name, measure] of Object.entries(sections))
   if (!wanted.length || wanted.includes(name)) await measure();
 await browser.close();

@@ -1,14 +1,14 @@
 // Everything that must hold before a change lands. The steps that need no browser run side by side.
 import { rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { chromium, env, hasWebKit, install, root, run, WEBKIT } from './tools.mjs';
+import { env, fetchBrowsers, hasWebKit, install, root, run, WEBKIT } from './tools.mjs';
 
 await install();
-env.CHROMIUM = await chromium();
+await fetchBrowsers();
 const webkit = await hasWebKit();
 // What a machine needs. Settings, whether exported or in .env, would decide what the tests see.
 const MACHINE =
-  /^(path|pathext|home|user|userprofile|(local)?appdata|systemroot|comspec|temp|tmp|tmpdir|java_home|chromium|e2e_port|playwright_skip.*|expo_no_.*)$/i;
+  /^(path|pathext|home|user|userprofile|(local)?appdata|systemroot|comspec|temp|tmp|tmpdir|java_home|chromium|e2e_port|playwright_.*|expo_no_.*)$/i;
 for (const name of Object.keys(env)) if (!MACHINE.test(name)) delete env[name];
 // Without a language a browser can't name a file "Fatura Fişi".
 Object.assign(env, { CI: '1', EXPO_NO_DOTENV: '1', LANG: 'C.UTF-8' });

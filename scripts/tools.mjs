@@ -12,7 +12,6 @@ const bin = join(root, 'node_modules', '.bin');
 export const env = {
   ...process.env,
   PATH: [bin, process.env.PATH].join(delimiter),
-  PLAYWRIGHT_SKIP_BROWSER_DOWNLOAD: '1',
   EXPO_NO_TELEMETRY: '1',
   EXPO_NO_TYPESCRIPT_SETUP: '1',
 };
@@ -70,14 +69,27 @@ async function findOrInstall(find, packages) {
   return find();
 }
 
-/** A browser for the tests: a setting, the one on the path, or Debian's package. */
-export async function chromium() {
-  const find = () =>
-    process.env.CHROMIUM ||
-    ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean);
-  const found = await findOrInstall(find, 'chromium fonts-liberation');
-  if (!found) throw new Error('The browser tests need Chromium: install it, or name it in CHROMIUM.');
-  return found;
+const QUICK = 'chromium-headless-shell';
+/**
+ * For the tests: a setting, or what the machine has. The quick one does without windows, and without what belongs to them, as a page
+ * that shows a PDF. Undefined: Playwright brings both.
+ */
+export function browsers() {
+  const { CHROMIUM } = process.env;
+  const whole =
+    CHROMIUM || ['chromium', 'chromium-browser', 'google-chrome', 'chrome'].map(onPath).find(Boolean);
+  return whole ? { whole, quick: CHROMIUM || onPath(QUICK) || whole } : undefined;
+}
+
+/** Fetches what is missing of them. */
+export async function fetchBrowsers() {
+  const find = () => (!process.env.CHROMIUM && onPath('chromium') ? onPath(QUICK) : browsers());
+  await findOrInstall(find, `chromium ${QUICK} fonts-liberation`);
+  if (browsers() || !(await run('playwright', ['install', 'chromium']))) return;
+  console.error(
+    'The browser tests need Chromium. With a connection this fetches it: npx playwright install chromium',
+  );
+  process.exit(1);
 }
 
 export const WEBKIT = 'webkit2gtk-driver xvfb';
