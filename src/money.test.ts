@@ -411,11 +411,18 @@ function judge(run: Run, kind: Kind): string[] {
       rateOn(key, day),
     );
   const rates = [...daily(currency), ...typedRates.map(({ value }) => value)];
+  const isTyped = (name?: string) => !!name && all.some(one => one.name === name && is(name, one.value));
+  // In vouchers two typed amounts make a rate of their own.
+  const lira = theirs ? undefined : local;
+  const isAgreed = isTyped(lira) && !rates.some(one => is(rate, one));
   must(
-    rates.some(one => is(rate, one)),
+    rates.some(one => is(rate, one)) || (isAgreed && (isTyped(own) || !isNew)),
     `${rate} ${stored[rate]} is none of ${rates}`,
   );
-  const latest = last(rate, '_key_sis_doviz', customer, account ?? '');
+  const counted = last(own, '_key_sis_doviz', customer, account ?? '');
+  if (lira && counted?.name === own && !sameKey(currency, LIRA))
+    must(is(own, counted.value), `${own} was counted: ${counted.value}`);
+  const latest = last(rate, '_key_sis_doviz', customer, account ?? '', ...(isAgreed ? [lira!] : []));
   if (
     latest?.name === rate &&
     sameKey(latest.beside, currency) &&
@@ -426,11 +433,14 @@ function judge(run: Run, kind: Kind): string[] {
   const worth = amount(stored[own]).times(amount(stored[rate]));
   const near = (a: Big, b: Big, by: Big | number) => a.minus(b).abs().lte(new Big(by).times('0.0051'));
   const given = last(own, ...[theirs, local].filter(name => name !== undefined));
-  const isTyped = (name?: string) => !!name && all.some(one => one.name === name && is(name, one.value));
   must(!isNew || isTyped(own) || isTyped(theirs) || isTyped(local), 'no amount is as it was typed');
   const since = all.slice(all.indexOf(given!));
+  // Lira follow from a newer rate where the foreign amount was typed, too.
+  const followed =
+    lira && given?.name === lira && (isTyped(own) || !isNew) && entries.slice(entries.indexOf(given!));
   if (
     !since.some(({ name }) => name.startsWith('_key')) &&
+    !(followed || []).some(({ name }) => [rate, day].includes(name)) &&
     (!customer.endsWith('kodu') || entries.at(-1) === given)
   )
     must(is(given!.name, given!.value), `${given!.name} was typed last: ${given!.value}`);

@@ -134,29 +134,37 @@ test.each<[string, Steps, string]>([
     '4000 1 100 40',
   ],
   [
-    'more dollars at the rate that was agreed on',
-    [...bought, usd, typed('tutari', '100'), typed('tutari2', '4100'), typed('tutari', '200')],
-    '200 41 8200 1',
+    'a miscounted amount is put right: the lira that were typed stay',
+    [...bought, usd, typed('tutari', '1000'), typed('tutari2', '4100'), typed('tutari', '100')],
+    '100 41 4100 1',
   ],
   [
-    'more dollars are sold at the rate that was agreed on',
-    [...sold, usd, typed('tutari2', '100'), typed('tutari', '4200'), typed('tutari2', '200')],
-    '8400 1 200 42',
-  ],
-  [
-    'dollars are sold for lira that were put down: these follow the day’s rate',
+    'dollars are sold for lira that were put down: both were counted',
     [...sold, usd, typed('tutari', '10000'), typed('tutari2', '240')],
-    '9899.95 1 240 41.2498',
+    '10000 1 240 41.6666666667',
   ],
   [
-    'also when that comes late',
+    'also when the rate comes late',
     [...sold, typed('tutari', '10000'), typed('tutari2', '240'), usd],
-    '9899.95 1 240 41.2498',
+    '10000 1 240 41.6666666667',
   ],
   [
     'and when they are bought',
     [...bought, usd, typed('tutari2', '10000'), typed('tutari', '240')],
-    '240 41.2498 9899.95 1',
+    '240 41.6666666667 10000 1',
+  ],
+  [
+    'two foreign ones stay, whichever rates are typed after them',
+    [
+      ...currencies(DOLLAR, EURO),
+      euro,
+      usd,
+      typed('tutari', '100'),
+      typed('tutari2', '80'),
+      typed('dovizkuru', '40'),
+      typed('dovizkuru2', '48'),
+    ],
+    '100 38.4 80 48',
   ],
   [
     'lira typed for the dollars set their rate',
@@ -220,13 +228,28 @@ test.each<[string, Steps, string]>([
   expect(values.map(Number).join(' ')).toBe(expected);
 });
 
-test('an amount can be cleared, and lira that were typed stay while no rate is known', async () => {
+test('an amount can be cleared, and the one that was typed beside it stays', async () => {
   const around = { server: demo.send, my: { currency: LIRA_KEY } };
   const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
-  await does(...sold, typed('tutari', '10000'), typed('tutari2', '240'));
-  expect(form.v).toMatchObject({ tutari: '10000', tutari2: '240', dovizkuru2: null });
-  await does(usd, ['tutari2', null]);
-  expect(form.v).toMatchObject({ tutari: null, tutari2: null, dovizkuru2: '41.2498' });
+  await does(...sold, usd, typed('tutari', '10000'), typed('tutari2', '24'), ['tutari2', null]);
+  expect(form.v).toMatchObject({ tutari: '10000', tutari2: null });
+  await does(typed('tutari2', '240'));
+  expect(form.v).toMatchObject({ tutari: '10000', tutari2: '240', dovizkuru2: '41.6666666667' });
+});
+
+test('a hotel keeps its books in euros: it gives a round sum of lira for those of a guest, and both stay', async () => {
+  const around = { server: demo.send, my: { currency: EURO } };
+  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  const lira: [string, any] = ['rate', [LIRA_KEY, '0.0209202121']];
+  await does(...currencies(EURO, LIRA_KEY), lira, typed('tutari', '200'));
+  expect(form.v).toMatchObject({ tutari2: '9560.130' });
+  await does(typed('tutari2', '9500'));
+  expect(form.v).toMatchObject({
+    tutari: '200',
+    dovizkuru: '1',
+    tutari2: '9500',
+    dovizkuru2: '0.0210526316',
+  });
 });
 
 test('lira that are cleared leave the rate alone: they follow from the next dollars, and nothing is stored before', async () => {

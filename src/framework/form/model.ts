@@ -560,7 +560,9 @@ export class FormModel extends RecordForm implements LiveForm {
   /** The first field, as the form shows them, that doesn't take what stands in it. */
   refusal(): (Named & { reason: string }) | undefined {
     const why = ({ template, name }: (typeof this.fields)[number]) =>
-      this.refused.get(template.fieldname) ?? (this.sought.has(name) ? UNRESOLVED : undefined);
+      this.refused.get(template.fieldname) ??
+      (this.sought.has(name) ? UNRESOLVED : undefined) ??
+      this.def.ties?.map(tie => tie.misfit?.(this, name)).find(Boolean);
     const field = this.fields.find(one => one.shown && why(one));
     return field && { ...named(field), reason: why(field)! };
   }

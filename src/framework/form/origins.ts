@@ -25,6 +25,12 @@ export type Origins = Map<string, Origin>;
 
 export const timeIn = (origins: Origins, name: string): number => origins.get(name)?.at ?? 0;
 
+/** Those of the values that somebody has typed, also at an earlier visit, the latest first. */
+export const typedIn = (origins: Origins, names: readonly string[]): string[] =>
+  names
+    .filter(name => origins.get(name)?.by === 'user')
+    .sort((a, b) => timeIn(origins, b) - timeIn(origins, a));
+
 const membersOf = ({ of, by = [] }: Tie): string[] => [...of, ...by];
 
 /**
@@ -38,7 +44,7 @@ function givenIn(tie: Tie, { record }: Form, origins: Origins): string[] {
     return by === 'tie' && membersOf(tie).includes(from);
   };
   const at = (name: string) => timeIn(origins, name);
-  const stored = stands.filter(name => !at(name) && !amount(record[name]).eq(0));
+  const stored = stands.filter(name => !origins.has(name) && !amount(record[name]).eq(0));
   const given = of.filter(name => at(name) && !isOwn(name)).sort((a, b) => at(b) - at(a));
   return [...given, ...stored];
 }
@@ -69,7 +75,7 @@ export function follow(
     if (!cause || !isDue || tie.when?.(f) === false) continue;
     const given = givenIn(tie, f, origins);
     const [from = cause] = given;
-    for (const [name, value] of Object.entries(tie.follow(f, given) ?? {})) {
+    for (const [name, value] of Object.entries(tie.follow(f, given, origins) ?? {})) {
       if (isHeld?.(name) || isSame(f.v[name], value)) continue;
       f.v[name] = value;
       // The computed value is as old as the one that it follows from, which may be as it was read.

@@ -150,6 +150,40 @@ test('a late rate moves neither side of a voucher’s line', async () => {
   expect(form.v).toMatchObject({ alacak: '0.00', yerelalacak: '0.00' });
 });
 
+const borc: [string, any] = ['borc', '12500'];
+const yerelborc: [string, any] = ['yerelborc', '515000'];
+test.each<[string, Steps, Values]>([
+  ['set the rate', [usd, rate, borc, yerelborc], { dovizkuru: '41.2' }],
+  ['whichever comes first', [usd, rate, yerelborc, borc], { dovizkuru: '41.2' }],
+  ['also while the day’s rate is on its way', [usd, borc, yerelborc, rate], { dovizkuru: '41.2' }],
+  ['or when the currency is put right', [usd, rate, borc, yerelborc, ['_key_sis_doviz', EURO]], {}],
+  [
+    'give way to a newer rate: the lira do',
+    [usd, rate, borc, yerelborc, ['dovizkuru', '40']],
+    { yerelborc: '500000.000' },
+  ],
+  [
+    'leave the day’s rate when the lira are taken back',
+    [usd, rate, borc, ['yerelborc', '5150'], ['yerelborc', null]],
+    { dovizkuru: '41.2498', yerelborc: '515622.500' },
+  ],
+])('a foreign amount and its lira, both typed, %s', async (_, steps, expected) => {
+  const { does, form } = await slip({ ties: [twoSides] });
+  await does(...steps);
+  expect(form.v).toMatchObject({ borc: '12500', yerelborc: '515000', ...expected });
+});
+
+test('where no rate can give way, two typed amounts stay, and the save says what doesn’t fit', async () => {
+  const { does, form, open, io } = await slip({ ties: [twoSides] });
+  await does(usd, ['rate', '1.159'], ['borc', '5000'], ['yerelborc', '5725']);
+  expect(form.v).toMatchObject({ borc: '5000', yerelborc: '5725', dovizkuru: '1.159' });
+  await open.save();
+  expect(open.problem.get()).toBe('yerelborc: Kur sabit olduğu için 5 795,00 olmalı.');
+  await does(['yerelborc', '5795']);
+  await open.save();
+  expect(io.calls.at(-1)?.args.kart).toMatchObject({ borc: '5000', yerelborc: '5795', dovizkuru: '1.159' });
+});
+
 test('a typed 0 empties its own side of a line, in lira too, and leaves the other one alone', async () => {
   const { does, form } = await slip({ ties: [twoSides] });
   await does(usd, rate, ['borc', '100'], ['alacak', '0']);
@@ -193,7 +227,12 @@ test.each<[string, Steps, Values]>([
     { tutar: '100', cari: '4100' },
   ],
   ['also while the rate is on its way', [usd, own, theirs, rate], { tutar: '100', cari: '4100' }],
-  ['follows another amount', [usd, own, rate, theirs, ['tutar', '200']], { tutar: '200', cari: '8249.960' }],
+  ['stays beside another amount', [usd, own, rate, theirs, ['tutar', '99']], { tutar: '99', cari: '4100' }],
+  [
+    'stays where it was typed first, and what was paid for it after',
+    [theirEuro, euroRate, ['cari', '100'], ['tutar', '4800']],
+    { tutar: '4800', cari: '100' },
+  ],
   ['needs both rates', [usd, theirEuro, own, euroRate, rate], { tutar: '100', cari: '85.760' }],
   ['is the same in the same currency', [usd, ['_key_sis_doviz_cari', DOLLAR], own], { cari: '100' }],
   ['and leads back there', [usd, ['_key_sis_doviz_cari', DOLLAR], own, ['cari', '7']], { tutar: '7' }],
@@ -258,4 +297,20 @@ test('a line still knows which amount was typed, when it is opened again and at 
   // An app that is closed now asks about the day that stands there, and not about the one before.
   await does(['tarih', '2026-06-01'], ['tarih', '2026-07-01']);
   expect(form.typedSoFar.asked).toHaveLength(1);
+});
+
+test('foreign money that somebody has typed is the same on another day, in whatever order he has typed', async () => {
+  const def: LineDef = { code: 'Kalem', ties: [twoSides], rules: [rateOf('_key_sis_doviz', 'dovizkuru')] };
+  const lines = { ...template, pagetype: 'Liste', tagname: 'm_kalemler' };
+  const { form, does, line } = await slip({
+    template: [page('Genel', [field('fis.tarih', 'Tarih', 'date')]), lines],
+    tabs: [{ tag: 'm_kalemler', form: 'Kalem' }],
+    rules: [redate('m_kalemler')],
+    ties: [],
+  });
+  await line(def, 'm_kalemler', undefined, usd, rate, borc, ['dovizkuru', '41.2'], yerelborc);
+  await does(['tarih', '2026-04-01'], ['rate', [DOLLAR, '41.3']]);
+  expect(form.lines('m_kalemler')).toMatchObject([
+    { borc: '12500', dovizkuru: '41.3', yerelborc: '516250.000' },
+  ]);
 });

@@ -1,14 +1,16 @@
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { amount, Big, toBig } from '@/core/numbers';
+import { amount, Big, showNumber, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import type { Io } from '@/framework/io';
-import { follow, remembered, rememberedIn } from './origins';
+import { follow, type Origins, remembered, rememberedIn, typedIn } from './origins';
 import { isSame } from './template';
 import type { Form, Maybe, Patch, Rule, Tie, Values } from './types';
 import { unless } from './unless';
 
 /**
- * Amounts in two currencies. Whichever was given last stays, and the other follows from it as soon as there is a rate;
- * it makes no difference whether the rate came late, was typed, or changed with the day.
+ * Amounts in two currencies. What was given stays, and the other follows from it as soon as there is a rate; it makes no
+ * difference whether the rate came late, was typed, or changed with the day. Where somebody types both, `yielding` says
+ * what gives way.
  */
 
 /** Rounded once, to kuruş: what is shown, checked and sent is the same. Amounts travel with three places. */
@@ -20,13 +22,75 @@ const fromMain = (main: Big, rate: unknown): string => main.div(amount(rate)).to
 export const SLIP_RATE = '_key_sis_doviz dovizkuru';
 export const REPORTING_RATE = '_key_sis_doviz_raporlama raporlamadovizkuru';
 
-/** An amount, and what it is in the main currency. Nothing is computed without a rate. `stands`: see `Tie`. */
-export const atRate = (own: string, main: string, rate = 'dovizkuru', stands = own): Tie => ({
+/** An amount in some currency, its rate, and what that is in the main one, here called lira. */
+type Deal = readonly [own: string, rate: string, lira: string, currency?: string];
+
+/**
+ * Which of the three follows from the others. Foreign money was counted, or stands on a receipt: an amount of it that somebody
+ * has given never changes by itself. Lira that are typed, too, set its rate; they follow from a rate that was typed since, or
+ * accepted for another day.
+ */
+export function yielding(
+  { v, record }: Form,
+  [own, rate, lira, currency = '_key_sis_doviz']: Deal,
+  given: readonly string[],
+  origins: Origins,
+): string {
+  const has = (name: string) => !amount(v[name]).eq(0);
+  const isEmptied = given.find(name => name === own || name === lira) === own;
+  if (!given.includes(own) || !(has(own) || isEmptied)) return own;
+  const [last] = typedIn(origins, [rate, ...given.filter(name => name === lira)].filter(has));
+  if (last !== lira || !has(own)) return lira;
+  // A stored amount of the currency that was there before isn't one of the new currency.
+  const isOther = !origins.has(own) && !sameKey(keyOf(record[currency]), keyOf(v[currency]));
+  return isOther ? own : rate;
+}
+
+/** The rate that makes two amounts worth the same. All its places count: rounded it would be lira apart for large amounts. */
+export const rateBetween = (lira: Big, own: Big): string => lira.div(own).round(10).toFixed();
+
+/** No rate can give way to these amounts: the company's people can't type it, or one comes in and the other goes out. */
+const isFixed = (f: Form, [own, rate, lira]: Deal): boolean =>
+  atPar(f, '_key_sis_doviz', rate) || !amount(f.v[own]).times(amount(f.v[lira])).gt(0);
+
+const ZERO = '0.00';
+
+function settled(f: Form, deal: Deal, given: readonly string[], origins: Origins): Values {
+  const { v } = f;
+  const [own, rate, lira] = deal;
+  // In the main currency both are the same money.
+  const leads = given.find(name => name === own || name === lira);
+  const free = isMain(f) ? (leads === lira ? own : lira) : yielding(f, deal, given, origins);
+  if (free === rate) return isFixed(f, deal) ? {} : { [rate]: rateBetween(amount(v[lira]), amount(v[own])) };
+  const value = toBig(v[free === own ? lira : own]);
+  if (!value) return { [own]: ZERO, [lira]: ZERO };
+  // A rate that came from two amounts goes with them.
+  const now = (origins.get(rate)?.by === 'tie' && v[`$${rate}`]) || v[rate];
+  if (!amount(now).gt(0)) return { [free]: null };
+  return { [rate]: now, [free]: free === own ? fromMain(value, now) : inMain(value, now) };
+}
+
+/** Two typed amounts at a fixed rate: nothing changes, and whoever saves reads what doesn't fit. */
+function misfit(f: Form, deal: Deal): string | undefined {
+  const [own, rate, lira] = deal;
+  const [value, worth] = [amount(f.v[own]), amount(f.v[lira])];
+  if (!f.typed(own, lira) || value.eq(0) || worth.eq(0) || isMain(f) || !isFixed(f, deal)) return undefined;
+  const right = inMain(value, f.v[rate]);
+  return worth.minus(right).abs().gt('0.01')
+    ? translate._('Kur sabit olduğu için %s olmalı.', { r: [showNumber(right, 2)] })
+    : undefined;
+}
+
+/**
+ * An amount, and what it is in the main currency, at a rate that is the day's, whatever anybody pays: what was given last stays.
+ * Nothing is computed without a rate. `stands`: see `Tie`.
+ */
+export const atRate = (own: string, main: string, rate = 'dovizkuru', stands = own) => ({
   of: [own, main],
   by: [rate],
   stands: [stands],
   faces: { [main]: own },
-  follow({ v }, [last = stands]) {
+  follow({ v }: Form, [last = stands]: readonly string[]): Values {
     const other = last === own ? main : own;
     const given = toBig(v[last]);
     if (!given || !amount(v[rate]).gt(0)) return { [other]: null };
@@ -34,7 +98,6 @@ export const atRate = (own: string, main: string, rate = 'dovizkuru', stands = o
   },
 });
 
-const ZERO = '0.00';
 const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 
 /** Debit or credit of a voucher's line, each in its own currency and in the main one. A line has only one of the two. */
@@ -43,22 +106,19 @@ export const twoSides: Tie = {
   by: ['dovizkuru'],
   stands: ['borc', 'alacak'],
   faces: { yerelborc: 'borc', yerelalacak: 'alacak' },
-  follow({ v }, given) {
+  follow(f, given, origins) {
+    const { v } = f;
     const own = (name: string) => name.replace('yerel', '');
     const has = (name: string) => !amount(v[name]).eq(0) || !amount(v[`yerel${name}`]).eq(0);
     // A 0 beside an amount on the other side says nothing.
     const last = given.find(name => !toBig(v[name])?.eq(0) || !has(OTHER[own(name)]!));
     if (!last) return undefined;
     const name = own(last);
-    const main = `yerel${name}`;
-    const value = toBig(v[last]);
     const none = { [OTHER[name]!]: ZERO, [`yerel${OTHER[name]}`]: ZERO };
-    if (!value) return { [name]: ZERO, [main]: ZERO, ...none };
-    if (!amount(v.dovizkuru).gt(0)) return { [last === name ? main : name]: null, ...none };
-    return last === name
-      ? { [main]: inMain(value, v.dovizkuru), ...none }
-      : { [name]: fromMain(value, v.dovizkuru), ...none };
+    return { ...settled(f, [name, 'dovizkuru', `yerel${name}`], given, origins), ...none };
   },
+  misfit: (f, name) =>
+    name.startsWith('yerel') ? misfit(f, [name.replace('yerel', ''), 'dovizkuru', name]) : undefined,
 };
 
 const ACCOUNT = '_key_sis_doviz_cari';
@@ -90,7 +150,8 @@ export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main
     const [from, to] = isTheirs ? [theirs, own] : [own, theirs];
     const value = toBig(v[from]);
     if (sharesCurrency(f)) return { [to]: v[from] };
-    if (isTheirs && stands(own)) return undefined;
+    // Both were typed since their currencies were chosen.
+    if (stands(own) && stands(theirs) && given.find(name => name !== own) === theirs) return undefined;
     const [at, by] = isTheirs ? [ACCOUNT_RATE, rate] : [rate, ACCOUNT_RATE];
     if (!value || ![at, by].every(name => amount(v[name]).gt(0))) return { [to]: null };
     const worth = (!isTheirs && main && toBig(v[main])) || value.times(amount(v[at]));
@@ -109,15 +170,15 @@ export const localSides: Tie = {
 };
 
 /**
- * Computes a line with other rates, or for an account in another currency, as the line's own form would: the amount
- * that was set last stays.
+ * Computes a line with other rates, or for an account in another currency, as the line's own form would after somebody had
+ * typed them.
  */
 export function atRates(f: Form, line: Values, rates: Values, ties: readonly Tie[]): Values {
   const v = { ...line, ...rates };
   const form: Form = Object.assign(Object.create(f), { v, up: f, record: line });
   const names = Object.keys(rates);
   const origins = rememberedIn(line);
-  for (const name of names) origins.set(name, { by: 'rule', at: 1 });
+  for (const name of names) origins.set(name, { by: 'user', at: 1 });
   const moved = follow(form, names, { ties, origins });
   const changes = Object.fromEntries([...names, ...moved].map(name => [name, v[name]]));
   const isNews = Object.keys(changes).some(name => !isSame(changes[name], line[name]));

@@ -6,6 +6,7 @@ import type { BarcodeBar } from '../barcode/BarcodeBar';
 import type { Mode } from '../barcode/modes';
 import type { Traces } from '../delivery/deliver';
 import type { RowDesign } from '../rows/design';
+import type { Origins } from './origins';
 import type { FieldDefinition, Page } from './template';
 
 /** By value name. A name that begins with $ is remembered in the form and never sent. */
@@ -161,9 +162,11 @@ export interface Tie {
   when?(f: Form): boolean;
   /**
    * Computes the others. `given`: names of the values that the user or a rule has set, the latest first, then those
-   * of a stored record.
+   * of a stored record. `origins`: who has set which value, for ties where what was typed counts more than the rest.
    */
-  follow(f: Form, given: readonly string[]): Values | undefined;
+  follow(f: Form, given: readonly string[], origins: Origins): Values | undefined;
+  /** Why a value doesn't fit the others, where all of them were typed and none can give way. */
+  misfit?(f: Form, name: string): string | undefined;
 }
 
 /** What a field looks like. Whatever isn't said stays as the server's template has it. */
