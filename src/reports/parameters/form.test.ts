@@ -1,3 +1,4 @@
+import { webservice } from '@/core/webservice';
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { field, page } from '@/framework/form/template';
@@ -51,6 +52,22 @@ test('a report is called by its record, and mailed to nobody when it is about ot
   expect([titleOf(own), await recipientOf(own)]).toEqual(['İbraname 1002', 'per@cari.example']);
   const all = await open('per_ibraname', [field('param.tarih', '', 'date')], undefined, opener);
   expect([titleOf(all), await recipientOf(all)]).toEqual(['İbraname', '']);
+});
+
+test.each([
+  ['scf1110a', ['_key'], 'cari8@cari.example'],
+  ['scf1110a', ['_key', 'kodu2'], ''],
+  ['scf9007a', ['_key'], ''],
+])('%s with %j of one customer is mailed to him only if it is about him alone', async (report, names, to) => {
+  const call = jest.spyOn(webservice, 'call').mockImplementation(async (_, args: any) => ({
+    state: 'done',
+    reply: { code: 200, result: { eposta: `cari${args.key}@cari.example` } } as any,
+  }));
+  const fields = names.map(name => lookup(name));
+  const form = await open(report, fields);
+  form.choose('_key', { _key: 8 });
+  expect(await recipientOf(form)).toBe(to);
+  call.mockRestore();
 });
 
 test('a report on buyers or sellers leaves the others out, and names stock cards by their codes', async () => {

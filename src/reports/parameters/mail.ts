@@ -3,7 +3,7 @@ import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
 import type { Values } from '@/framework/form/types';
-import { fieldIn, namesOf } from './request';
+import { fieldIn, namesOf, reportOf } from './request';
 
 /**
  * The records that the report was opened for, and which now stand in their place. It isn't about what it has no field for.
@@ -31,13 +31,28 @@ export const titleOf = (form: FormModel): string =>
     .filter(Boolean)
     .join(' ');
 
+/** What a customer is told of his own account. */
+const STATEMENTS = ['scf1110a', 'scf1111a', 'scf1140a', 'scf9012b', 'scf9014b'];
+
+/** The one account that such a report is about, whoever has chosen it. */
+function accountOf(form: FormModel): unknown {
+  if (!STATEMENTS.includes(reportOf(form))) return undefined;
+  const fields = namesOf(form).filter(name => /^scf1100$/i.test(fieldIn(form, name)?.targetscreenid ?? ''));
+  const [key, ...others] = fields.flatMap(name => form.v[name] ?? [null]).map(keyOf);
+  return others.every(other => sameKey(other, key)) ? key : undefined;
+}
+
 /** No report waits longer for a proposal. */
 const LIMIT_MS = 5000;
 
 /** The address that the report's record has for mails. */
 export async function recipientOf(form: FormModel): Promise<string> {
-  const { email, getirWsKey, getirWsName } = (form.opener.mailToParams ?? {}) as Values;
-  if (!isStillFor(form)) return '';
+  const account = accountOf(form);
+  const { email, getirWsKey, getirWsName } = (
+    hasKey(account)
+      ? { getirWsKey: account, getirWsName: 'scf_carikart_getir' }
+      : ((isStillFor(form) && form.opener.mailToParams) ?? {})
+  ) as Values;
   if (email) return String(email);
   if (!hasKey(getirWsKey) || !getirWsName) return '';
   const outcome = await webservice.call(
