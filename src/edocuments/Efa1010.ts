@@ -65,7 +65,8 @@ const cancelMark = operation({
   },
 });
 
-const view = opens('_key_scf_fatura', VIEW, 'efa0187');
+const picture = invoicePicture('E-Fatura', 'efa.efa1000.08', 'efa1009');
+const view = opens('_key_scf_fatura', VIEW, 'efa0187', picture);
 
 /** E-invoices that came in. */
 export const Efa1010 = defineList({
@@ -110,7 +111,7 @@ export const Efa1010 = defineList({
     cancelMark,
     rowDesign,
   ],
-  reports: [invoicePicture('E-Fatura', 'efa.efa1000.08', 'efa1009')],
+  reports: [picture],
   add: [],
   top: [creditFor('e-fatura')],
 });

@@ -1,6 +1,7 @@
 import { colors } from '@/core/colors';
 import { hasKey } from '@/core/keys';
 import { foldTurkish } from '@/core/text';
+import { translate } from '@/core/translate';
 import { type Io, inPeriod, outside } from '@/framework/io';
 import type { Action, Option, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { type Picture, showPicture } from '@/framework/records/picture';
@@ -21,13 +22,21 @@ const readOnly = (record: RecordForm, key: string, view: string): RecordForm => 
 export const invoiceBehind = (view: string) => readOnly(records.invoice, '_key_scf_fatura', view);
 export const noteBehind = (view: string) => readOnly(records.dispatchNote, '_key_scf_irsaliye', view);
 
-/** `missing` is said of a document that came in and hasn't become one of the company's own yet. */
-export const opens = (key: string, right: Right, missing: string): Action => ({
+/**
+ * `missing` is said of a document that came in and hasn't become one of the company's own yet, and where else among the row's
+ * reports it can be read.
+ */
+export const opens = (key: string, right: Right, missing: string, report?: Action): Action => ({
   key: 'incele',
   text: 'Görüntüle',
   right,
   row: 'listed',
-  run: (row, c) => (hasKey(row[key]) ? c.open('View', row) : void warn(missing)),
+  run(row, c) {
+    if (hasKey(row[key])) return c.open('View', row);
+    const place = report && c.can(report.right) && [translate._('Raporlar'), translate._(report.text)];
+    const hint = place && translate._('“%s” ile okuyabilirsiniz.', { r: [place.join(' > ')] });
+    void warn([translate._(missing), hint].filter(Boolean).join('\n'));
+  },
 });
 
 export const ARCHIVED: Option = {
