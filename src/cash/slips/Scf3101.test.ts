@@ -519,6 +519,19 @@ test('money that is paid into a bank account is in the account’s currency, whi
   expect(form.v).toMatchObject({ _key_sis_doviz: DOLLAR, dovizkuru: '41.2498', alacak: '2000' });
 });
 
+test.each<[string, string, string | null, Values, number]>([
+  ['dollars go to a lira account', 'K03', 'USD', { _key_sis_doviz: DOLLAR, alacak_cari: '164999.200' }, 1],
+  ['lira go there, whatever the box holds', 'K03', 'TL', { alacak: '4000', alacak_cari: '4000' }, 1],
+  ['who doesn’t say stays with the account', 'K03', null, { alacak: '4000', alacak_cari: '4000' }, 1],
+  ['lira and lira need no question', 'K01', null, { alacak: '4000', alacak_cari: '4000' }, 0],
+])('from a box to the bank: %s', async (_, from, answer, expected, asked) => {
+  const account = demo.find('bcs_bankahesabi', 'hesapkodu', 'B01');
+  const { does, form, io } = await slow('YAT', { answers: { Döviz: answer } as Surroundings['answers'] });
+  await does(['_key_scf_kasa', box(from)], ['_key_bcs_bankahesabi', account], rate, ['alacak', '4000'], rate);
+  expect(form.v).toMatchObject(expected);
+  expect(io.asked).toHaveLength(asked);
+});
+
 test.each<[string, Values, Steps, string]>([
   ['corrects the amount', { mod: 'Modify' }, [['alacak', '7350.25']], 'B01 7350.25'],
   ['copies it for less', { mod: 'Copy' }, [['alacak', '7350.25']], 'B01 7350.25'],

@@ -17,7 +17,7 @@ import {
   SLIP_RATE,
   sharesCurrency,
 } from '@/framework/form/rates';
-import type { Form, Looks, Rule, Tie, Values } from '@/framework/form/types';
+import type { Form, Looks, Patch, Rule, Tie, Values } from '@/framework/form/types';
 import { unless } from '@/framework/form/unless';
 import {
   comesIn,
@@ -29,7 +29,9 @@ import {
   salesPerson,
   startSalesPerson,
 } from '@/framework/form/vouchers';
+import type { Io } from '@/framework/io';
 import { currencyOfBox, readOwnBox } from '@/framework/records/cashBox';
+import { foreignOf } from '@/framework/records/currencies';
 import {
   balanceOf,
   owedOn,
@@ -193,6 +195,17 @@ async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<boole
   return (await io.ask('Bu Arada Değişmiş', text, ['Vazgeç', 'Devam Et'], 'Warning')) === 'Devam Et';
 }
 
+/** Between a bank account and a box that holds other money, only who carries it knows which of the two it is. */
+async function carried(io: Io, currency: unknown, ofBox: unknown): Promise<Patch | undefined> {
+  if (!hasKey(ofBox) || sameKey(currency, ofBox)) return undefined;
+  const nameOf = (key: unknown) =>
+    foreignOf('scf_kasaislemleri.borc', { _key_sis_doviz: key }) || data.anadovizadi;
+  const names = [currency, ofBox].map(nameOf);
+  if (names[0] === names[1]) return undefined;
+  const text = translate._('Kasanın dövizi %s. Hangi para taşınıyor?', { r: [names[1]!] });
+  return (await io.ask('Döviz', text, names)) === names[1] ? { set: { _key_sis_doviz: ofBox } } : undefined;
+}
+
 const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]?.length > 0;
 
 export const Scf3101 = defineForm({
@@ -301,6 +314,7 @@ export const Scf3101 = defineForm({
         const branch = keyText(keyOf(box?._key_sis_sube));
         return {
           set: {
+            $kasadovizi: keyOf(box?._key_sis_doviz),
             ...(branch && { _key_sis_sube: branch }),
             // The currency of a bank account goes before it.
             ...(!hasKey(keyOf(f.v[BANK_ACCOUNT])) && currencyOfBox(f, box)),
@@ -312,13 +326,22 @@ export const Scf3101 = defineForm({
       // It also goes before a box that was chosen while the account was still looked up.
       on: [BANK_ACCOUNT, '_key_scf_kasa'],
       by: 'form',
-      run(f, _, { field, row, value }) {
+      run(f, io, { field, row, value }) {
         const currency = keyOf((row ?? value)?._key_sis_doviz);
-        if (field !== BANK_ACCOUNT || !hasKey(currency)) return undefined;
+        if (!hasKey(currency)) return undefined;
+        if (field !== BANK_ACCOUNT) {
+          const isOpen = hasKey(keyOf(f.v[BANK_ACCOUNT])) && !f.typed('_key_sis_doviz');
+          return isOpen ? { later: carried(io, keyOf(f.v._key_sis_doviz), currency) } : undefined;
+        }
         const isNewer = f.typed(BANK_ACCOUNT, '_key_sis_doviz') === '_key_sis_doviz';
         // Lira that went to a dollar account are still lira when it turns out to have been the euro account.
         const follows = !isNewer && sharesCurrency(f);
-        return { set: { _key_sis_doviz_cari: currency, ...(follows && { _key_sis_doviz: currency }) } };
+        return {
+          set: { _key_sis_doviz_cari: currency, ...(follows && { _key_sis_doviz: currency }) },
+          ...(follows && {
+            later: carried(io, currency, f.v.$kasadovizi ?? keyOf(f.v._key_scf_kasa?._key_sis_doviz)),
+          }),
+        };
       },
     },
     {
