@@ -50,6 +50,36 @@ test.each<[string, Steps, Values]>([
   expect(Object.keys(expected).map(name => Number(stored[name]))).toEqual(Object.values(expected));
 });
 
+const EURO = 1837;
+test.each<[string, Steps, string, Values]>([
+  ['the cents of two currencies even out', [], '', { borc: '2000', alacak: '2361.37' }],
+  ['a wrong amount doesn’t', [['alacak', '2361.97']], 'eşit olmalıdır', {}],
+  ['typed lira stay, and the other side evens out', [['yerelalacak', '97407']], '', { yerelalacak: '97407' }],
+])('a set-off between accounts in euros and dollars: %s', async (name, more, problem, expected) => {
+  const { line, does, save, open, form } = await slip('VF');
+  await does(['fisno', name.slice(0, 12)]);
+  const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
+  const enter = (currency: number, side: string, value: string, steps: Steps = []) =>
+    line(
+      Scf1301Kalemler.line,
+      'm_kalemler',
+      undefined,
+      ['_key_scf_carikart', account],
+      ['_key_sis_doviz', currency],
+      ['rate', [EURO, '48.7035']],
+      ['rate', [DOLLAR, '41.2502']],
+      [side, value],
+      ...steps,
+    );
+  await enter(EURO, 'borc', '2000');
+  await enter(DOLLAR, 'alacak', '2361.37', more);
+  await save();
+  expect(open.problem.get()).toMatch(new RegExp(`${problem}${problem ? '' : '^$'}`));
+  const [into, out] = form.lines('m_kalemler') as [Values, Values];
+  expect({ ...out, borc: into.borc }).toMatchObject(expected);
+  if (!problem) expect(Number(into.yerelborc)).toBe(Number(out.yerelalacak));
+});
+
 test.each<[string, Steps, Values]>([
   ['amount', [['alacak', '200']], { alacak: '200', dovizkuru: '40.9', yerelalacak: '8180.000' }],
   ['rate', [['dovizkuru', '42']], { alacak: '100', dovizkuru: '42', yerelalacak: '4200.000' }],

@@ -9,6 +9,7 @@ import type { Form, Values } from '@/framework/form/types';
 import {
   DATE_RIGHT,
   each,
+  evened,
   firsts,
   mayOpen,
   moves,
@@ -91,6 +92,7 @@ export const Scf1301 = defineForm({
     mayOpen,
     projectTo(LINES),
     redate(LINES, { due: 'vade' }),
+    evened(LINES, f => kindOf(f) === 'VF', [twoSides]),
     {
       on: 'open',
       async run(f, io) {

@@ -1,7 +1,6 @@
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
-import { amount, over } from '@/core/numbers';
-import { decimalsFor } from '@/core/parameters';
+import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
@@ -9,7 +8,6 @@ import { emptiedBy } from '@/framework/form/offered';
 import {
   accountRate,
   atPar,
-  atRates,
   forAccount,
   isConverted,
   isMain,
@@ -24,6 +22,7 @@ import {
   closed,
   DATE_RIGHT,
   each,
+  evened,
   firsts,
   moves,
   openingMoment,
@@ -32,9 +31,7 @@ import {
   projectTo,
   redate,
   salesPerson,
-  totals,
   unbalanced,
-  worth,
 } from '@/framework/form/vouchers';
 import { design } from '@/framework/rows/design';
 import { hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
@@ -65,34 +62,6 @@ const transfer = (side: Side): Tie => ({
   when: f => sideOf(kindOf(f)) === side,
 });
 const ties = [transfer('borc'), transfer('alacak'), localSides];
-
-/** No amount can say more. */
-const HALF_A_CENT = '0.005';
-
-/**
- * What changes its currency is hardly ever worth the same to the kuruş at rates as a bank names them. What is left over
- * goes into one of the rates: behind the places that anybody sees, or as much as no cent of the foreign amount can express.
- */
-const evened: Rule = {
-  on: LINES,
-  by: 'form',
-  run(f) {
-    if (kindOf(f) !== 'VRM' || !unbalanced(f, LINES)) return undefined;
-    const { borc, alacak } = totals(f.lines(LINES), worth);
-    const left = borc.minus(alacak);
-    const places = decimalsFor('doviz', f.par);
-    const change = (line: Values) => {
-      const rate = amount(line.dovizkuru);
-      const rest = over(left, amount(line.borc).minus(amount(line.alacak)));
-      const dovizkuru = rate.minus(rest).round(10);
-      const isSeen = !dovizkuru.round(places).eq(rate.round(places));
-      if (rest.eq(0) || rate.eq(1) || (isSeen && left.abs().gt(rate.times(HALF_A_CENT)))) return undefined;
-      return atRates(f, line, { dovizkuru: dovizkuru.toFixed() }, ties);
-    };
-    const at = f.lines(LINES).findIndex(change);
-    return at < 0 ? undefined : { lines: { [LINES]: (line, i) => (i === at ? change(line) : undefined) } };
-  },
-};
 
 const hasSide = (f: Form) => !!sideOf(kindOf(f));
 const moved = moves(LINES, 'bcs_banka_fisi_kalemi', hasSide, '_key_scf_cari');
@@ -143,7 +112,7 @@ export const Bcs1101 = defineForm({
   rules: [
     projectTo(LINES),
     redate(LINES, { title: 'Döviz Kur Değişikliği!', ties, reports: true }),
-    evened,
+    evened(LINES, f => kindOf(f) === 'VRM', ties),
     {
       on: 'open',
       async run(f, io) {

@@ -2,7 +2,8 @@ import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, showNumber, toBig } from '@/core/numbers';
+import { amount, Big, over, showNumber, toBig } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
@@ -10,6 +11,7 @@ import type { Io, Session } from '@/framework/io';
 import { during } from '@/ui/dialogs/during';
 import { currencyOf } from '../records/currencies';
 import { isGiven } from './lineList';
+import { rememberedIn, typedIn } from './origins';
 import { printQuickly } from './quickPrint';
 import { atRates, dayRate, twoSides } from './rates';
 import type { Check, Form, FormDef, Look, Looks, Patch, Rule, Tie, Values } from './types';
@@ -56,6 +58,36 @@ export function unbalanced(f: Form, tag: string): boolean {
   // A foreign amount has more places than money: lira can only meet it as it is booked.
   return lines.every(line => amount(line.dovizkuru).eq(1)) || differ(totals(lines));
 }
+
+/** No amount can say more. */
+const HALF_A_CENT = '0.005';
+
+/**
+ * What changes its currency is hardly ever worth the same to the kuruş at rates as a bank names them. What is left over
+ * goes into one of the rates: behind the places that anybody sees, or as much as no cent of the foreign amount can express.
+ */
+export const evened = (tag: string, isTransfer: (f: Form) => boolean, ties: readonly Tie[]): Rule => ({
+  on: tag,
+  by: 'form',
+  run(f) {
+    if (!isTransfer(f) || !unbalanced(f, tag)) return undefined;
+    const { borc, alacak } = totals(f.lines(tag), worth);
+    const left = borc.minus(alacak);
+    const places = decimalsFor('doviz', f.par);
+    const change = (line: Values) => {
+      const rate = amount(line.dovizkuru);
+      const rest = over(left, amount(line.borc).minus(amount(line.alacak)));
+      const dovizkuru = rate.minus(rest).round(10);
+      const isSeen = !dovizkuru.round(places).eq(rate.round(places));
+      if (rest.eq(0) || rate.eq(1) || (isSeen && left.abs().gt(rate.times(HALF_A_CENT)))) return undefined;
+      // Lira that somebody has typed stay.
+      if (typedIn(rememberedIn(line), ['yerelborc', 'yerelalacak']).length) return undefined;
+      return atRates(f, line, { dovizkuru: dovizkuru.toFixed() }, ties);
+    };
+    const at = f.lines(tag).findIndex(change);
+    return at < 0 ? undefined : { lines: { [tag]: (line, i) => (i === at ? change(line) : undefined) } };
+  },
+});
 
 /** The question names so many lines at most: nobody checks more at a glance. */
 const MOST = 3;
