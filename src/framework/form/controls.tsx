@@ -23,7 +23,15 @@ import { NuvMultiLookup } from '@/ui/lookup/NuvMultiLookup';
 import { NuvCoordinate } from '@/ui/map/NuvCoordinate';
 import { currencyBeside, isMoney } from '../records/currencies';
 import type { FormModel } from './model';
-import { choicesOf, type FieldDefinition, seriesOf, unlistedName, valueName } from './template';
+import {
+  choicesOf,
+  decimalsIn,
+  type FieldDefinition,
+  isQuantity,
+  seriesOf,
+  unlistedName,
+  valueName,
+} from './template';
 
 /** What every control is given. A lookup calls `onDone` with the whole row that the user has chosen. */
 export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone'> {
@@ -54,10 +62,7 @@ const contact = (kind: 'phone' | 'email', text: string): FieldAction => ({
 const inquiry = (field: FieldDefinition, form: FormModel): FieldAction => ({
   icon: 'sync',
   label: field.press,
-  onPress: () => {
-    finishEditing();
-    form.fire(`press:${valueName(field.fieldname)}`);
-  },
+  onPress: () => finishEditing(() => form.fire(`press:${valueName(field.fieldname)}`)),
 });
 
 function TextControl({ field, ...p }: ControlProps) {
@@ -80,14 +85,13 @@ function TextControl({ field, ...p }: ControlProps) {
 }
 
 function NumberControl({ field, ...p }: ControlProps) {
-  const Input = valueName(field.fieldname).includes('miktar') ? NuvQuantityInput : NuvNumberInput;
+  const Input = isQuantity(field) ? NuvQuantityInput : NuvNumberInput;
   return (
     <Input
       {...p}
       unit={currencyBeside(field.fieldname, p.form.v)}
       isMoney={isMoney(valueName(field.fieldname))}
-      decimals={field.precision === undefined ? undefined : Number(field.precision)}
-      least={field.leastprecision}
+      {...decimalsIn(field)}
       limit={Number(field.limit) || undefined}
       maxLength={Number(field.minMaxlen) || undefined}
     />

@@ -7,7 +7,7 @@ import { translate } from '@/core/translate';
 import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
 import { chosenOf, offeredBy } from './offered';
-import { choicesOf, type FieldDefinition, unlistedName, valueName } from './template';
+import { choicesOf, decimalsIn, type FieldDefinition, unlistedName, valueName } from './template';
 
 /** A value in words, as its field shows it; "" for none. */
 export function said(field: FieldDefinition, value: any): string {
@@ -28,15 +28,10 @@ export function said(field: FieldDefinition, value: any): string {
       const choice = choices.find(([key]) => sameKey(key, keyOf(chosenOf(value))));
       return choice ? translate._(String(choice[1])) : (unlistedName(value) ?? '');
     }
-    case 'numeric':
-      return showNumber(
-        value,
-        decimalsOf(
-          value,
-          field.precision === undefined ? undefined : Number(field.precision),
-          field.leastprecision,
-        ),
-      );
+    case 'numeric': {
+      const { decimals, least } = decimalsIn(field);
+      return showNumber(value, decimalsOf(value, decimals, least));
+    }
     case 'date':
     case 'datetime':
       return showDay(value);

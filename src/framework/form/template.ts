@@ -3,6 +3,7 @@ import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { type Option, readOptions } from '@/ui/fields/options';
 import type { NumberSeries } from '@/ui/lookup/NuvKeyEdit';
 
@@ -69,6 +70,19 @@ export const field = (
 
 /** The field "scf_kasaislemleri.borc" holds the record's value "borc". */
 export const valueName = (fieldname: string): string => fieldname.slice(fieldname.indexOf('.') + 1);
+
+export const isQuantity = ({ fieldname }: FieldDefinition): boolean =>
+  valueName(fieldname).includes('miktar');
+
+/**
+ * The decimals that a number takes, and how many of them are always shown. A quantity takes as many as in any list, also where its
+ * description says fewer; whole pieces stay whole.
+ */
+export function decimalsIn(field: FieldDefinition): { decimals?: number; least?: number } {
+  const own = field.precision === undefined ? undefined : Number(field.precision);
+  const decimals = own && isQuantity(field) ? Math.max(own, decimalsFor('miktar')) : own;
+  return { decimals, least: field.leastprecision ?? own };
+}
 
 /** Those that have this field, whatever the company calls them. */
 export const pagesWith = (pages: Page[], name: string): Page[] =>

@@ -13,7 +13,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { show } from '../dialogs/dialogs';
-import { finishEditing } from '../fields/editing';
+import { usePress } from '../fields/usePress';
 import { Icon } from './Icon';
 
 export interface ActionItem<K = string> {
@@ -57,8 +57,7 @@ export function NuvActionButton<K = string>({
   inBar = false,
   busy = false,
 }: Props<K>) {
-  async function press() {
-    finishEditing();
+  const press = usePress(async () => {
     onPress?.();
     if (!items.length) return;
     const item = await show<ActionItem<K>>(label, close => <Actions items={items} close={close} />, {
@@ -67,14 +66,14 @@ export function NuvActionButton<K = string>({
       tapBeside: true,
     });
     item?.onPress(item.key);
-  }
+  });
   return (
     <Pressable
       role="button"
       accessibilityLabel={translate._(label)}
       aria-busy={busy}
       testID={testID}
-      onPress={() => void press()}
+      onPress={press}
       style={({ pressed }) => [
         styles.button,
         inBar ? styles.inBar : { bottom: offsetY, [position]: 16 },

@@ -13,7 +13,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { calm } from '@/core/text';
 import { translate } from '@/core/translate';
-import { finishEditing } from '../fields/editing';
+import { usePress } from '../fields/usePress';
 import { isDesk } from '../page/columns';
 import { Icon } from './Icon';
 
@@ -53,6 +53,7 @@ export function NuvButton({
   testID,
   children,
 }: NuvButtonProps) {
+  const press = usePress(() => onPress?.());
   const atDesk = isDesk(useWindowDimensions().width);
   const textColor = disabled ? colors.LISTGRAYDARK : given;
   return (
@@ -62,10 +63,7 @@ export function NuvButton({
       disabled={disabled}
       aria-disabled={disabled}
       testID={testID}
-      onPress={() => {
-        finishEditing();
-        onPress?.();
-      }}
+      onPress={press}
       style={({ pressed }) => [
         styles.button,
         atDesk && styles.atDesk,

@@ -160,7 +160,7 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
       }
       if (isLetter) lastLetter = performance.now();
       const take = before && scannerFields.get(before);
-      if (take) return take(event.key);
+      if (take) return take(event.key, event.timeStamp);
       // The focus was on the button that has opened the dialog.
       const code = stray.add(event);
       if (code && !passCode(code)) keepCode(navigation.currentComponentId(), code);

@@ -4,10 +4,7 @@ import { ask } from './dialogs';
 
 /** One way out of a page: the back key and a swipe do what its own back button does. Returns the step for the button. */
 export function useWayOut(leave: () => unknown): () => void {
-  const out = () => {
-    finishEditing();
-    void leave();
-  };
+  const out = () => finishEditing(() => void leave());
   useBack(() => {
     out();
     return true;

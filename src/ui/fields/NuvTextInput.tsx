@@ -3,6 +3,7 @@ import {
   type Ref,
   useContext,
   useEffect,
+  useEffectEvent,
   useId,
   useImperativeHandle,
   useLayoutEffect,
@@ -28,12 +29,14 @@ import { translate } from '@/core/translate';
 import { textWidth } from '../page/textWidth';
 import { TypedKeys } from '../scanner/pace';
 import { refuseCode } from '../scanner/read';
-import { editing, scannerFields } from './editing';
+import type { AskMeant } from './askMeant';
+import { editing, onceMeant, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
-import { editText, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
+import { editText, meaningsOf, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
 import { afterPress, pressInto } from './pressing';
 import { selectAll, selectEntered, selecting } from './selecting';
+import { usePress } from './usePress';
 
 /** digits: a number that is a name, such as a tax number. */
 export type TextKind = 'text' | 'note' | 'phone' | 'email' | 'digits' | 'password';
@@ -61,7 +64,8 @@ interface Common {
 }
 
 interface NuvTextInputProps extends Omit<FieldProps<string | null | undefined, string>, 'onDone'>, Common {
-  onDone?: (value: string, isScanned: boolean) => void;
+  /** `scanned`: what a scanner has typed at its end. */
+  onDone?: (value: string, isScanned: boolean, scanned?: string) => void;
   kind?: TextKind;
   maxLength?: number;
   /** false: exempt from the company's rule that all texts are upper case. */
@@ -94,7 +98,8 @@ export function NuvTextInput(p: NuvTextInputProps) {
     if (wrong) return infoPanel.updatePanel(BAD_MAIL, 'Error');
     const settled = upper && inCapitals() ? turkishToUpperCase(text) : text;
     if (settled !== text) p.onChange(settled);
-    p.onDone?.(settled, keys.current.scanned(at) === text);
+    const scanned = keys.current.scanned(at);
+    p.onDone?.(settled, scanned === text, scanned && !keys.current.heard(text) ? text : scanned);
   }
 
   return (
@@ -141,6 +146,8 @@ export interface NuvNumberInputProps
    * can be none; any other number can be a name.
    */
   onCode?: (code: string) => void;
+  /** For quantities: asks which number was meant. Undefined: what stood there before. */
+  askMeant?: AskMeant;
 }
 
 /** No amount has so many digits. */
@@ -159,21 +166,31 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
   /** The keys, for a code among them, the number that stood here before, and whether it has become another one. */
   const keys = useRef({ typed: new TypedKeys(), before: null as string | null, isNew: false });
 
+  const mean = useEffectEvent((value: string | null) => {
+    const stored = editText(value, rules);
+    setDraft(now => now && { text: stored, raw: stored, value });
+    p.onChange(value);
+    p.onDone?.(value);
+  });
+
   /** The number that was typed before a code counts, and can be typed on. */
   function finish(at: number) {
     const { typed, before, isNew } = keys.current;
     const isAmount = p.decimals !== undefined;
     const scanned = p.onCode || isAmount ? typed.code(at, p.onCode ? 0 : CODE_DIGITS) : undefined;
     const value = scanned ? (scanned.quantity ?? before) : typedValue(text);
+    const raw = scanned ? typed.before(scanned.code) : own ? draft.raw : '';
+    const meanings = p.askMeant && meaningsOf(raw, rules);
     keys.current.isNew = false;
-    if (scanned) {
+    if (scanned || meanings) {
       const stored = editText(value, rules);
       keys.current = { typed: new TypedKeys(stored, false), before: value, isNew: false };
       setDraft({ text: stored, raw: stored, value });
       p.onChange(value);
     }
-    if (isNew) p.onDone?.(value);
-    if (scanned) (p.onCode ?? refuseCode)(scanned.code);
+    if (meanings) p.askMeant!(meanings, meant => mean(meant ?? before));
+    else if (isNew) p.onDone?.(value);
+    if (scanned) onceMeant(() => (p.onCode ?? refuseCode)(scanned.code), true);
     return !!scanned;
   }
 
@@ -260,10 +277,11 @@ function TypeBody(p: BodyProps) {
   useEffect(() => () => editing.end(finish), [finish]);
   useEffect(() => {
     if (!p.keepFocus || !box.current) return;
-    scannerFields.set(box.current, key => {
+    scannerFields.set(box.current, (key, at) => {
       const { text, onText, onSubmit } = latest.current;
-      if (key !== 'Enter') return void onText(text + key, Number.NaN);
-      finish();
+      changed.current = true;
+      if (key !== 'Enter') return void onText(text + key, at);
+      finish(at);
       onSubmit?.();
     });
   }, [p.keepFocus, finish]);
@@ -273,6 +291,11 @@ function TypeBody(p: BodyProps) {
   }));
   const id = useId();
   const next = useChain(p.readonly ? undefined : p.order, id, () => box.current?.focus());
+
+  const submit = usePress(() => {
+    p.onSubmit?.();
+    if (!p.keepFocus && !next?.()) setTimeout(() => box.current?.blur());
+  });
 
   const { multiline, secureTextEntry } = p.input;
   const width = useRef(Number.POSITIVE_INFINITY);
@@ -357,9 +380,7 @@ function TypeBody(p: BodyProps) {
           }}
           onSubmitEditing={event => {
             // Who has scanned into a number goes on in it.
-            if (multiline || finish(event?.timeStamp) === true) return;
-            p.onSubmit?.();
-            if (!p.keepFocus && !next?.()) setTimeout(() => box.current?.blur());
+            if (!multiline && finish(event?.timeStamp) !== true) submit();
           }}
           style={[styles.input, multiline ? styles.note : apart]}
         />

@@ -27,7 +27,27 @@ export const editing = {
   },
 };
 
-export const finishEditing = (): void => current?.();
+/** A number that can mean two things asks which, when it is left. True: its user has said so, false: he takes it back. */
+let asked: Promise<boolean> | undefined;
+
+export function awaitMeant(answer: Promise<boolean>): void {
+  asked = answer;
+  const end = () => {
+    if (asked === answer) asked = undefined;
+  };
+  void answer.then(end, end);
+}
+
+/** Goes on at once, or with the number that was meant. Nothing is done with one that was taken back. */
+export function onceMeant(go: () => void, isAlways = false): void {
+  if (asked) void asked.then(isMeant => (isMeant || isAlways) && go());
+  else go();
+}
+
+export function finishEditing(then: () => void = () => {}): void {
+  current?.();
+  onceMeant(then);
+}
 
 /** Somebody has begun to write and hasn't left the text yet: no other page may come in front of it by itself. */
 export const isHalfWritten = (): boolean => typedAt !== undefined;
@@ -43,4 +63,4 @@ export const isWriting = (): boolean =>
     : !!TextInput.State.currentlyFocusedInput();
 
 /** Fields that a scanner types into, by their element in the browser: what takes a key while a dialog has the focus. */
-export const scannerFields = new WeakMap<object, (key: string) => void>();
+export const scannerFields = new WeakMap<object, (key: string, at: number) => void>();

@@ -4,6 +4,7 @@ import { Dimensions, StyleSheet } from 'react-native';
 import { data } from '@/core/data';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogHost } from '../dialogs/dialogs';
+import { layers } from '../dialogs/layers';
 import { NuvCombo, NuvMultiCombo } from './NuvCombo';
 import { NuvDatePicker, NuvTimePicker } from './NuvDatePicker';
 import { NuvQuantityInput } from './NuvQuantityInput';
@@ -311,6 +312,55 @@ test.each<[string, typeof NuvNumberInput, { decimals: number }]>([
     expect(field().props.value).toBe('6');
   },
 );
+
+test.each<[typed: string, more: object, asks: string | undefined]>([
+  ['12.500', {}, '12 500 Tam sayı'],
+  ['12.500', { decimals: undefined }, '12 500 Tam sayı'],
+  ['12,500', {}, undefined],
+  ['0.985', {}, undefined],
+  ['1250.500', {}, undefined],
+  ['1.250.000', {}, undefined],
+  ['12.50', {}, undefined],
+  ['12.500', { decimals: 2 }, undefined],
+])('%s in a quantity %j asks: %s', async (typed, more, asks) => {
+  await show('1', bind => <NuvQuantityInput {...bind} decimals={3} {...more} />);
+  await type(typed);
+  await leave();
+  expect(screen.queryAllByRole('button').map(one => one.props.accessibilityLabel)[0]).toBe(asks);
+  if (asks) await press(asks);
+});
+
+/** As a form has it that keeps what it shows. */
+async function typeIntoForm(keys: string[]) {
+  const saved: unknown[] = [];
+  await show('7', bind => (
+    <>
+      <NuvQuantityInput {...bind} decimals={3} />
+      <NuvButton text="Kaydet" onPress={() => saved.push(bind.value)} />
+    </>
+  ));
+  await type(...keys);
+  await press('Kaydet');
+  expect(saved).toEqual([]);
+  return saved;
+}
+
+test.each([
+  ['as it is typed', ['12.5', '12.500']],
+  ['after a wrong digit was taken back', ['12.504', '12,50', '12,500']],
+])('a button that is pressed behind "12.500" gets the number that was meant, %s', async (_, keys) => {
+  const saved = await typeIntoForm(keys);
+  await press('12 500 Tam sayı');
+  expect(saved).toEqual(['12500']);
+  expect(heard.filter(([what]) => what === 'done')).toEqual([['done', '12500']]);
+});
+
+test('who takes "12.500" back has the number from before, and nothing was pressed', async () => {
+  const saved = await typeIntoForm(['12.500']);
+  await act(async () => void layers.leaveTop());
+  expect(field().props.value).toBe('7');
+  expect(saved).toEqual([]);
+});
 
 test('a long name in a list of choices has the height it needs in larger letters', async () => {
   const usual = Dimensions.get('window');

@@ -21,11 +21,20 @@ export interface Typed {
 /** Decimal text with a point for what a numeric field shows while it is edited; null when there is no number. */
 export const typedValue = (text: string): string | null => readNumber(text.replace(/[.,]$/, '')) ?? null;
 
+const hasThree = ({ decimals, isMoney }: Omit<NumberRules, 'mark'>): boolean =>
+  !isMoney && (decimals === undefined || decimals > 2);
+
+/**
+ * What a quantity can stand for that was typed with the other mark before exactly three digits: "12.500" kilos are 12500 on every
+ * delivery note, and 12.5 on a keyboard that has no comma. Nothing where it can only mean one: "12,500", "0.985", "1250.500".
+ */
+export function meaningsOf(raw: string, rules: NumberRules): [whole: string, part: string] | undefined {
+  const [, whole, mark, part] = /^(-?[1-9]\d{0,2})([.,])(\d{3})$/.exec(raw.trim()) ?? [];
+  return mark && mark !== rules.mark && hasThree(rules) ? [`${whole}${part}`, `${whole}.${part}`] : undefined;
+}
+
 /** Whole part and decimals (undefined without a mark); nothing for what can be no number. */
-function split(
-  raw: string,
-  { decimals, isMoney, mark }: NumberRules,
-): [whole: string, part?: string] | undefined {
+function split(raw: string, rules: NumberRules): [whole: string, part?: string] | undefined {
   const marks = raw.match(/[.,]/g) ?? [];
   const last = marks.at(-1);
   if (!last) return [raw];
@@ -33,8 +42,8 @@ function split(
   const whole = raw.slice(0, at);
   if (marks.length === 1) {
     const part = raw.slice(at + 1);
-    const hasThree = !isMoney && (decimals === undefined || decimals > 2);
-    const groups = last !== mark && !hasThree && part.length === 3 && /^-?[1-9]\d{0,2}$/.test(whole);
+    const groups =
+      last !== rules.mark && !hasThree(rules) && part.length === 3 && /^-?[1-9]\d{0,2}$/.test(whole);
     return groups ? [whole + part] : [whole, part];
   }
   // Several marks: all but the last group the digits by three, and the last one too if it is of the same kind.
@@ -64,7 +73,10 @@ function typedBefore({ text, raw }: Typed, added: string): string {
 export function typeNumber(before: Typed, next: string, rules: NumberRules): Typed {
   const { decimals, limit, mark } = rules;
   const more = next.startsWith(before.text) ? next.slice(before.text.length) : undefined;
-  const added = more === undefined ? next : typedBefore(before, more) + more;
+  // What is left after a wrong digit was deleted is still typed with its own mark.
+  const isLeft = hasThree(rules) && before.text.length === before.raw.length && before.text.startsWith(next);
+  const left = isLeft ? before.raw.slice(0, next.length) : next;
+  const added = more === undefined ? left : typedBefore(before, more) + more;
   const raw = added.replace(/[^\d.,-]/g, '').replace(/(?!^)-/g, '');
   const parts = split(raw, rules);
   if (!parts) return before;
@@ -81,6 +93,10 @@ export const editText = (value: unknown, { mark }: NumberRules): string =>
 export const viewText = (value: unknown, { decimals, least, mark }: NumberRules): string =>
   showNumber(value, decimalsOf(value, decimals, least), { separator: decimals === 0 ? '' : ' ', mark });
 
-/** A text that somebody typed elsewhere, read as an amount's field does it: "5.000" are five thousand. */
+/** A text that somebody typed elsewhere, read as a field with these rules does it. */
+export const readTyped = (text: string, rules: NumberRules): string | undefined =>
+  typedValue(typeNumber({ text: '', raw: '' }, text, rules).text) ?? undefined;
+
+/** The same for an amount: "5.000" are five thousand. */
 export const readAmount = (text: string): string | undefined =>
-  typedValue(typeNumber({ text: '', raw: '' }, text, { decimals: 2, mark: decimalMark() }).text) ?? undefined;
+  readTyped(text, { decimals: 2, mark: decimalMark() });

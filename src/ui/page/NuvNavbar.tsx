@@ -12,8 +12,8 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
-import { finishEditing } from '../fields/editing';
 import type { FieldAction } from '../fields/Field';
+import { usePress } from '../fields/usePress';
 import { textWidth } from './textWidth';
 
 /** Grows with the screen, and is never lower than a thumb needs. */
@@ -76,10 +76,7 @@ function BarButton({ icon, label, onPress, testID }: FieldAction) {
       role="button"
       accessibilityLabel={translate._(label)}
       testID={testID}
-      onPress={() => {
-        finishEditing();
-        onPress();
-      }}
+      onPress={usePress(onPress)}
       style={({ pressed }) => [styles.button, pressed && styles.pressed]}
     >
       <Icon name={icon} size={26} color={colors.TEXTLIGHT} />

@@ -62,6 +62,12 @@ export class TypedKeys {
     return isScanned(code, this.run, at) ? code : undefined;
   }
 
+  /** All of it was typed here. The beginning of a code can have come before its field was there. */
+  heard = (text: string): boolean => this.all.endsWith(text);
+
+  /** What stood before a code, as it was typed. */
+  before = (code: string): string => this.all.slice(0, this.all.lastIndexOf(code));
+
   /** The same, or what looks like a code of at least so many characters however it came, and the number typed before it. */
   code(at: number, least = 0): { code: string; quantity?: string } | undefined {
     const code = this.scanned(at);
