@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
@@ -74,7 +75,9 @@ const closeCount: Action<Row, Loaded> = {
       if ((await ask({ type: 'Warning', title: 'Sayım Bitmedi', text, choices })) !== 'Yine de Kapat') return;
     }
     const { operations, last } = c.loaded;
-    const own = keyText(keyOf(row._key_sis_ust_islem_turu));
+    // The count's own, else its user's: the slips for what is missing go where his other slips go.
+    const mine = operations.find(([key]) => sameKey(key, data.ontanimli__key_sis_ust_islem_turu));
+    const own = keyText(keyOf(row._key_sis_ust_islem_turu)) || mine?.[0];
     const first = operations.length ? own || operations[0]![0] : 0;
     const title = `${translate._('Sayımı Bitir [Fiş Bilgileri]')}: ${row.fisno}`;
     const answer = await openSheet<Closing>(title, close => (
