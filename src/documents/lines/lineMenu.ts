@@ -10,7 +10,7 @@ import { mayRemove } from '@/framework/io';
 import { chooseEntry } from '@/framework/list/menu';
 import { STOCKS } from '@/framework/records/amounts';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { cardName, cardOf, unitsOf } from '@/framework/session/lineCard';
+import { cardName, cardOf, lotsLackedBy, unitOfNumbers, unitsOf } from '@/framework/session/lineCard';
 import { depotField, promotionsApply, refText } from '../entry';
 import { lineLook } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
@@ -130,7 +130,10 @@ function trackedEntries(document: OpenDocument, id: LineId): MenuEntry[] | undef
     // They lie in the warehouse, and another one may just have been chosen.
     await whileWaiting(document.order.before(moment()));
     const depot = keyOf(session.document?.[depotField(of)]);
-    return { type: of.type, turu: of.turu, stock: keyOf(cardOf(line)), depot };
+    // What was read just before is in by now.
+    const now = session.lineOf(id) ?? line;
+    const lots = { lacks: lotsLackedBy(now).toFixed(), unit: unitOfNumbers(now) };
+    return { type: of.type, turu: of.turu, stock: keyOf(cardOf(line)), depot, lots };
   };
   const collect = async (rows?: Row[]) =>
     document.gathering.collect(`Toplu ${name}`, { type: name, line: await tracked() }, id, rows);

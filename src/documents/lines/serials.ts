@@ -1,6 +1,14 @@
 import { navigation } from '@/core/navigation';
+import { amount, total } from '@/core/numbers';
+import type { Lots } from '@/framework/list/ticks';
 import type { Row } from '@/framework/session/editingSession';
 import { type BulkRow, numbersFor, type TrackedLine, withChosen } from '../scan/bulk';
+
+/** What is left when those that were collected before are in. */
+export const leftOf = ({ lots = { lacks: '0', unit: '' } }: TrackedLine, rows: readonly BulkRow[]): Lots => ({
+  ...lots,
+  lacks: amount(lots.lacks).minus(total(rows, 'miktar')).toFixed(),
+});
 
 /** Serials or lots chosen in their list, as the session takes them in. */
 export async function pickSerials(
@@ -17,7 +25,7 @@ export async function pickSerials(
     listFilter: filters,
     params,
     isRowChange: true,
-    ...(mode === 'Lot' && { isLotList: true, depot: line.depot }),
+    ...(mode === 'Lot' && { lots: leftOf(line, before), depot: line.depot }),
   });
   return rows?.length ? withChosen(before, mode, rows) : before;
 }

@@ -74,6 +74,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
         </Text>
       )}
       <SessionLines
+        isOrder={of.type === 'SIP' || of.type === 'TEK'}
         session={document.session}
         design={design}
         types={columns.types}

@@ -21,8 +21,8 @@ import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { pickSerials } from '../lines/serials';
-import { type BulkMode, type BulkRow, bulkKind, type TrackedLine, withCode } from './bulk';
+import { leftOf, pickSerials } from '../lines/serials';
+import { type BulkMode, type BulkRow, bulkKind, NewestCode, type TrackedLine } from './bulk';
 
 interface Props {
   componentId: string;
@@ -75,6 +75,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
   }
 
   const entry = useRef<EntryHandle>(null);
+  const [newest] = useState(() => new NewestCode(list));
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave}>
@@ -101,11 +102,14 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           ref={entry}
           label={placeholder}
           testID="toplu"
-          quantity={mode !== 'Seri'}
+          quantity={mode === 'Lot' ? 'rest' : mode !== 'Seri'}
           keepsQuantity={hizliSay}
+          counted={mode === 'Seri' ? undefined : newest}
           onCode={(text, many) => {
-            const { no, miktar = many || '1' } = mode === 'Seri' ? { no: text.trim() } : readCode(text);
-            if (no) list.set(withCode(list.get(), mode, { no, miktar }));
+            const left = parameters.line && amount(leftOf(parameters.line, list.get()).lacks);
+            const usual = left?.gt(0) ? left.toFixed() : '1';
+            const { no, miktar = many || usual } = mode === 'Seri' ? { no: text.trim() } : readCode(text);
+            if (no) newest.read(mode, { no, miktar });
             return !!no;
           }}
           button={

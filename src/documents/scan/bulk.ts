@@ -1,7 +1,10 @@
+import type { Cell } from '@/core/cell';
 import type { ListFilterEntry } from '@/core/data';
 import { type SifType, subKind, turuList } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
 import { amount } from '@/core/numbers';
+import type { Counted } from '@/framework/barcode/CodeEntry';
+import type { Lots } from '@/framework/list/ticks';
 import type { Row } from '@/framework/session/editingSession';
 import { filter } from '../entry';
 
@@ -22,6 +25,32 @@ export function withCode(rows: BulkRow[], mode: BulkMode, row: BulkRow): BulkRow
   const at = mode === 'Seri' ? -1 : rows.findIndex(one => one.no === row.no);
   if (at < 0) return [{ ...row, ...(turu && { turu }) }, ...rows];
   return rows.with(at, { ...rows[at]!, miktar: sum(rows[at]!.miktar, row.miktar) });
+}
+
+/** What a hand types after a code was read: so many of it, beside those that its row had before. */
+export class NewestCode implements Counted {
+  private newest?: BulkRow;
+
+  constructor(private readonly list: Cell<BulkRow[]>) {}
+
+  get isCounted(): boolean {
+    return this.list.get().some(row => row.no === this.newest?.no);
+  }
+
+  read(mode: BulkMode, row: BulkRow): void {
+    this.list.set(withCode(this.list.get(), mode, row));
+    this.newest = row;
+  }
+
+  type(quantity: string): void {
+    const { no, miktar: was } = this.newest!;
+    const miktar = quantity || '1';
+    const change = amount(miktar).minus(amount(was)).toFixed();
+    this.list.set(
+      this.list.get().map(row => (row.no === no ? { ...row, miktar: sum(row.miktar, change) } : row)),
+    );
+    this.newest = { no, miktar };
+  }
 }
 
 /** Rows chosen in the serial or lot list. */
@@ -48,6 +77,8 @@ export interface TrackedLine {
   stock: Key;
   /** Where the document's goods lie. */
   depot: Key;
+  /** What it still lacks lots for. */
+  lots?: Lots;
 }
 
 interface NumberQuery {

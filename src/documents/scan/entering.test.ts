@@ -1,8 +1,9 @@
+import { Cell } from '@/core/cell';
 import type { SifType } from '@/core/documentKinds';
 import type { Row } from '@/framework/session/editingSession';
 import { evaluate } from '../../../demo-server/evaluate.ts';
 import { giftsOf } from '../lines/promotions';
-import { type BulkRow, numbersFor, withChosen, withCode } from './bulk';
+import { type BulkRow, NewestCode, numbersFor, withChosen, withCode } from './bulk';
 import { cellName, entriesOf, gridOf, sumOf, withPacks } from './variantGrid';
 
 const value = (_key: number, aciklama: string) => ({ _key, aciklama });
@@ -95,6 +96,14 @@ test('a lot chosen from the list adds to the typed one, a new one brings its key
     { no: 'B', miktar: '1', turu: 'L', serilot_key: 6 },
     { no: 'A', miktar: '6', turu: 'L' },
   ]);
+});
+
+test('digits typed after a code in the bulk list are its quantity, beside those that were read before', () => {
+  const list = new Cell<BulkRow[]>([{ no: 'A', miktar: '2' }]);
+  const newest = new NewestCode(list);
+  newest.read('Barkod', { no: 'A', miktar: '1' });
+  for (const quantity of ['3', '36']) newest.type(quantity);
+  expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
 });
 
 const STOCK = 9223365439785137090n;

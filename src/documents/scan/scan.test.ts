@@ -72,6 +72,37 @@ test.each([
   expect(reads).toMatchObject([{ name: 'Kalem', amount: '3', detail }]);
 });
 
+const cheese = { _key: 8, aciklama: 'Peynir', takip: 'L' };
+const lots = (miktar: string) => ({ m_seriler: [{ numarasi: 'PEY-3', miktar }] });
+test.each<[what: string, was: Row[], sent: string, name: string]>([
+  [
+    'weighed cheese takes its weight',
+    [line(pen, '1'), line(cheese, '3.12', { m_seriler: [] })],
+    '3.12',
+    'Peynir',
+  ],
+  ['a box of ten takes ten', [line(cheese, '1', { anamiktar: '10', m_seriler: [] })], '10', 'Peynir'],
+  ['half entered takes the rest', [line(cheese, '5', lots('2'))], '3', 'Peynir'],
+])('a lot that is read for %s, and is told of', async (_, was, sent, name) => {
+  let entry: Row = {};
+  const { road, told } = await start(was, {
+    scf_lot_listele: { result: [{ _key_kalemturu: 8, numarasi: 'PEY-3' }] },
+    tsifm_barkod_islem: ({ barkod_seri_bilgisi: [row], kalem_index }: Row) => {
+      entry = { ...row, kalem_index };
+      const full = (one: Row) => one.anamiktar ?? one.miktar;
+      return {
+        result: was.map(one => (one._key_kalemturu === cheese ? { ...one, ...lots(full(one)) } : one)),
+      };
+    },
+  });
+  const { taken, reads } = await scanCodes(road, 'multi_serial', [
+    { no: 'PEY-3', turu: 'L', miktar: undefined },
+  ]);
+  expect(entry).toMatchObject({ miktar: sent, kalem_index: was.length - 1 });
+  expect([taken, reads]).toMatchObject([true, [{ name, detail: 'PEY-3', amount: sent }]]);
+  expect(told).toEqual([`Peynir: ${sent.replace('.', ',')} Adet PEY-3`]);
+});
+
 test('a code whose answer got lost is not asked for again when the document holds it', async () => {
   let doc: Row = { _key: 1, m_kalemler: [line(pen, '2')] };
   const { road } = await start([], {

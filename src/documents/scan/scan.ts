@@ -9,7 +9,7 @@ import type { Read } from '@/framework/barcode/queue';
 import type { Io } from '@/framework/io';
 import type { LineId, Row, Touched } from '@/framework/session/editingSession';
 import { cardOf, unitsOf } from '@/framework/session/lineCard';
-import { readOf } from '@/framework/session/reads';
+import { numbersSince, readOf } from '@/framework/session/reads';
 import {
   answerTo,
   confirm,
@@ -341,6 +341,14 @@ export async function scanCodes(
     if (taken.length) {
       sayAdded(io, taken, taken);
       return { taken: true, reads: taken.map(readOf) };
+    }
+    const numbers = numbersSince(road, before);
+    if (numbers.length) {
+      const said = numbers.map(
+        ({ name, detail, amount, unit }) => `${name}: ${showNumber(amount)} ${unit} ${detail}`,
+      );
+      if (!errors.length) io.say(said, 'Success');
+      return { taken: true, line: numbers[0]!.line, reads: numbers };
     }
     const isUnknownCode = errors.length > 0;
     // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.

@@ -13,7 +13,7 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { textWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { chooseEntry } from '../list/menu';
-import { CodeEntry, type EntryHandle } from './CodeEntry';
+import { CodeEntry, type Counted, type EntryHandle } from './CodeEntry';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';
 import { FailedCodes, OnTheirWay } from './Pending';
 import type { Scan, ScanQueue } from './queue';
@@ -63,6 +63,8 @@ interface BarcodeBarProps {
   waitsFor?: string;
   /** What was scanned last stands below it, and a tap corrects its quantity. */
   log?: boolean;
+  /** What digits count that a hand types after a scan, where it isn't shown by `log`. */
+  counted?: Counted;
   /** Something else is shown in its place: scanners are still heard, the camera is closed. */
   isBehind?: boolean;
   /** Something new was read. Whoever looks at something else and scans on wants to see it. */
@@ -194,6 +196,9 @@ export function BarcodeBar({
     if (button.always || !full()) button.onPress();
   }
 
+  const counted = p.counted ?? (p.log ? queue : undefined);
+  const hasField = mode.quantity === true || mode.quantity === 'rest';
+  const takesMany = hasField || mode.quantity === 'typed';
   const name = definition?.name || translate._(mode.label);
   const hasChoice = definable || offered.length > 1;
   const beside = buttons.filter(button => !button.modes || button.modes.includes(mode.code));
@@ -270,7 +275,9 @@ export function BarcodeBar({
             placeholder={definition?.name || undefined}
             testID={mode.testID}
             maxLength={mode.maxLength}
-            quantity={mode.quantity === true && p.quantity !== false}
+            quantity={hasField && p.quantity !== false && (mode.quantity === 'rest' ? 'rest' : true)}
+            // A number that is awaited can be typed, too.
+            counted={p.leads || !takesMany ? undefined : counted}
             onCode={(code, quantity) => {
               const scan = entryOf(mode, code, quantity, definition?.key);
               if (scan) queue.add(mode.kind, scan);

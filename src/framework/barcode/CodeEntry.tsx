@@ -1,11 +1,17 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
+import { decimalMark, isRetailCode } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { type AskMeant, askMeant } from '@/ui/fields/askMeant';
+import { onceMeant } from '@/ui/fields/editing';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { meaningsOf, readTyped } from '@/ui/fields/numberTyping';
 import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
+import { confirmQuantity } from './usual';
 
 export interface EntryHandle {
   /** A code that the camera has read. */
@@ -16,6 +22,12 @@ export interface EntryHandle {
   focus?: () => void;
 }
 
+/** The goods that were read last. Their quantity can be typed as long as there are some. */
+export interface Counted {
+  readonly isCounted: boolean;
+  type: (quantity: string) => void;
+}
+
 interface Props {
   ref?: Ref<EntryHandle>;
   /** Of the code field: what it is called, and what stands in it where that is more exact. */
@@ -23,9 +35,12 @@ interface Props {
   placeholder?: string;
   testID: string;
   maxLength?: number;
-  quantity: boolean;
+  /** `rest`: it begins empty, which is as much as is left. */
+  quantity: boolean | 'rest';
   /** Codes go on counting with the quantity typed last. */
   keepsQuantity?: boolean;
+  /** What digits stand for that a hand types after a scan; none: they are a code. */
+  counted?: Counted;
   /** False: it was none. */
   onCode: (code: string, quantity: string) => boolean;
   /** In place of the button that takes the typed code. */
@@ -57,32 +72,121 @@ export function KeyboardButton(p: {
   );
 }
 
+/** Before its next key a hand makes a longer pause than a scanner does, and a longer one when it is done. */
+const HAND_MS = 300;
+const DONE_MS = 1000;
+
+/** Whoever has said which quantity he means isn't asked whether it is right. */
+const which: AskMeant = (meanings, use) =>
+  askMeant(meanings, meant => {
+    confirmQuantity(meant);
+    use(meant);
+  });
+
+/** What is longer belongs to a code: a lot can be called by its day, 240115. */
+const QUANTITY = /^\d{1,5}([.,]\d{0,4})?$/;
+
+/** What a hand has typed before the code that a scanner ends with. A pause in the middle of a shop code makes no quantity. */
+function beforeCode(text: string, scanned = ''): string {
+  const hand = scanned ? text.slice(0, text.lastIndexOf(scanned)) : text;
+  return QUANTITY.test(hand) && (!isRetailCode(text) || isRetailCode(scanned)) ? hand : '';
+}
+
 /**
  * Where a hand scanner types. The focus begins in the code field and comes back to it: what is scanned is a code, however
  * much it looks like a quantity.
  */
 export function CodeEntry({ ref, quantity, ...p }: Props) {
   const [code, setCode] = useState('');
-  const [count, setCount] = useState('1');
+  const usual = quantity === 'rest' ? '' : '1';
+  const [many, setMany] = useState(usual);
   const [keyboard, setKeyboard] = useState(false);
   const codeField = useRef<TextHandle>(null);
   // A scanner types faster than a screen is drawn: what is sent is read from here.
-  const typed = useRef({ code: '', count: '1' });
+  const typed = useRef({ code: '', count: usual });
+  /** What the scanner has typed that the return key ends; whether the code before came from one. */
+  const scanner = useRef<{ code?: string; wasLast?: boolean }>({});
+  /** So much has been told of the goods before, while it is being typed. */
+  const told = useRef('');
+  const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  const rules = { decimals: decimalsFor('miktar'), mark: decimalMark() };
 
   function type(change: Partial<{ code: string; count: string }>) {
     Object.assign(typed.current, change);
     setCode(typed.current.code);
-    setCount(typed.current.count);
+    setMany(typed.current.count);
+  }
+
+  /** Whoever has scanned and types digits, on a device's own keys, says how many there are. The screen's keyboard is for codes. */
+  const isCount = (text: string) =>
+    !!scanner.current.wasLast && !keyboard && !!p.counted?.isCounted && QUANTITY.test(text);
+
+  function tell(quantity: string) {
+    if (quantity !== told.current) p.counted?.type(quantity);
+    told.current = quantity;
+  }
+
+  function write(text: string) {
+    type({ code: text });
+    clearTimeout(resting.current);
+    resting.current = setTimeout(() => hear(text), meaningsOf(text, rules) ? DONE_MS : HAND_MS);
+  }
+
+  /** So far; the next digit may come. */
+  function hear(text: string) {
+    clearTimeout(resting.current);
+    if (isCount(text) && meaningsOf(text, rules)) count(text);
+    else tell((isCount(text) && readTyped(text, rules)) || '');
+  }
+
+  function count(text: string) {
+    clearTimeout(resting.current);
+    type({ code: '' });
+    const say = (quantity = '') => {
+      tell(quantity);
+      told.current = '';
+    };
+    const meanings = meaningsOf(text, rules);
+    if (meanings) which(meanings, say);
+    else say(readTyped(text, rules));
+  }
+
+  function enter(text: string, isScanned: boolean) {
+    clearTimeout(resting.current);
+    type({ code: '' });
+    // What looked like a quantity was the beginning of a code.
+    tell('');
+    const [, many, code] = /^(\d{1,3}[.,]\d{3})(\s+\S.*)$/s.exec(text.trim()) ?? [];
+    const meanings = many && meaningsOf(many, rules);
+    let said = many && readTyped(many, rules);
+    if (meanings) which(meanings, (meant = '1') => (said = meant));
+    onceMeant(() => {
+      scanner.current = { wasLast: isScanned };
+      const isTaken = p.onCode(
+        `${said?.replace('.', rules.mark) ?? ''}${code ?? text}`,
+        quantity ? typed.current.count : '',
+      );
+      if (isTaken && !p.keepsQuantity) type({ count: usual });
+      codeField.current?.focus();
+    }, true);
   }
 
   function take(text: string) {
-    const isTaken = p.onCode(text, quantity ? typed.current.count : '1');
-    type({ code: '', count: isTaken && !p.keepsQuantity ? '1' : typed.current.count });
-    codeField.current?.focus();
+    if (isCount(typed.current.code)) count(typed.current.code);
+    enter(text, true);
   }
-  const finish = () => {
-    if (typed.current.code.trim()) take(typed.current.code);
-  };
+
+  function finish() {
+    const { code: text } = typed.current;
+    const { code } = scanner.current;
+    scanner.current.code = undefined;
+    if (!text.trim()) return;
+    const before = p.counted ? beforeCode(text, code) : '';
+    if (isCount(before)) {
+      count(before);
+      if (code) enter(code, true);
+    } else enter(before && code ? `${before} ${code}` : text, !!code);
+  }
   useImperativeHandle(ref, () => ({ take, finish, focus: () => codeField.current?.focus() }));
   useScannerFocus(codeField, keys => {
     const codes = keys.split('\n');
@@ -99,10 +203,14 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         <NuvQuantityInput
           label="Miktar"
           hideLabel
-          value={count}
+          decimals={rules.decimals}
+          least={0}
+          value={many}
+          placeholder={quantity === 'rest' ? 'Kalan' : undefined}
           onChange={text => type({ count: text ?? '' })}
           onSubmit={() => codeField.current?.focus()}
           onCode={take}
+          askMeant={which}
           style={styles.quantity}
         />
       ) : null}
@@ -116,8 +224,13 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         showSoftInputOnFocus={keyboard}
         maxLength={p.maxLength ?? 64}
         value={code}
-        onChange={text => type({ code: text ?? '' })}
-        onSubmit={() => take(typed.current.code)}
+        onChange={text => write(text ?? '')}
+        onDone={(text, _isScanned, code) => {
+          scanner.current.code = code;
+          // Whoever goes on to a button has typed it for that.
+          if (!code) hear(text);
+        }}
+        onSubmit={finish}
         testID={`${p.testID}-input`}
         style={styles.code}
       />
@@ -129,7 +242,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
             label={translate._('Ekle')}
             testID={`${p.testID}-submit`}
             style={styles.button}
-            onPress={() => take(typed.current.code)}
+            onPress={() => enter(typed.current.code, false)}
           />
         )}
       </View>

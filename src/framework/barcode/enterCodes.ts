@@ -1,10 +1,10 @@
-import { type Row, sameKey } from '@/core/keys';
+import { keyOf, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { insisting, type Outcome, rowsOf } from '@/core/webservice';
 import type { LineId } from '../session/editingSession';
-import { cardOf } from '../session/lineCard';
+import { cardOf, lotsLackedBy } from '../session/lineCard';
 import { type SessionRoad, scanInto } from '../session/road';
 import { BARCODE } from './modes';
 
@@ -43,6 +43,25 @@ export async function enterCodes(
   return isLost ? { ...entered, missing: await missingOf(road, rows, entered.before) } : entered;
 }
 
+/** A lot that was read without a quantity takes what its line lacks lots for: 3,12 kilos of cheese, a box of ten. */
+async function placeOfLot(
+  { session, io }: SessionRoad,
+  row: Row,
+  line?: LineId,
+): Promise<LineId | undefined> {
+  if (row.turu !== 'L' || row.miktar !== undefined) return line;
+  const lines = [...session.linesById()].filter(([id]) => line === undefined || id === line);
+  const lacking = lines.filter(([, one]) => lotsLackedBy(one).gt(0));
+  const filters = [{ field: 'numarasi', operator: '=', value: row.no }];
+  const args = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
+  const lots = lacking.length ? rowsOf<Row>(await io.call('scf_lot_listele', args, { silent: true })) : [];
+  const [id, own] =
+    lacking.find(([, one]) => lots?.some(lot => sameKey(keyOf(lot._key_kalemturu), keyOf(cardOf(one))))) ??
+    [];
+  row.miktar = own ? lotsLackedBy(own).toFixed() : '1';
+  return id ?? line;
+}
+
 async function send(
   road: SessionRoad,
   kind: string,
@@ -60,7 +79,8 @@ async function send(
     unheard.delete(first);
     if (session.wasDone(last.outcome)) return { ...last, unsent: false };
   }
-  const entered = await scanInto(road, kind, rows, line);
+  const own = await placeOfLot(road, first, line);
+  const entered = await scanInto(road, kind, rows, own);
   if (entered?.outcome.state !== 'unknown' || session.wasDone(entered.outcome)) return entered;
   unheard.set(first, entered);
   // After the first try without an answer the codes go again by themselves; after the second the user has to look.

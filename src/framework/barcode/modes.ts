@@ -15,10 +15,12 @@ export interface Mode {
   testID: string;
   maxLength: number;
   /**
-   * A code can stand for several: "3 8690…". `true`: there is a field for the quantity, too. `said`: where no number is said,
-   * that doesn't mean one.
+   * A code can stand for several: "3 8690…". `true`: there is a field for the quantity, too. `rest`: as long as it is empty, a
+   * number takes all that has none yet. `said`: where no number is said, that doesn't mean one.
    */
-  quantity?: true | 'typed' | 'said';
+  quantity?: true | 'rest' | 'typed' | 'said';
+  /** So many are meant where no number is said; one if not given. */
+  usual?: string;
   /** Serial or lot. */
   turu?: 'S' | 'L';
   /** Of a range: whoever takes it can work out the check digits of its numbers. */
@@ -48,7 +50,7 @@ export const MODES: readonly Mode[] = [
   mode('123S', 'Seri', 'S', 'multi_serial', 'Seri Numarası', 'seri', { turu: 'S' }),
   mode('123L', 'Lot', 'L', 'multi_serial', 'Lot Numarası', 'lot', {
     maxLength: 64,
-    quantity: true,
+    quantity: 'rest',
     turu: 'L',
   }),
   mode('123SA', 'Seri Aralık', 'SA', 'serial_interval', 'Seri Aralık İlk', 'seri-aralik', {
@@ -70,11 +72,14 @@ export function entryOf(mode: Mode, text: string, quantity: string, definition =
   // A definition of the company's own says what each part of the code is.
   const { no, miktar } = mode.quantity && !definition ? readCode(text) : { no: text.trim() };
   if (!no) return undefined;
-  const unsaid = mode.quantity === 'said' ? undefined : (mode.quantity && quantity.trim()) || '1';
+  const isOne = mode.quantity !== 'said' && mode.quantity !== 'rest';
+  const typed =
+    (mode.quantity && mode.quantity !== 'said' && quantity.trim()) ||
+    (isOne ? (mode.usual ?? '1') : undefined);
   return {
     ...mode.more,
     no,
-    miktar: miktar ?? unsaid,
+    miktar: miktar ?? typed,
     ...(mode.turu && { turu: mode.turu }),
     ...(definition && { kareBarkod: definition }),
   };

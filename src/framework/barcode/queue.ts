@@ -227,6 +227,12 @@ export class ScanQueue<Kind extends string = string> {
     return read && { ...read, isComing: !!next, ...(next && !isRefused && { amount: next.entry.miktar }) };
   }
 
+  /** A quantity can be typed for what was scanned last. */
+  get isCounted(): boolean {
+    const { last } = this;
+    return last?.amount !== undefined && last.of !== undefined;
+  }
+
   /** A key beside it was pressed: this is what stands there now. Answers may come between two digits. */
   type(text: string): void {
     const { last } = this;

@@ -1,5 +1,6 @@
-import { StyleSheet, View } from 'react-native';
+import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
 import { toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { zxcommon } from '@/core/zxcommon';
@@ -20,7 +21,7 @@ const DISCOUNT: Record<string, string> = {
 
 /** Quantity, unit and discount of a ticked row, or of every row where all take a quantity. */
 export function CountRow({ model, selected, row }: { model: ListModel; selected: Row[]; row: Row }) {
-  const { isLotList, isDepoSayim, TSIFSifType } = model.shared.opening.props;
+  const { lots, isDepoSayim, TSIFSifType } = model.shared.opening.props;
   const fill = model.body.pick?.fill;
   const chosen = selected.find(one => model.idOf(one) === model.idOf(row));
   const first = fill?.(row, model.context);
@@ -36,11 +37,11 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
     change({ selectedMiktar: next?.gte(least) ? next.toFixed() : (now?.toFixed() ?? String(least)) });
   };
   // Serials are counted one by one, where they are entered.
-  const counted = isLotList || !['S', 'L'].includes(row.takip);
+  const counted = lots || !['S', 'L'].includes(row.takip);
   const discount = DISCOUNT[TSIFSifType];
   return (
     <View style={[styles.controls, fill && styles.filled]}>
-      {isLotList || (fill && !item.birimList) ? null : (
+      {lots || (fill && !item.birimList) ? null : (
         <NuvCombo
           label="Birim"
           hideLabel={Boolean(fill)}
@@ -62,6 +63,7 @@ export function CountRow({ model, selected, row }: { model: ListModel; selected:
             style={styles.number}
           />
           <NuvButton icon="add" label="Arttır" color={colors.ACTIONPOSITIVE} onPress={() => step(1)} />
+          {lots ? <Text style={styles.of}>{lots.unit}</Text> : null}
         </View>
       ) : null}
       {discount && zxcommon.getAuth(discount) ? (
@@ -84,5 +86,6 @@ const styles = StyleSheet.create({
   unit: { flexGrow: 1, flexBasis: 84, marginBottom: 0 },
   count: { flexDirection: 'row', alignItems: 'flex-end', gap: 4 },
   number: { width: 76, marginBottom: 0 },
+  of: { minHeight: 33, fontSize: fonts.FONTSIZETEXT, color: colors.TEXTDARK },
   discount: { width: 70, marginBottom: 0 },
 });

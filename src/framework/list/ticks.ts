@@ -1,6 +1,6 @@
 import type { Cell } from '@/core/cell';
 import { sameKey } from '@/core/keys';
-import { toBig } from '@/core/numbers';
+import { amount, Big, toBig, total } from '@/core/numbers';
 import type { Ctx, ListBody, Row } from './types';
 
 export interface Ticked {
@@ -35,7 +35,7 @@ export class Ticks {
 
   private tick(row: Row): void {
     const c = this.context();
-    const ticked = { ...picked(row, c.opening.props), ...this.pick?.count?.(row, c) };
+    const ticked = { ...picked(row, c.opening.props, this.rows), ...this.pick?.count?.(row, c) };
     this.shown.change({ selected: [...this.rows, ticked] });
     void this.pickAsScanned(ticked);
   }
@@ -49,8 +49,8 @@ export class Ticks {
   /** Whether quantity, unit and discount are entered beside the ticked row. */
   takesCount(row: Row): boolean {
     const c = this.context();
-    const { isRowChange, isLotList } = c.opening.props;
-    return (Boolean(isRowChange) && (isCounted(row) || Boolean(isLotList))) || !!this.pick?.count?.(row, c);
+    const { isRowChange, lots } = c.opening.props;
+    return (Boolean(isRowChange) && (isCounted(row) || Boolean(lots))) || !!this.pick?.count?.(row, c);
   }
 
   /** Changes what is entered beside a ticked row. */
@@ -63,7 +63,9 @@ export class Ticks {
 
   /** Those that are handed over: where every row takes a quantity, the ones that have got one. */
   given = (selected: Row[]): Row[] =>
-    this.pick?.fill ? selected.filter(row => toBig(row.selectedMiktar)?.gt(0)) : selected;
+    this.pick?.fill || this.context().opening.props.lots
+      ? selected.filter(row => toBig(row.selectedMiktar)?.gt(0))
+      : selected;
 }
 
 export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
@@ -71,12 +73,22 @@ export const hasVariants = (row: Row): boolean => Number(row.ozelliksayisi) > 0;
 const isCounted = (row: Row): boolean =>
   ('ozelliksayisi' in row && !hasVariants(row)) || 'hizmetkartkodu' in row;
 
-function picked(row: Row, props: Record<string, any>): Row {
+/** Lots that are chosen for a line: so much of it has none yet, in the unit that they count in. */
+export interface Lots {
+  lacks: string;
+  unit: string;
+}
+
+function picked(row: Row, { lots }: { lots?: Lots }, others: Row[]): Row {
   const item: Row = { ...row, selected: true };
   if (isCounted(row)) {
     item.birimList = [...(row.birim_listesi ?? [])];
     item.selectedBirim = row.anabirimkey;
     item.selectedMiktar = 1;
-  } else if (props.isLotList) item.selectedMiktar = 1;
+  } else if (lots) {
+    const left = amount(lots.lacks).minus(total(others, 'selectedMiktar'));
+    // A line that lacks none gets one more.
+    item.selectedMiktar = amount(lots.lacks).gt(0) ? (left.gt(0) ? left : new Big(0)).toFixed() : '1';
+  }
   return item;
 }

@@ -17,6 +17,8 @@ interface Props {
   types: FieldTypeMap;
   /** The line to point out. */
   marked?: LineId;
+  /** Lots are chosen when its goods leave. */
+  isOrder?: boolean;
   /** What a card shows of a line. */
   shown: (line: Row) => Row;
   onPress: (id: LineId) => void;
@@ -24,7 +26,7 @@ interface Props {
 }
 
 /** The lines of an open record, as the server has them. */
-export function SessionLines({ session, design, types, marked, shown, onPress, onMenu }: Props) {
+export function SessionLines({ session, design, types, marked, isOrder, shown, onPress, onMenu }: Props) {
   const { ids, lines, leaving } = useSession(session);
   const entries = useMemo(
     () => lines.map((line, index) => ({ id: ids[index]!, line })).filter(({ id }) => !leaving?.includes(id)),
@@ -44,7 +46,7 @@ export function SessionLines({ session, design, types, marked, shown, onPress, o
         <LineRow
           name={`${index + 1}. ${cardName(line)}`}
           row={shown(line)}
-          tracking={trackingOf(line)}
+          tracking={trackingOf(line, isOrder)}
           design={design}
           types={types}
           marked={id === marked}

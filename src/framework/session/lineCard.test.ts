@@ -14,10 +14,15 @@ test.each([
   ['all machines', line('S', '2', ['1', '1']), 'S'],
   ['three machines of a box of four', line('S', '1', ['1', '1', '1'], { anamiktar: '4' }), 'S 3'],
   ['3.5 of 5 kilos in lots', line('L', '5', ['2', '1.5']), 'L 3,5'],
-  ['no lots yet', line('L', '5', []), 'L'],
+  ['no lots yet', line('L', '5', []), 'L 0'],
+  ['a box of ten in lots', line('L', '1', ['10'], { anamiktar: '10' }), 'L'],
   ['sizes', line('S', '2', [], { m_varyantlar: [{ miktar: '1' }] }), 'V'],
   ['goods of which one is like the other', line('-', '2', []), ''],
 ])('a line shows how many of its numbers are in while some are missing: %s', (_, row, shown) => {
   const { mark, entered } = trackingOf(row) ?? {};
   expect([mark, entered].filter(Boolean).join(' ')).toBe(shown);
+});
+
+test('an order lacks no lots: they are chosen when its goods leave', () => {
+  expect(trackingOf(line('L', '5', []), true)).toEqual({ mark: 'L' });
 });

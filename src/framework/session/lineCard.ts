@@ -41,16 +41,34 @@ const variantName = (row: Row): string =>
 /** What a serial, a lot or a variant is called. */
 export const detailName = (row: Row): string => numberOf(row) || variantName(row);
 
+/** Serials and lots are counted in the main unit: a box of ten takes ten of a lot. */
+export const unitOfNumbers = (line: Row): string => unitsOf(line).units[0]?.[1] ?? '';
+
+/** How much of a line has its serials or lots, and how much lacks them. */
+function numbered(line: Row): { entered: Big; lacks: Big } {
+  const numbers: Row[] = line.m_seriler ?? [];
+  const entered = cardOf(line).takip === 'S' ? amount(numbers.length) : total(numbers, 'miktar');
+  return { entered, lacks: amount(line.anamiktar ?? line.miktar).minus(entered) };
+}
+
+/** So much of a line has no lot yet; 0 where it needs none. */
+export const lotsLackedBy = (line: Row): Big => {
+  const { lacks } = numbered(line);
+  return cardOf(line).takip === 'L' && lacks.gt(0) ? lacks : new Big(0);
+};
+
 /**
  * Whether a line's pieces are told apart: by variants, serials or lots. While some of its numbers are missing, `entered` says
- * how many are in; of lots only once there are some. They are counted in the main unit, as their quantities are.
+ * how many are in. `isOrder`: its lots are chosen later, so that none is missing.
  */
-export function trackingOf(line: Row): { mark: 'V' | 'S' | 'L'; entered?: string } | undefined {
+export function trackingOf(
+  line: Row,
+  isOrder = false,
+): { mark: 'V' | 'S' | 'L'; entered?: string } | undefined {
   if (line.m_varyantlar?.length) return { mark: 'V' };
   const { takip: mark } = cardOf(line);
   if (mark !== 'S' && mark !== 'L') return undefined;
-  const numbers: Row[] | undefined = line.m_seriler;
-  const entered = mark === 'S' ? amount(numbers?.length) : total(numbers ?? [], 'miktar');
-  const isPart = numbers && entered.lt(amount(line.anamiktar ?? line.miktar));
-  return isPart && (mark === 'S' || entered.gt(0)) ? { mark, entered: showNumber(entered) } : { mark };
+  const { entered, lacks } = numbered(line);
+  const isPart = line.m_seriler && lacks.gt(0) && (mark === 'S' || !isOrder || entered.gt(0));
+  return isPart ? { mark, entered: showNumber(entered) } : { mark };
 }

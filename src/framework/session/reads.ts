@@ -2,7 +2,7 @@ import { type Row, sameKey } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '../barcode/queue';
 import type { LineId, Touched } from './editingSession';
-import { cardName, detailName, unitsOf } from './lineCard';
+import { cardName, detailName, unitOfNumbers, unitsOf } from './lineCard';
 import { insist, type OpenRecord } from './road';
 
 /** The sizes, serials and lots of a line, with their quantities. */
@@ -16,6 +16,21 @@ function changedPart(line: Row, old?: Row): string | undefined {
   const before = new Map(partsOf(old));
   const changed = partsOf(line).filter(([name, many]) => before.get(name) !== many);
   return changed.length === 1 ? changed[0]![0] : undefined;
+}
+
+/** Serials and lots that have come to goods which stood there before: no quantity tells of them. */
+export function numbersSince(
+  { session }: Pick<OpenRecord, 'session'>,
+  before: Map<LineId, Row>,
+): (Read & { line: LineId })[] {
+  return [...session.linesById()].flatMap(([line, now]) => {
+    const old = before.get(line);
+    const detail = old && changedPart(now, old);
+    if (!detail) return [];
+    const [many, were] = [now, old].map(one => amount(new Map(partsOf(one)).get(detail)));
+    const more = many!.minus(were!).toFixed();
+    return [{ line, name: cardName(now), detail, amount: more, unit: unitOfNumbers(now) }];
+  });
 }
 
 /** What a code has put into a line. */

@@ -15,7 +15,7 @@ import { type NotTaken, ScanQueue, unread } from '@/framework/barcode/queue';
 import type { Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
-import { trackedMaterials } from './lines';
+import { type SerialEntry, trackedMaterials } from './lines';
 import type { OpenCompletion } from './openCompletion';
 
 const TITLE = 'Hammadde Seri-Lot Girişi';
@@ -27,13 +27,21 @@ const MODE: Mode = {
   placeholder: 'Seri-Lot Numarası',
   testID: 'seri-lot',
   maxLength: 64,
-  quantity: true,
+  quantity: 'rest',
 };
 
+/** Materials whose numbers are read, with how much of them is. */
+const readOf = (lines: readonly Values[], serials: readonly SerialEntry[]) =>
+  trackedMaterials(lines).map(line => {
+    const own = serials.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
+    const read = own.reduce<Big>((sum, one) => sum.plus(amount(one.miktar)), new Big(0));
+    return { line, read, left: amount(line.anamiktar_gercek).minus(read) };
+  });
+
 /** Finds what a number stands for and puts it to the others; or says why not. */
-async function take(open: OpenCompletion, no: string, miktar: string): Promise<boolean | string | NotTaken> {
+async function take(open: OpenCompletion, no: string, said?: string): Promise<boolean | string | NotTaken> {
   const { io } = open;
-  const outcome = await io.call('etk_barkod_okut', { turu: 'SL', barkod: no, miktar });
+  const outcome = await io.call('etk_barkod_okut', { turu: 'SL', barkod: no, miktar: said ?? '1' });
   const missed = unread(outcome);
   if (missed.unsent || missed.dropped) return missed;
   const result = outcome.state === 'done' ? (outcome.reply.result as Values | undefined) : undefined;
@@ -47,6 +55,11 @@ async function take(open: OpenCompletion, no: string, miktar: string): Promise<b
   }
   if (!open.values.some(line => sameKey(line._key_scf_stokkart, result.barkod.kart?._key)))
     infoPanel.updatePanel(no + translate._('ure00057'), 'Warning');
+  // 0,0125 cubic metres of timber are that much of their lot, and not one.
+  const left = readOf(open.order.get().__kalemlerIsEmri ?? open.values, read).find(({ line }) =>
+    sameKey(line._key_scf_stokkart, one._key_scf_stokkart),
+  )?.left;
+  const miktar = said ?? (left?.gt(0) ? left.toFixed() : '1');
   const control = par('ure.ure.lot.tarihkontrolu');
   const dated = ['2', '3'].includes(String(control)) && one.turu === 'L';
   const column = dated && par('ure.lot.tarih');
@@ -73,7 +86,7 @@ export const askSerials = (open: OpenCompletion): Promise<boolean | undefined> =
 
 function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean) => void }) {
   const [queue] = useState(
-    () => new ScanQueue((_, [entry]) => take(open, String(entry!.no), String(entry!.miktar ?? '1')), true),
+    () => new ScanQueue((_, [entry]) => take(open, String(entry!.no), entry!.miktar), true),
   );
   // Who gives it up reads them again the next time.
   useEffect(() => {
@@ -105,19 +118,14 @@ function Serials({ open, close }: { open: OpenCompletion; close: (done?: boolean
     >
       <Text style={styles.head}>{`${open.code} ${order.aciklama ?? ''}`}</Text>
       <Text style={styles.hint}>{`* ${translate._('ure00060')}`}</Text>
-      {trackedMaterials(order.__kalemlerIsEmri ?? open.values).map(line => {
-        const own = entries.filter(one => sameKey(one._key_scf_stokkart, line._key_scf_stokkart));
-        const read = own.reduce<Big>((sum, one) => sum.plus(amount(one.miktar)), new Big(0));
-        const full = read.eq(amount(line.anamiktar_gercek));
-        return (
-          <View key={String(line._key)} style={styles.row}>
-            <Text style={styles.text}>{line.stokaciklama}</Text>
-            <Text style={[styles.count, full && styles.full]}>
-              {`${showNumber(read)} / ${showNumber(line.anamiktar_gercek)}`}
-            </Text>
-          </View>
-        );
-      })}
+      {readOf(order.__kalemlerIsEmri ?? open.values, entries).map(({ line, read, left }) => (
+        <View key={String(line._key)} style={styles.row}>
+          <Text style={styles.text}>{line.stokaciklama}</Text>
+          <Text style={[styles.count, left.eq(0) && styles.full]}>
+            {`${showNumber(read)} / ${showNumber(line.anamiktar_gercek)}`}
+          </Text>
+        </View>
+      ))}
       {/* A hand scanner types here at once, as it does on a screen. */}
       <ScreenId value={front}>
         <BarcodeBar queue={queue} modes={[MODE]} definitions={false} entry={entry} />

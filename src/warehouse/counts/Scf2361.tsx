@@ -229,7 +229,8 @@ function Entry({
   const [chosenKind, setKind] = useState(BARCODE.kind);
   const leads = useCell(count.leads);
   const isLot = leads ? leads.by === 'L' : chosenLot;
-  const number = { ...numbers(isLot), more: { barcode: leads?.barcode, quick } };
+  const usual = isLot ? leads?.amount : undefined;
+  const number = { ...numbers(isLot), usual, more: { barcode: leads?.barcode, quick } };
   const kind = leads ? number.kind : chosenKind;
   useCell(count.scans.scans);
   useCell(count.scans.reads);
@@ -300,6 +301,7 @@ function Entry({
         failures={place === 'above'}
         onLook={onLook}
         waitsFor={useCell(count.offline) ? 'Bekliyor' : undefined}
+        counted={isQuick ? count.scans : count.counted}
         {...bar}
       />
       {isRoomy ? quickly : null}

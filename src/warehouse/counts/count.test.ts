@@ -37,6 +37,15 @@ const readings: Record<string, object> = {
   passive: { stokkart: { ...card, durum: 'P' } },
   reader: { stokkart: { ...card, takip: 'S' }, _key_secilibirim: 1n },
   cheese: { stokkart: { ...card, takip: 'L' }, _key_secilibirim: 1n },
+  box: { stokkart: { ...card, takip: 'L' }, _key_secilibirim: 2n },
+  '2700043031200': {
+    stokkart: {
+      ...card,
+      takip: 'L',
+      m_birimler: [{ ...kilo, m_barkodlar: [{ ...kilo.m_barkodlar[0], barkod: '2700043' }] }],
+    },
+    _key_secilibirim: 3n,
+  },
   lot: { stokkart: card, _key_secilibirim: 1n, takip: 'L', numarasi: 'P-7', miktar: '4.0' },
 };
 
@@ -132,17 +141,34 @@ test.each(cases.map(one => [one[0], one] as const))('%s', async (_, [, entry, ad
   expect(log()).toHaveLength(entry.kareBarkod ? 1 : adds.length);
 });
 
-test('a printed barcode leads to the serial, and is forgotten once that is in', async () => {
-  const { count, sent, scan } = open();
+test('a printed barcode leads to its serials, one after the other, and on to other goods', async () => {
+  const { count, sent, scan } = open([done(), done(), done(undefined, 'Seri bulunamadı!')]);
   await scan({ no: 'reader' });
-  const { by, barcode } = count.leads.get()!;
-  await scan({ no: 'BO1', turu: by, barcode }, 'multi_serial');
-  expect([count.leads.get(), count.scans.scans.get()]).toEqual([undefined, []]);
-  expect(sent).toMatchObject([['serilot_ekle', { serino1: 'BO1' }]]);
+  for (const no of ['BO1', 'BO2', 'piece']) {
+    const { by, barcode } = count.leads.get()!;
+    await scan({ no, turu: by, barcode }, 'multi_serial');
+    expect(count.scans.scans.get()).toEqual([]);
+  }
+  expect(count.leads.get()).toBeUndefined();
+  expect(sent).toMatchObject([
+    ['serilot_ekle', { serino1: 'BO1' }],
+    ['serilot_ekle', { serino1: 'BO2' }],
+    ['serilot_ekle', { serino1: 'piece' }],
+    ['ekle', { sayimmiktari: '1' }],
+  ]);
   // Whoever has gone on scanning meant other goods by the next codes.
   count.scans.add('multi_barcode', { no: 'reader', miktar: '1' });
   await scan({ no: 'piece' });
   expect([count.leads.get(), count.scans.failed.length]).toEqual([undefined, 1]);
+});
+
+test.each([
+  ['weighed cheese', '2700043031200', '3.12'],
+  ['a box of twelve', 'box', '12'],
+])('the lot of %s is all that was read of it', async (_, no, wanted) => {
+  const { count, scan } = open();
+  await scan({ no });
+  expect(count.leads.get()).toMatchObject({ by: 'L', amount: wanted });
 });
 
 test('whoever has no number at hand goes on to other goods: they are counted, and the first ones wait', async () => {

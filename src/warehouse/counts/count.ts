@@ -1,9 +1,10 @@
 import { hasKey, type Key, keyOf, keyText, type Row, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount as amountOf, Big, toBig } from '@/core/numbers';
+import { amount as amountOf, Big, showNumber, toBig } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import type { LoggedRead, Read } from '@/framework/barcode/queue';
 import { printedOf, weightOf } from '@/framework/barcode/weight';
+import { mainUnitsIn } from '@/framework/session/lineCard';
 
 /**
  * The way of one code into a count, without screen or network: `begin` and `next` say what is to be asked of the server,
@@ -66,6 +67,8 @@ export interface Job {
   reason?: string;
   /** It is counted by its serials or lots, and a printed barcode names none. */
   by?: Tracking;
+  /** So much of it was read, in its main unit: what the lot takes that is read next. */
+  wanted?: string;
   /** Its last step was sent, and nobody knows whether it was carried out. */
   unsure?: true;
   shown?: Omit<Shown, 'id'>;
@@ -265,7 +268,11 @@ function read({ code: scanned, ...job }: Job, reading: Reading | undefined, msg?
   if (!reading || !stock) return { ...job, code: scanned, reason: msg || 'Barkod bulunamadı !' };
   if (stock.durum === 'P') return { ...job, code: scanned, stock, reason: PASSIVE };
   const by = (['S', 'L'] as const).find(one => one === reading.takip || one === stock.takip);
-  if (by && !reading.numarasi) return { ...job, code: scanned, stock, by, reason: BY_NUMBER[by] };
+  if (by && !reading.numarasi) {
+    const unit = stock.m_birimler?.find((one: Row) => sameKey(one._key, reading._key_secilibirim));
+    const wanted = times(times(typed, weightOf(code, reading) ?? 1), mainUnitsIn(unit));
+    return { ...job, code: scanned, stock, by, wanted, reason: BY_NUMBER[by] };
+  }
   const carried = definition && { S: '1', L: plain(reading.miktar) || '1' }[reading.takip ?? ''];
   const amount = carried || (fixed ? typed : times(typed, packOf(code, reading)));
   const shown = { code, reading, amount, definition };
@@ -291,11 +298,11 @@ export function next(job: Job, answer: Outcome, isIn?: boolean): Job {
 }
 
 /** A code that didn't get in, with what was to be counted of it. */
-export const textOf = ({ name, stock, todo: [step], code }: Job): string =>
-  `${stock?.aciklama ?? name} × ${plain(step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
+export const textOf = ({ name, stock, todo: [step], code, wanted }: Job): string =>
+  `${stock?.aciklama ?? name} × ${showNumber(wanted ?? step?.args.kart?.sayimmiktari ?? code?.amount) || 1}`;
 
 /** It goes on with what hasn't got in. What was in the count before an earlier try says nothing of the next one. */
-export const again = ({ reason, unsure, todo, ...job }: Job, isSent: boolean): Job => ({
+export const again = ({ reason, unsure, wanted, todo, ...job }: Job, isSent: boolean): Job => ({
   ...job,
   todo: isSent ? todo : todo.map(({ was, ...step }) => step),
 });

@@ -5,6 +5,7 @@ import { Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import type { Counted } from '@/framework/barcode/CodeEntry';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
@@ -60,8 +61,8 @@ export class OpenCount {
   readonly collected = new Cell<readonly Collected[]>([]);
   /** Rows that are being picked in the stock list, with their quantities. */
   readonly picked = new Cell<Row[]>([]);
-  /** The next code is a number of the goods whose barcode was read last. */
-  readonly leads = new Cell<{ by: Tracking; barcode: number } | undefined>(undefined);
+  /** The next code is a number of the goods whose barcode was read last: so much of a lot, or one serial after the other. */
+  readonly leads = new Cell<{ by: Tracking; barcode: number; amount?: string } | undefined>(undefined);
   readonly scans = new ScanQueue((kind, [entry], at) => this.take(kind, entry!, at), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   /** Codes that were on their way when the app was closed. They must not go out again by themselves. */
@@ -198,7 +199,8 @@ export class OpenCount {
     entry: ScanEntry,
     at: number,
   ): Promise<true | Pick<Scan, 'reason' | 'unsure' | 'text'>> {
-    this.leads.set(undefined);
+    const isNext = !!entry.barcode && entry.turu === 'S';
+    if (!isNext) this.leads.set(undefined);
     const before = this.jobs.get(entry);
     let job = before ? again(before, this.interrupted.has(entry)) : this.start(kind, entry);
     if (before) this.jobs.set(entry, job);
@@ -215,7 +217,8 @@ export class OpenCount {
     }
     // Whoever has gone on scanning sees it among what has failed.
     const isLast = this.scans.scans.get().at(-1)?.id === at;
-    if (job.by && isLast) this.leads.set({ by: job.by, barcode: at });
+    if (job.by && isLast) this.leads.set({ by: job.by, barcode: at, amount: job.wanted });
+    else if (isNext && job.stock) this.leads.set(undefined);
     if (entry.barcode && !job.stock && !job.reason) this.scans.drop(Number(entry.barcode));
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
@@ -343,6 +346,17 @@ export class OpenCount {
   change(shown: Shown, part: Partial<Pick<Shown, 'amount' | 'unit'>>): void {
     this.shown.set(this.shown.get().map(one => (one.id === shown.id ? { ...one, ...part } : one)));
   }
+
+  /** The newest stock that waits for its quantity. */
+  readonly counted: Counted = (() => {
+    const newest = () => this.shown.get()[0];
+    return {
+      get isCounted() {
+        return !!newest();
+      },
+      type: (amount: string) => this.change(newest()!, { amount: amount || '1' }),
+    };
+  })();
 
   dismiss(shown: Shown): void {
     this.shown.set(this.shown.get().filter(one => one.id !== shown.id));

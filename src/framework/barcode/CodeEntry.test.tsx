@@ -1,0 +1,133 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { data } from '@/core/data';
+import { DialogHost } from '@/ui/dialogs/DialogHost';
+import { CodeEntry } from './CodeEntry';
+
+const [TEA, RICE] = ['8690123456785', '8690000000012'] as const;
+const SCANNER = 10;
+const HAND = 200;
+
+jest.useFakeTimers();
+let log: string[];
+let now = 0;
+
+/** Keys as a device tells of them; each line end is the return key. */
+async function press(keys: string, ms: number) {
+  const field = screen.getByTestId('barkod-input');
+  now += HAND;
+  await act(() => jest.advanceTimersByTimeAsync(HAND));
+  for (const key of keys) {
+    now += ms;
+    await act(() => jest.advanceTimersByTimeAsync(ms));
+    if (key === '\n') await fireEvent(field, 'submitEditing', { timeStamp: now });
+    else {
+      await fireEvent(field, 'change', { timeStamp: now });
+      await fireEvent.changeText(field, field.props.value + key);
+    }
+  }
+}
+
+beforeEach(async () => {
+  log = [];
+  const counted = { isCounted: true, type: (many: string) => log.push(`= ${many}`) };
+  await render(
+    <DialogHost>
+      <CodeEntry
+        label="Barkod"
+        testID="barkod"
+        quantity={false}
+        counted={counted}
+        onCode={code => {
+          log.push(code);
+          return true;
+        }}
+      />
+    </DialogHost>,
+  );
+  await fireEvent(screen.getByTestId('barkod-input'), 'focus');
+});
+
+type Case = [what: string, keys: [string, number][], log: string[]];
+test.each<Case>([
+  [
+    'digits behind a scan are its quantity',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['36', HAND],
+      [`${RICE}\n`, SCANNER],
+    ],
+    [TEA, '= 36', RICE],
+  ],
+  [
+    'also with the return key, and none of the next code',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['24\n', HAND],
+      [`${RICE}\n`, SCANNER],
+    ],
+    [TEA, '= 24', RICE],
+  ],
+  [
+    'before the first scan they are that of the next one',
+    [
+      ['36', HAND],
+      [`${TEA}\n`, SCANNER],
+    ],
+    [`36 ${TEA}`],
+  ],
+  [
+    'a code that is typed by hand stays a code',
+    [
+      [`${TEA}\n`, SCANNER],
+      [`${RICE}\n`, HAND],
+    ],
+    [TEA, RICE],
+  ],
+  [
+    'so does a lot that is called by its day',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['240115\n', HAND],
+    ],
+    [TEA, '240115'],
+  ],
+  [
+    'short codes can be typed one after the other',
+    [
+      ['24\n', HAND],
+      ['31\n', HAND],
+    ],
+    ['24', '31'],
+  ],
+  [
+    'a short code that is scanned is no quantity',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['10042\n', SCANNER],
+    ],
+    [TEA, '10042'],
+  ],
+  [
+    'a scanner may pause in the middle of a code',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['869', SCANNER],
+      ['0', SCANNER],
+      [`${RICE.slice(4)}\n`, SCANNER],
+    ],
+    [TEA, RICE],
+  ],
+])('%s', async (_, keys, expected) => {
+  for (const [text, ms] of keys) await press(text, ms);
+  expect(log.filter(one => one !== '= ')).toEqual(expected);
+});
+
+test('"1.250" behind a scan is asked about, and the next code waits for the answer', async () => {
+  data.parameters = { '32767.sis.ondalik.miktar': 3 };
+  await press(`${TEA}\n`, SCANNER);
+  await press('1.250', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  expect(log).toEqual([TEA]);
+  await fireEvent.press(screen.getByRole('button', { name: '1 250 Tam sayı' }));
+  expect(log).toEqual([TEA, '= 1250', RICE]);
+});
