@@ -65,6 +65,7 @@ async function start(props: EntryProps & { parameters: Row }, answers: Row = {},
     io,
     title: of.kind.title,
     counted: new Cell(undefined),
+    checked: new Cell(undefined),
     payment: new Cell(undefined),
     renewed: async () => !session.state.ended,
   };

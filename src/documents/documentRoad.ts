@@ -2,6 +2,7 @@ import type { Cell } from '@/core/cell';
 import type { LineId } from '@/framework/session/editingSession';
 import type { SessionRoad } from '@/framework/session/road';
 import type { Entry } from './entry';
+import type { Checked } from './scan/checking';
 import type { Cells } from './scan/variantGrid';
 
 /** Sizes and colours that are being counted for a stock that was scanned. */
@@ -15,6 +16,8 @@ export interface Road extends SessionRoad {
   of: Entry;
   title: string;
   counted: Cell<Counted | undefined>;
+  /** What scans of ordered goods do; nothing until somebody has said it. */
+  checked: Cell<Checked | undefined>;
   /** What was entered for its payment. */
   payment: Cell<unknown>;
 }

@@ -92,6 +92,7 @@ export async function testRoad(
     io,
     title: of.kind.title,
     counted: new Cell(undefined),
+    checked: new Cell(undefined),
     payment: new Cell(undefined),
     renewed: async () => !session.state.ended,
   };

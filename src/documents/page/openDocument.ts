@@ -64,6 +64,7 @@ import {
   totalsOf,
 } from '../save/recovery';
 import { offerReport, prepareSave, sendSave } from '../save/save';
+import { type Checked, unlikeChecked } from '../scan/checking';
 import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type Settings } from './looks';
@@ -146,9 +147,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const full = name ? `${translate._(title)} - ${translate._(name)}` : translate._(title);
     const { session, renewed } = this;
     const counted = new Cell<Counted | undefined>(undefined);
+    const checked = new Cell<Checked | undefined>(undefined);
     const payment = new Cell<unknown>(undefined);
-    this.road = { of: this.of, session, io: this.io, title: full, renewed, counted, payment };
-    for (const cell of [counted, payment]) cell.watch(this.keep);
+    this.road = { of: this.of, session, io: this.io, title: full, renewed, counted, checked, payment };
+    for (const cell of [counted, checked, payment]) cell.watch(this.keep);
     this.overview = new Overview(this.road, () => this.page.get() === TOTALS);
     session.shown.watch(() => {
       if (!this.form) return;
@@ -433,7 +435,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     );
     this.stage.set({ at: 'ready', form });
     this.overview.follow();
-    const { counted } = left ?? {};
+    const { counted, checked } = left ?? {};
+    if (checked) road.checked.set(checked);
     if (counted) void this.order.change(moment(), () => countOn(road, counted, this.addNext));
   }
 
@@ -537,6 +540,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       account,
       address: refText(doc._key_scf_carikart_adresleri),
       counted: this.road.counted.get(),
+      checked: this.road.checked.get(),
       ...(returned.length && { returned }),
       payment: this.road.payment.get(),
     };
@@ -686,6 +690,8 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const box = of.cash && textOf('_key_scf_kasa');
     if (box) facts.push(`${translate._('Kasa')}: ${box}`);
     // Also what was scanned after its sale was picked.
+    const unlike = unlikeChecked(road);
+    if (unlike.length) facts.push(`${translate._('Okutulan miktar farklı:')} ${unlike.join(', ')}`);
     const twice = backTwice(this.road).map(([, line]) => cardName(line));
     if (twice.length) facts.push(`${translate._('İki kez iade ediliyor olabilir:')} ${twice.join(', ')}`);
     return facts;

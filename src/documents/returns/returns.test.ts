@@ -39,6 +39,7 @@ async function roadOf(sifType: string, sifTur: string, call: Call = async (m, ar
       say: text => void asked.push([text].flat().join()),
     },
     counted: new Cell(undefined),
+    checked: new Cell(undefined),
     payment: new Cell(undefined),
     title: '',
     renewed: async () => !session.state.ended,

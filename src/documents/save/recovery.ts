@@ -8,6 +8,7 @@ import type { KeptRecord } from '@/framework/session/sessionRecord';
 import type { Counted } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Entry, isUnsaved, maySeeAmounts, refText } from '../entry';
+import type { Checked } from '../scan/checking';
 
 /** What a session is opened with: nothing, the stored document, or the one to copy. */
 export function openingFields({ type, turu, mode, copy, row, parameters }: Entry): Row {
@@ -100,6 +101,7 @@ export interface KeptMore extends KeptRecord {
   /** What was sold, of the lines that go back. */
   returned?: Row[];
   counted?: Counted;
+  checked?: Checked;
   payment?: unknown;
 }
 

@@ -1,5 +1,6 @@
 import type { Row } from '@/framework/session/editingSession';
 import { type Answers, testRoad } from '../testing';
+import { unlikeChecked } from './checking';
 import { scanCodes } from './scan';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
@@ -101,6 +102,54 @@ test.each<[what: string, was: Row[], sent: string, name: string]>([
   expect(entry).toMatchObject({ miktar: sent, kalem_index: was.length - 1 });
   expect([taken, reads]).toMatchObject([true, [{ name, detail: 'PEY-3', amount: sent }]]);
   expect(told).toEqual([`Peynir: ${sent.replace('.', ',')} Adet PEY-3`]);
+});
+
+/** Ten pens came in with an order; the server puts what is scanned into a line of its own. */
+async function receive(answer: string, reads: Row | 'unknown' = { result: [{ stokkart: pen }] }) {
+  const ordered = line(pen, '10', { _key_scf_siparis_kalemi: 5 });
+  let lines = [ordered];
+  const add = (more: number) => {
+    const many = Number(lines[1]?.miktar ?? 0) + more;
+    lines = many ? [ordered, line(pen, String(many))] : [ordered];
+    return { result: lines };
+  };
+  const tested = await start(
+    lines,
+    {
+      tsifm_barkod_islem: ({ barkod_seri_bilgisi: [{ miktar }] }: Row) => add(Number(miktar)),
+      tsifm_kalem_islem: () => add(-Number(lines[1]!.miktar)),
+      tsifm_getir: () => ({ result: { _key: 1, m_kalemler: lines } }),
+      scf_barkod_okut: () => reads,
+    },
+    { says: { 'Siparişte Var': answer } },
+  );
+  const scan = (many: string) => scanCodes(tested.road, 'multi_barcode', code(many));
+  return { ...tested, scan, there: () => lines.map(({ miktar }) => miktar) };
+}
+
+test('who scans what came with an order to check it leaves it as it is, is asked once, and told what differs', async () => {
+  const { road, scan, there, told } = await receive('Kontrol');
+  await scan('1');
+  expect(await scan('7')).toMatchObject({ taken: true, reads: [{ name: 'Kalem', amount: '8' }] });
+  expect(there()).toEqual(['10']);
+  expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
+  expect(unlikeChecked(road)).toEqual(['Kalem 8 / 10']);
+  await scan('2');
+  expect(unlikeChecked(road)).toEqual([]);
+});
+
+test('who adds to what came with an order is asked once, too', async () => {
+  const { road, scan, there, told } = await receive('Ekle');
+  for (const many of ['1', '2']) await scan(many);
+  expect(there()).toEqual(['10', '3']);
+  expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
+  expect(unlikeChecked(road)).toEqual([]);
+});
+
+test('a code that checks an order and gets no answer is neither counted nor added', async () => {
+  const { road, scan, there } = await receive('Kontrol', 'unknown');
+  expect(await scan('1')).toMatchObject({ taken: false, unsent: true });
+  expect([there(), road.checked.get()?.read]).toEqual([['10'], {}]);
 });
 
 test('a code whose answer got lost is not asked for again when the document holds it', async () => {

@@ -23,6 +23,7 @@ import { missSound } from '@/platform/sound';
 import type { Counted, Road } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
 import { orderToTake } from '../page/transfers';
+import { areAdded, check } from './checking';
 import type { Cells } from './variantGrid';
 
 export type BatchKind =
@@ -319,6 +320,18 @@ export async function scanCodes(
 ): Promise<Scanned> {
   const road = heard(opened, options.onCode);
   const { of, session, io } = road;
+  const isPlain = kind === 'multi_barcode' && options.line === undefined;
+  const checks = isPlain ? await check(road, rows) : undefined;
+  if (checks && checks.others.length < rows.length) {
+    const { reads, others, unread } = checks;
+    if (!reads.length && !others.length) return { taken: false, ...unread[0] };
+    const rest: Scanned = others.length ? await scanCodes(opened, kind, others, options) : { taken: true };
+    const missed = rest.taken
+      ? (rest.left ?? [])
+      : others.map(entry => ({ entry, reason: rest.reason ?? '' }));
+    const left = [...unread.map(({ entry, reason = '' }) => ({ entry, reason })), ...missed];
+    return { ...rest, taken: true, reads: [...reads, ...(rest.reads ?? [])], ...(left.length && { left }) };
+  }
   const scanned = await enterCodes(road, kind, rows, options.line);
   if (!scanned) return { taken: false };
   const { outcome, before, missing: lost = [] } = scanned;
@@ -363,6 +376,11 @@ export async function scanCodes(
     };
   }
   sayWarnings(io, reply);
+  const isAdded = !isPlain || (await areAdded(road, touched, before.values()));
+  if (!isAdded) {
+    for (const scan of touched) await takeBack(road, scan);
+    return isAdded === undefined ? { taken: false } : scanCodes(opened, kind, rows, options);
+  }
 
   const kept: Touched[] = [];
   for (const scan of touched) {
