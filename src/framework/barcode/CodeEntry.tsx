@@ -25,6 +25,8 @@ export interface EntryHandle {
 /** The goods that were read last. Their quantity can be typed as long as there are some. */
 export interface Counted {
   readonly isCounted: boolean;
+  /** What was typed for them on the screen's keys, and counts again if these digits belong to a code. */
+  readonly quantity?: string;
   type: (quantity: string) => void;
 }
 
@@ -108,6 +110,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   const scanner = useRef<{ code?: string; wasLast?: boolean }>({});
   /** So much has been told of the goods before, while it is being typed. */
   const told = useRef('');
+  const before = useRef('');
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
   const rules = { decimals: decimalsFor('miktar'), mark: decimalMark() };
 
@@ -122,14 +125,20 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     !!scanner.current.wasLast && !keyboard && !!p.counted?.isCounted && QUANTITY.test(text);
 
   function tell(quantity: string) {
-    if (quantity !== told.current) p.counted?.type(quantity);
+    if (quantity === told.current) return;
+    if (!told.current) before.current = p.counted?.quantity ?? '';
+    p.counted?.type(quantity || before.current);
     told.current = quantity;
   }
 
   function write(text: string) {
     type({ code: text });
     clearTimeout(resting.current);
-    resting.current = setTimeout(() => hear(text), meaningsOf(text, rules) ? DONE_MS : HAND_MS);
+    const rest = meaningsOf(text, rules) ? DONE_MS : HAND_MS;
+    // Where the device was busy, the next keys of a scanner are heard first.
+    resting.current = setTimeout(() => {
+      resting.current = setTimeout(() => hear(text), 50);
+    }, rest);
   }
 
   /** So far; the next digit may come. */
@@ -181,11 +190,13 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     const { code } = scanner.current;
     scanner.current.code = undefined;
     if (!text.trim()) return;
-    const before = p.counted ? beforeCode(text, code) : '';
-    if (isCount(before)) {
-      count(before);
+    const hand = p.counted ? beforeCode(text, code) : '';
+    // Only what has rested there before the scanner went on is a hand's.
+    const hasRested = !code || !!meaningsOf(hand, rules) || readTyped(hand, rules) === told.current;
+    if (isCount(hand) && hasRested) {
+      count(hand);
       if (code) enter(code, true);
-    } else enter(before && code ? `${before} ${code}` : text, !!code);
+    } else enter(text, !!code);
   }
   useImperativeHandle(ref, () => ({ take, finish, focus: () => codeField.current?.focus() }));
   useScannerFocus(codeField, keys => {
@@ -225,10 +236,8 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         maxLength={p.maxLength ?? 64}
         value={code}
         onChange={text => write(text ?? '')}
-        onDone={(text, _isScanned, code) => {
+        onDone={(_text, _isScanned, code) => {
           scanner.current.code = code;
-          // Whoever goes on to a button has typed it for that.
-          if (!code) hear(text);
         }}
         onSubmit={finish}
         testID={`${p.testID}-input`}

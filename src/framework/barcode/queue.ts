@@ -233,6 +233,10 @@ export class ScanQueue<Kind extends string = string> {
     return last?.amount !== undefined && last.of !== undefined;
   }
 
+  get quantity(): string | undefined {
+    return this.typed.get()?.text;
+  }
+
   /** A key beside it was pressed: this is what stands there now. Answers may come between two digits. */
   type(text: string): void {
     const { last } = this;

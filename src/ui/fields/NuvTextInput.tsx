@@ -99,7 +99,7 @@ export function NuvTextInput(p: NuvTextInputProps) {
     const settled = upper && inCapitals() ? turkishToUpperCase(text) : text;
     if (settled !== text) p.onChange(settled);
     const scanned = keys.current.scanned(at);
-    p.onDone?.(settled, scanned === text, scanned && !keys.current.heard(text) ? text : scanned);
+    p.onDone?.(settled, scanned === text, scanned && (keys.current.byHand(text, scanned) ? scanned : text));
   }
 
   return (

@@ -5,6 +5,7 @@ const KEY_MS = 50;
 const PAUSE_MS = 100;
 /** What is shorter can also be two keys pressed at once. */
 const SHORTEST = 3;
+const TRIGGER_MS = 300;
 /** The digits of a day. */
 const DATE = 8;
 
@@ -23,6 +24,8 @@ const isScanned = (code: string, run: Run, at: number): boolean =>
 export class TypedKeys {
   private all: string;
   private last: string;
+  /** Before the last run of keys. */
+  private pause = Number.NaN;
   /** The keys that followed one another without a pause: where they begin in `all`, and their first and last time. */
   private run = { from: 0, began: Number.NaN, at: Number.NaN };
 
@@ -41,6 +44,7 @@ export class TypedKeys {
     const before = from === undefined ? '' : this.all;
     const goesOn = at - this.run.at <= PAUSE_MS && this.run.from <= before.length;
     // Where the first key is the digit that was marked, nothing changes: it is heard of with the second one.
+    if (!goesOn) this.pause = at - this.run.at;
     if (!goesOn) this.run = { from: this.marked ? 0 : before.length, began: at, at };
     this.run.at = at;
     this.all = from === undefined ? next : before + next.slice(from.length);
@@ -62,8 +66,12 @@ export class TypedKeys {
     return isScanned(code, this.run, at) ? code : undefined;
   }
 
-  /** All of it was typed here. The beginning of a code can have come before its field was there. */
-  heard = (text: string): boolean => this.all.endsWith(text);
+  /**
+   * What a hand has typed of this text before a scanner has gone on: it needs a moment to pull the trigger. A scanner's own first key
+   * can come before the others, too, as it leads to the field.
+   */
+  byHand = (text: string, scanned = ''): string =>
+    this.pause >= TRIGGER_MS && this.all.endsWith(text) ? text.slice(0, text.length - scanned.length) : '';
 
   /** What stood before a code, as it was typed. */
   before = (code: string): string => this.all.slice(0, this.all.lastIndexOf(code));
