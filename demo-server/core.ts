@@ -67,6 +67,7 @@
  * `ctx` holds the caller (`user`, `login`), the company's tables (`db`), the clock and the evaluator (`list`).
  * What lives as long as a login (open editing sessions) is kept in `ctx.login.notes`.
  */
+import Big from 'big.js';
 import { companyOf } from './companies.ts';
 import type { Row } from './evaluate.ts';
 import { keyOf } from './json.ts';
@@ -169,7 +170,7 @@ export const dayText = (date: Date) =>
 export const timeText = (date: Date) =>
   [date.getHours(), date.getMinutes(), date.getSeconds()].map(n => String(n).padStart(2, '0')).join(':');
 /** Amounts, quantities and rates travel as texts of ten places. */
-export const decimal = (value: number | string) => Number(value || 0).toFixed(10);
+export const decimal = (value: number | string) => new Big(value || 0).toFixed(10);
 
 /** Documents and slips, as long as the list asks for no order of its own. */
 export const newestFirst = (a: Row, b: Row) =>
