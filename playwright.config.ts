@@ -5,6 +5,8 @@ import { browsers } from './scripts/tools.mjs';
 process.env.TZ = 'Europe/Istanbul';
 
 const found = browsers();
+/** A page lives for seconds here: the time in which its code is made quicker never comes back. */
+const args = ['--js-flags=--no-opt,--no-maglev'];
 
 /** Roads through the built app, each worker with a demo server of its own (see e2e/app.ts). */
 export default defineConfig({
@@ -25,12 +27,12 @@ export default defineConfig({
     screenshot: 'only-on-failure',
   },
   projects: [
-    { name: 'quick', grepInvert: /@pdf/, use: { launchOptions: { executablePath: found?.quick } } },
+    { name: 'quick', grepInvert: /@pdf/, use: { launchOptions: { executablePath: found?.quick, args } } },
     // Shows a PDF within the page.
     {
       name: 'whole',
       grep: /@pdf/,
-      use: { channel: 'chromium', launchOptions: { executablePath: found?.whole } },
+      use: { channel: 'chromium', launchOptions: { executablePath: found?.whole, args } },
     },
   ],
 });

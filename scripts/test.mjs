@@ -55,7 +55,7 @@ const [built] = await Promise.all([
   builds(),
   step('lint', 'npm', 'run', '--silent', 'lint'),
   step('types', 'npm', 'run', '--silent', 'types'),
-  step('unit tests', 'jest', '--silent', '--maxWorkers=4'),
+  step('unit tests', 'jest', '--silent', '--maxWorkers=75%'),
   step('phone projects', 'npm', 'run', '--silent', 'phone'),
 ]);
 if (built) {
