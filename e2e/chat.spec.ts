@@ -1,7 +1,8 @@
+import { statSync } from 'node:fs';
 import { readJson, writeJson } from '../demo-server/json.ts';
 import { nodeFetch } from '../demo-server/nodeFetch.ts';
 import { type DemoServer, expect, test } from './app';
-import { cameraPhoto } from './roads';
+import { cameraPhotos } from './roads';
 
 /** A colleague at another device. */
 async function colleague(server: DemoServer, username: string) {
@@ -133,16 +134,15 @@ test('photos are sent as the camera takes them, several at once', async ({ page,
   await app.login();
   await app.press('Sohbet');
   await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
-  const buffer = await cameraPhoto(app);
+  const photos = await cameraPhotos(app, 'raf.jpg', 'palet.jpg');
   await app.press('Dosya Ekle');
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Galeri' }).click();
-  const files = ['raf.jpg', 'palet.jpg'].map(name => ({ name, mimeType: 'image/jpeg', buffer }));
-  await (await chooser).setFiles(files);
+  await (await chooser).setFiles(photos);
   await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click({ timeout: 20_000 });
   await expect(page.getByRole('img', { name: 'Gönderildi' })).toHaveCount(2, { timeout: 20_000 });
   for (const { args } of server.calls('sis_mesaj_gonder'))
-    expect((args.params as { data: string }).data.length).toBeLessThan(buffer.length / 3);
+    expect((args.params as { data: string }).data.length).toBeLessThan(statSync(photos[0]!).size / 3);
 });
 
 test('what could not be sent marks its conversation, and goes out after the next login', async ({
@@ -155,12 +155,12 @@ test('what could not be sent marks its conversation, and goes out after the next
   const row = page.getByRole('button', { name: /depo.*Çay kolileri geldi/ });
   await row.click();
   await page.getByLabel('Mesaj', { exact: true }).fill('Palet eksik');
-  const buffer = await cameraPhoto(app);
+  const photos = await cameraPhotos(app, 'palet.jpg');
   server.set({ fault: { method: 'sis_mesaj_gonder', kind: 'silent', times: 9 } });
   await app.press('Gönder', 'Dosya Ekle');
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Galeri' }).click();
-  await (await chooser).setFiles([{ name: 'palet.jpg', mimeType: 'image/jpeg', buffer }]);
+  await (await chooser).setFiles(photos);
   await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click({ timeout: 20_000 });
   await expect(page.getByRole('button', { name: 'palet.jpg' })).toBeVisible();
   await app.press('Geri');

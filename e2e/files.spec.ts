@@ -1,5 +1,6 @@
+import { statSync } from 'node:fs';
 import { type App, expect, test } from './app.ts';
-import { cameraPhoto, untilKept } from './roads.ts';
+import { cameraPhotos, untilKept } from './roads.ts';
 
 async function openFiles(app: App): Promise<void> {
   await app.open('Scf1100', { screenName: 'Scf1100' });
@@ -57,12 +58,12 @@ test('after the page was closed all photos are there with what was typed beside 
     await app.press('Dosya Ekle');
   };
   await app.login();
-  const buffer = await cameraPhoto(app);
+  const names = ['palet.jpg', 'koli.jpg'];
+  const files = await cameraPhotos(app, ...names);
   await add();
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
-  const names = ['palet.jpg', 'koli.jpg'];
-  await (await chooser).setFiles(names.map(name => ({ name, mimeType: 'image/jpeg', buffer })));
+  await (await chooser).setFiles(files);
   await expect(page.getByRole('textbox', { name: 'Dosya Adı' })).toHaveValue('palet.jpg', {
     timeout: 60_000,
   });
@@ -98,12 +99,11 @@ test('photos of papers go out over a slow line, several at once, and are known b
   await app.login();
   await openFiles(app);
   await page.getByRole('button', { name: 'Kapat' }).click();
-  const buffer = await cameraPhoto(app);
+  const files = await cameraPhotos(app, '1000012345.jpg', '1000012346.jpg', '1000012347.jpg');
   await app.press('Dosya Ekle');
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Kütüphaneden Seç' }).click();
-  const names = ['1000012345.jpg', '1000012346.jpg', '1000012347.jpg'];
-  await (await chooser).setFiles(names.map(name => ({ name, mimeType: 'image/jpeg', buffer })));
+  await (await chooser).setFiles(files);
   const photos = page.getByRole('img', { name: /^Fotoğraf \d/ });
   await expect(photos).toHaveCount(3, { timeout: 60_000 });
   // A blurred one is taken out before it is stored.
@@ -127,7 +127,7 @@ test('photos of papers go out over a slow line, several at once, and are known b
   for (const { args } of server.calls('sis_dosya_ekle')) {
     const { dosyaadi, data } = args.kart as Record<string, string>;
     expect(dosyaadi).toMatch(/^Foto 12\.03\.2026 14\.0\d/);
-    expect(data!.length).toBeLessThan(buffer.length / 3);
+    expect(data!.length).toBeLessThan(statSync(files[0]!).size / 3);
   }
 });
 

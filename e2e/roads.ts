@@ -1,4 +1,4 @@
-import { type App, expect } from './app.ts';
+import { type App, expect, test } from './app.ts';
 
 /** Ways through the app that several tests take. */
 export const codes = (count: number) =>
@@ -116,16 +116,23 @@ export async function saveDocument({ page }: App): Promise<string> {
   return /Fiş No: (\S+)/.exec(said)![1]!;
 }
 
-/** As large as a camera makes it: sharp noise can't be packed. */
-export async function cameraPhoto({ page }: App): Promise<Buffer> {
-  const address = await page.evaluate(() => {
+/** As large as a camera makes them: sharp noise can't be packed. As files: the test's own way into the page takes seconds for each. */
+export async function cameraPhotos({ page }: App, ...names: string[]): Promise<string[]> {
+  const photo = page.waitForEvent('download');
+  await page.evaluate(async () => {
     const canvas = Object.assign(document.createElement('canvas'), { width: 4032, height: 3024 });
     const paint = canvas.getContext('2d')!;
     const picture = paint.createImageData(4032, 3024);
     for (let at = 0; at < picture.data.length; at++)
       picture.data[at] = at % 4 === 3 ? 255 : 200 + Math.random() * 55;
     paint.putImageData(picture, 0, 0);
-    return canvas.toDataURL('image/jpeg', 0.95);
+    const blob = await new Promise<Blob | null>(done => canvas.toBlob(done, 'image/jpeg', 0.95));
+    Object.assign(document.createElement('a'), {
+      href: URL.createObjectURL(blob!),
+      download: 'foto.jpg',
+    }).click();
   });
-  return Buffer.from(address.slice(address.indexOf(',') + 1), 'base64');
+  const paths = names.map(name => test.info().outputPath(name));
+  for (const path of paths) await (await photo).saveAs(path);
+  return paths;
 }
