@@ -185,8 +185,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   abstract addRows(rows: Row[], opening?: Row): Promise<void>;
 
   /**
-   * Checks the record and answers what is sent with the save. Undefined: something is in the way, and the user has
-   * been told.
+   * Checks the record, also by `isUpToDate`, and answers what is sent with the save. Undefined: something is in the way, and the user
+   * has been told.
    */
   protected abstract prepare(form: FormModel): Promise<Row | undefined>;
   protected abstract send(prepared: Row): Promise<Outcome<any>>;
@@ -387,20 +387,20 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   };
 
   /**
-   * Before a change is sent: whether there is a session for it. If the old one has ended, the record is built up in a
-   * new one first. False: the user doesn't go on, or a save got no answer; then we must know first whether it is
-   * stored.
+   * Whether there is a session to go on in. If the old one has ended, the record is built up in a new one first, and its user says whose
+   * values count. False: he doesn't go on.
    */
-  protected renewed = async (): Promise<boolean> => {
-    if (!this.session.state.ended || !this.sent.get()) return this.stands();
-    this.io.say(DOUBTFUL, 'Warning');
-    return false;
-  };
   private async stands(): Promise<boolean> {
     if (this.isClosed) return false;
     const goesOn = await (this.session.state.ended ? this.restore() : this.restoring);
     return goesOn !== false && !this.session.state.ended;
   }
+  /** The same before a change is sent. While a save has no answer, we must know first whether it is stored. */
+  protected renewed = async (): Promise<boolean> => {
+    if (!this.session.state.ended || !this.sent.get()) return this.stands();
+    this.io.say(DOUBTFUL, 'Warning');
+    return false;
+  };
 
   /**
    * While the record is being built up again: how it was before. The device keeps this until the user has read what
@@ -591,6 +591,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     return true;
   }
 
+  /** Looks for a save that nobody has answered. Nothing in `own`: it isn't stored. Undefined: nobody can tell now. */
   private find = async (sent: SentRecord): Promise<Traces | undefined> => {
     const { session } = this;
     // A save ends the session. If the session is still open, nothing was stored.
@@ -604,6 +605,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (!changed) return tracesOf(inPeriod(this.io, period).call, table, { ...sent, body });
     const now = resultOf(await session.peek());
     if (!now || this.stampOf(now) === stamp) return now && { own: [] };
+    // One that a colleague has overwritten counts as missing: it is made anew, and its user says whose value counts. A session gives the
+    // record a key of its own.
     return tracesOfChange({ ...now, _key: this.storedKey }, changed);
   };
 
