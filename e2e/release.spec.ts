@@ -68,3 +68,25 @@ test('whoever has to update the app gets there with one tap, and reads so in his
   await app.press('Reload');
   await loaded;
 });
+
+test('a screen whose code comes over a slow line says so, and can be left and opened again meanwhile', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  let arrive = () => {};
+  const line = new Promise<void>(resolve => {
+    arrive = resolve;
+  });
+  await page.route(/\/Prj2000-/, route => line.then(() => route.continue()));
+  const waits = page.getByText('Yükleniyor ...');
+  await app.open('Prj2000');
+  await expect(waits).toBeVisible();
+  await page.keyboard.press('Escape');
+  await expect(page.getByText('Favoriler')).toBeVisible();
+  await app.open('Prj2000');
+  await expect(waits).toBeVisible();
+  arrive();
+  await expect(page.getByRole('heading', { name: 'Proje' })).toBeVisible();
+  await expect(waits).toBeHidden();
+});
