@@ -5,8 +5,10 @@ import './framework/barcode/BarcodeBar';
 import './framework/form/define';
 import './framework/list/define';
 import './framework/records/documentList';
+import './framework/records/records';
 import './framework/session/SessionLines';
 import './framework/session/sessionRecord';
+import './ui/files/output';
 
 /** Every area has a table of contents, `<area>/screens.ts`, with its screens' registered names. All are found here. */
 const found = require.context('.', true, /^\.\/\w+\/screens\.ts$/);
