@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
+import { data } from '@/core/data';
 import { clock, type Day, MONTHS, showDay, today } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
@@ -27,6 +28,7 @@ import { DayPicker } from './DayPicker';
 import {
   ALL_DAY,
   agendaOf,
+  alsoGone,
   calendarName,
   dayInMonth,
   type Entry,
@@ -131,9 +133,11 @@ export function Sis4000({ componentId, ...opening }: Props) {
     if (next.startsWith(month)) void load();
   }
 
-  async function remove({ _key, metin, tarih }: Entry) {
+  async function remove(entry: Entry) {
+    const { _key, metin, tarih } = entry;
     // The same visit can stand here for several days.
-    if (!(await mayRemove(outside, `${showDay(tarih)} · ${metin}`))) return;
+    const what = [`${showDay(tarih)} · ${metin}`, alsoGone(entry, data.kullaniciKey, data.kullaniciList)];
+    if (!(await mayRemove(outside, what.filter(Boolean).join('\n')))) return;
     setGoing(keyText(_key));
     const outcome = await webservice.call('sis_takvim_girdi_sil', { key: _key as Key, params: '' });
     if (outcome.state === 'done') infoPanel.updatePanel(outcome.reply.msg ?? 'Silindi', 'Success');

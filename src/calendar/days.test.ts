@@ -1,5 +1,6 @@
 import {
   agendaOf,
+  alsoGone,
   cardOf,
   cellPhone,
   dayInMonth,
@@ -153,4 +154,15 @@ test.each([
   expect(cellPhone(hatirlatmaprm1)).toBe(number);
   const { hatirlatmaprm1: sent } = cardOf({ ...held, hatirlatmatipi1: 3, hatirlatmaprm1 }, {}, me, true);
   expect(sent).toBe(number ?? hatirlatmaprm1);
+});
+
+const staff = [{ _key: 7n, gercekadi: 'Pınar Narsöken' }];
+test.each<[string, Partial<Entry>, string | undefined]>([
+  ['his own', { kullanicikeys: '5' }, undefined],
+  ['one that a colleague has, too', { kullanicikeys: '5,7' }, 'Pınar Narsöken'],
+  ['one of people whom he may not list', { kullanicikeys: '7,8,5' }, '2 kişi'],
+  ['one of a calendar', { kullanicikeys: '', takvimaciklama: 'SAT-Satış ekibi' }, 'Satış ekibi'],
+])('whoever deletes %s reads who loses it as well', (_, more, who) => {
+  const text = alsoGone(entry(more), 5n, staff);
+  expect(who ? text?.endsWith(`: ${who}`) : text === undefined).toBe(true);
 });

@@ -1,6 +1,7 @@
 import { addDays, clockText, type Day, dateOf, dayOf, minuteOfDay, two } from '@/core/days';
-import { hasKey, keyNumber, keyText, sameKey } from '@/core/keys';
+import { hasKey, keyNumber, keyText, type Row, sameKey, withKey } from '@/core/keys';
 import { mobileNumber } from '@/core/phone';
+import { translate } from '@/core/translate';
 
 /** Kinds of reminders that go to an address. */
 export const [MAIL, SMS] = [2, 3];
@@ -76,6 +77,24 @@ export function agendaOf(entries: readonly Entry[], day: Day): { day: Day; entri
 export const calendarName = ({ takvimaciklama }: Partial<Entry>): string =>
   takvimaciklama?.slice(takvimaciklama.indexOf('-') + 1) ?? '';
 
+/** Keys of the colleagues who see it as well. */
+const sharedWith = ({ kullanicikeys }: Entry, user: unknown): string[] =>
+  String(kullanicikeys ?? '')
+    .split(',')
+    .filter(key => keyText(key) && !sameKey(key, user));
+
+/** Whoever deletes a shared entry takes it from these as well; undefined for one of his own. */
+export function alsoGone(entry: Entry, user: unknown, users: readonly Row[]): string | undefined {
+  const calendar = calendarName(entry);
+  if (calendar) return `${translate._('Ortak takvimden silinir')}: ${calendar}`;
+  const others = sharedWith(entry, user);
+  if (!others.length) return undefined;
+  const names = others.map(key => withKey(users, key)).map(one => one?.gercekadi || one?.kullaniciadi);
+  // Not everybody may list the users.
+  const who = names.every(Boolean) ? names.join(', ') : `${others.length} ${translate._('kişi')}`;
+  return `${translate._('Şu kişilerde de silinir')}: ${who}`;
+}
+
 /** "9:05", also beyond midnight: "25:00". */
 export const timesOf = ({ baslangic, sure }: Entry): [string, string] => [
   clockText(Number(baslangic)),
@@ -119,9 +138,7 @@ export const heldOf = (entry: Entry, user: unknown): Held => {
     bas: timeAt(start),
     bit: timeAt(start + Number(entry.sure)),
     _key_sis_takvim: keyText(entry._key_sis_takvim),
-    paylas: String(entry.kullanicikeys ?? '')
-      .split(',')
-      .filter(key => keyText(key) && !sameKey(key, user)),
+    paylas: sharedWith(entry, user),
     hatirlatmatipi1: Number(entry.hatirlatmatipi1) || 0,
     hatirlatmazamanicinsi1: Number(entry.hatirlatmazamanicinsi1) || 0,
   };
