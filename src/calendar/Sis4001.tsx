@@ -1,4 +1,5 @@
 import { Pressable, StyleSheet, Text, View } from 'react-native';
+import { isActive } from '@/core/behind';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { clock, type Day, readDay, today } from '@/core/days';
@@ -77,6 +78,8 @@ const People = ({ field: _, form: __, ...p }: ControlProps) => (
     {...p}
     placeholder="Kişi Seç"
     options={data.kullaniciList
+      // Who has left stays with those whom it was shared with.
+      .filter(user => isActive(user) || p.value?.some((key: unknown) => sameKey(key, user._key)))
       .filter(user => !sameKey(user._key, data.kullaniciKey))
       .map(({ _key, gercekadi, kullaniciadi }) => {
         const label = gercekadi ? `${gercekadi} (${kullaniciadi})` : kullaniciadi;

@@ -47,9 +47,14 @@ export const ofPeriod = () => [data.loginSerial, data.firma_kodu, data.donem_kod
 /** Why what belongs to the user himself can't be had: he isn't found among users that he may not list. */
 export const NO_USERS = 'Kullanıcı listesini görme yetkiniz yok.';
 
+/** Not one of those who have left. */
+export const isActive = ({ durum }: (typeof data.kullaniciList)[number]): boolean => durum !== 'P';
+
 /** Those whom something can be passed on to. Nothing: the user may not list them, and has been told. */
 export const listedUsers = (): typeof data.kullaniciList | undefined =>
-  data.kullaniciList.length ? data.kullaniciList : void infoPanel.updatePanel(NO_USERS, 'Warning');
+  data.kullaniciList.length
+    ? data.kullaniciList.filter(isActive)
+    : void infoPanel.updatePanel(NO_USERS, 'Warning');
 
 /**
  * Finds the user's own row. The server can write his name with other capitals than he has typed at the login. Who may not list the
