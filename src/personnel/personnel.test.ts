@@ -72,7 +72,8 @@ test('a new leave has its days counted and waits for approval as the company wan
     bitistarihi: '2026-05-05',
   };
   const names = 'sicilno baslangictarihi bitistarihi izinligunsayisi onaydurumu';
-  const { body } = await save(Per1061, names, { mod: 'New' }, edits, { per_izinler_ekle: 'Eklendi' });
+  const { body, io } = await save(Per1061, names, { mod: 'New' }, edits, { per_izinler_ekle: 'Eklendi' });
+  expect(io.said[0]).toContain('4 gün. Hafta sonu');
   expect(body).toMatchObject({
     _key_per_personel: 5,
     sicilno: '1002',

@@ -63,6 +63,8 @@ export const Per1061 = defineForm({
             `Takvimden yeniden sayıldı: ${showNumber(agreed)} yerine ${days} gün. Hafta sonu ve tatilleri çıkarın.`,
             'Warning',
           );
+        else if (stored === undefined && days > 1)
+          io.say(`Takvimden sayıldı: ${days} gün. Hafta sonu ve tatilleri çıkarın.`, 'Warning');
         return { set: { izinligunsayisi: `${days}.0000` } };
       },
     },
