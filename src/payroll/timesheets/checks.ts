@@ -1,7 +1,7 @@
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, Big, over, toBig, whole } from '@/core/numbers';
+import { amount, Big, toBig, whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Check, Form, Stop, Values } from '@/framework/form/types';
@@ -43,12 +43,16 @@ const atMost =
 /** Whoever earns less than the minimum is insured for the minimum: said, where the wage may be seen. */
 export function insuredFor(v: Values, set: Values, day?: string): string | undefined {
   const [wage, minimum] = [toBig(v.maas), toBig(set.asgariucretnormal)];
-  if (!wage || !minimum?.gt(wage) || !['1', '2', '3'].includes(String(v.sigortagrubu))) return undefined;
+  if (!wage || !minimum || !['1', '2', '3'].includes(String(v.sigortagrubu))) return undefined;
   const month = Number(day?.slice(5, 7));
   const base = month >= 1 && month <= 7 ? minimum : amount(set.asgariucretnormal2);
-  const least = plain(base.times(amount(v.toplamsigortagun)).div(30));
-  const own = ['A', 'G'].includes(v.odemeturu) ? v.maas : plain(over(wage, amount(v.toplamsigortasaat)));
-  return `Personel puantajında sigorta matrahı SGK Tabanından hesaplanacaktır. (Taban: ${least}, Hesaplanan: ${own})`;
+  const least = base.times(amount(v.toplamsigortagun)).div(30);
+  // Wages are for a month, for each day or for each hour.
+  const isMonthly = !v.odemeturu || v.odemeturu === 'A';
+  const times = amount(v.odemeturu === 'G' ? v.toplamsigortagun : v.toplamsigortasaat);
+  const own = isMonthly ? wage : wage.times(times);
+  if (own.gte(isMonthly ? minimum : least)) return undefined;
+  return `Personel puantajında sigorta matrahı SGK Tabanından hesaplanacaktır. (Taban: ${plain(least)}, Hesaplanan: ${isMonthly ? v.maas : plain(own)})`;
 }
 
 const insuranceBase = against((f, io, set) => {
