@@ -155,3 +155,22 @@ test('a copy of a closed opportunity is closed, too, which its question says', a
   const { io } = await saveInTest(Miy1101.def, copy, { server }, { kodu: 'FRS-9' });
   expect(io.questions.join()).toContain('Kapalı');
 });
+
+test.each<[string, [string, string][], string]>([
+  ['tomorrow', [['planlamatarihi1', '2026-05-02']], '1'],
+  [
+    'tomorrow morning',
+    [
+      ['planlamatarihi1', '2026-05-02'],
+      ['planlamasaati1', '09:00:00'],
+    ],
+    '0',
+  ],
+  ['earlier the same evening', [['planlamasaati1', '22:30:00']], '0'],
+])('a task that is entered late in the evening for %s lasts no day', async (_, steps, hours) => {
+  const clock = jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-05-01T22:40:00'));
+  const { form, does } = await openSlowly(Gts1001.def, { mod: 'New' }, { server: company().send });
+  await does(...steps);
+  clock.mockRestore();
+  expect(form.v.tahminisuresaat).toBe(hours);
+});

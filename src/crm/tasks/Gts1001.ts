@@ -12,7 +12,7 @@ import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { contactOf } from '../contact';
 import { notLinked, openDocument, openedFor, pickedFrom } from './linked';
-import { hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
+import { endDay, hoursBetween, keysOf, nextHour, offered, type Step } from './rules';
 
 const [TYPE, STEP] = ['_key_gts_gorev_tipi', '_key_gts_gorev_surec'] as const;
 const PLAN = 'planlamatarihi1 planlamatarihi2 planlamasaati1 planlamasaati2 tahminisuresaat';
@@ -136,8 +136,20 @@ const process: Rule[] = [
 ];
 
 const plan: Rule[] = [
-  { on: 'planlamasaati1', run: (_, __, { value }) => ({ set: { planlamasaati2: value } }) },
-  { on: 'planlamatarihi1', run: (_, __, { value }) => ({ set: { planlamatarihi2: value } }) },
+  {
+    on: 'planlamasaati1',
+    run: (f, _, { value }) => ({
+      set: {
+        planlamasaati2: value,
+        // One that was to begin late in the evening would end the next day.
+        ...(f.mode === 'New' && !f.typed('planlamatarihi2') && { planlamatarihi2: f.v.planlamatarihi1 }),
+      },
+    }),
+  },
+  {
+    on: 'planlamatarihi1',
+    run: ({ v }, _, { value }) => ({ set: { planlamatarihi2: endDay(value, v) } }),
+  },
   {
     on: ['planlamatarihi1', 'planlamasaati1', 'planlamatarihi2', 'planlamasaati2'],
     by: 'form',

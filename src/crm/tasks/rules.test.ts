@@ -1,4 +1,5 @@
 import {
+  endDay,
   followers,
   hoursBetween,
   nextHour,
@@ -77,6 +78,13 @@ test('a week ends on Sunday, a Sunday on itself; a duration can be negative', ()
   expect(hoursBetween('2026-05-01', '10:00:00', '2026-05-01', '09:30:00')).toBe('-0.5');
   expect(hoursBetween('2026-05-01', '', '2026-05-01', '09:30:00')).toBeUndefined();
 });
+
+test.each([
+  ['23:00:00', '00:00:00', '2026-05-05'],
+  ['09:00:00', '10:00:00', '2026-05-04'],
+])('a task from %s to %s that is moved to 4 May ends on %s', (planlamasaati1, planlamasaati2, day) =>
+  expect(endDay('2026-05-04', { planlamasaati1, planlamasaati2 })).toBe(day),
+);
 
 test('a task is planned for the next full hour, also when that ends on another day', () => {
   expect(nextHour(new Date('2026-05-01T22:40'))).toEqual({

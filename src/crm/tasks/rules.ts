@@ -131,6 +131,10 @@ export function nextHour(now: Date): Values {
   };
 }
 
+/** The day on which a task ends that was moved to another one: the next where it goes on past midnight. */
+export const endDay = (day: Day | null, { planlamasaati1: from, planlamasaati2: to }: Values) =>
+  day && from && to && to < from ? addDays(day, 1) : day;
+
 /** Hours between two moments, as the planned duration has them: also less than none. */
 export function hoursBetween(day1: unknown, time1: unknown, day2: unknown, time2: unknown) {
   const [from, to] = [`${day1}T${time1}`, `${day2}T${time2}`].map(text => Date.parse(text));
