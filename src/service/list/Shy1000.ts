@@ -25,19 +25,13 @@ import { changeProcess, follow, isClosed, recordWork, updateForm, workIn } from 
 import { showSignatures } from './showSignatures';
 import { Unsaved } from './Unsaved';
 
-/** What the user entered last about work done: the next form is often the same job. */
-interface Loaded {
-  work: Work;
-}
-type C = Ctx<Loaded>;
-
 async function departments(): Promise<Choice[]> {
   const rows = await readRows('sis_departman_listele');
   return (rows ?? []).map((row): Choice => [keyText(row._key), row.aciklama]);
 }
 
 /** Whoever may see only their own department has it in every request. */
-const isRestricted = (c: C) => !c.can('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
+const isRestricted = (c: Ctx) => !c.can('shy.shy1000.06') && hasKey(data.ontanimli__key_sis_departman);
 
 const department: Option = {
   key: '_key_sis_departman',
@@ -71,8 +65,8 @@ const state: Option = {
 const changing = (
   key: string,
   text: string,
-  run: (row: ServiceRow, c: C) => Promise<boolean | undefined>,
-): Action<ServiceRow, Loaded> => ({
+  run: (row: ServiceRow, c: Ctx) => Promise<boolean | undefined>,
+): Action<ServiceRow> => ({
   key,
   text,
   right: 'change',
@@ -108,20 +102,18 @@ const confirming = (
     return answer === 'Evet' ? run(row) : undefined;
   });
 
-async function enterWork(row: ServiceRow, { loaded }: C): Promise<(Work & { text: string }) | undefined> {
+async function enterWork(row: ServiceRow): Promise<(Work & { text: string }) | undefined> {
   const filters = [{ field: 'turu', operator: '=', value: 'C' }];
   const reads = readRows('shy_soruncozumturu_listele', { filters, limit: 0, offset: 0 });
   const rows = await during('Yapılan İşlem', reads);
   if (!rows) return undefined;
   const solutions = rows.map((one): Solution => [keyText(one._key), one.aciklama]);
   const about = [row.fisno, row.formtipi, row.surecack, row.cariunvan].join(' - ');
-  const work = await askWork({ about, solutions, start: loaded.work });
-  if (!work) return undefined;
-  loaded.work = work;
-  return { ...work, text: solutions.find(([key]) => key === work.solution)?.[1] ?? '' };
+  const work = await askWork({ about, solutions });
+  return work && { ...work, text: solutions.find(([key]) => key === work.solution)?.[1] ?? '' };
 }
 
-const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (listed, c) => {
+const moveOn = changing('surec_degistir', 'Süreç Değiştir', async listed => {
   // The customer signs for the form as it is now, not as it was when the list was read.
   const reads = Promise.all([
     rowNow(outside, listed._key),
@@ -134,9 +126,7 @@ const moveOn = changing('surec_degistir', 'Süreç Değiştir', async (listed, c
   const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
   const key = await choose({ title: 'Süreç Değiştir', options });
   const process = others.find(one => keyText(one._key) === key);
-  return (
-    process && changeProcess(outside, row, process, { sign: askSignature, work: () => enterWork(row, c) })
-  );
+  return process && changeProcess(outside, row, process, { sign: askSignature, work: () => enterWork(row) });
 });
 
 const signatures: Action<ServiceRow> = {
@@ -166,7 +156,7 @@ const belonging = (row: ServiceRow) => ({
 const userOf = (key: Key | undefined) => data.kullaniciList.find(user => sameKey(user._key, key));
 
 /** To the customer, or to the colleague whose form it is. */
-const sms: Action<ServiceRow, Loaded> = {
+const sms: Action<ServiceRow> = {
   key: 'sms_gonder',
   text: 'SMS Gönder',
   screen: 'Sms1001',
@@ -197,14 +187,13 @@ const {
   NUVLOGOPURPLE,
 } = colors;
 
-export const Shy1000 = defineList<ServiceRow, Loaded>({
+export const Shy1000 = defineList<ServiceRow>({
   code: 'Shy1000',
   title: 'Servis Formu Listesi',
   method: 'shy_servisformu_listele',
   rights: five('shy.shy1000'),
   load: async () => {
     void finishSigning(outside, askSignature);
-    return { work: { time: '1', unit: 'S' } };
   },
   options: [state, department],
   search: ['faturano', 'fisno', 'carikartkodu', 'cariunvan'],
@@ -253,8 +242,8 @@ export const Shy1000 = defineList<ServiceRow, Loaded>({
       key => [keyNumber(key)],
     ),
     choosing('departmana_yonlendir', 'Departmana Yönlendir', '_key_sis_departman', departments, keyNumber),
-    changing('zaman_islem_kaydi_gir', 'Zaman-İşlem Kaydı Gir', async (row, c) => {
-      const work = await enterWork(row, c);
+    changing('zaman_islem_kaydi_gir', 'Zaman-İşlem Kaydı Gir', async row => {
+      const work = await enterWork(row);
       return work && recordWork(outside, row, work);
     }),
     confirming(

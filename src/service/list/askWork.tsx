@@ -19,7 +19,6 @@ interface Question {
   /** Which form it is about. */
   about: string;
   solutions: readonly Solution[];
-  start: Work;
 }
 
 const TITLE = 'Yapılan İşlem';
@@ -27,8 +26,8 @@ const TITLE = 'Yapılan İşlem';
 export const askWork = (question: Question): Promise<Work | undefined> =>
   show<Work>(TITLE, close => <WorkDialog {...question} close={close} />);
 
-function WorkDialog({ about, solutions, start, close }: Question & { close: (work?: Work) => void }) {
-  const [work, setWork] = useState(start);
+function WorkDialog({ about, solutions, close }: Question & { close: (work?: Work) => void }) {
+  const [work, setWork] = useState<Work>({ time: '1', unit: 'S' });
   const change = (part: Partial<Work>) => setWork(now => ({ ...now, ...part }));
   return (
     <DialogBox
