@@ -37,9 +37,9 @@ export async function rowNow(
 export const totalText = (total: unknown): string =>
   total === undefined ? translate._('okunamadı') : ownMoney(total);
 
-/** What a form comes to, and the codes that still wait for a connection. */
+/** What a form comes to, to which its bill adds the VAT, and the codes that still wait for a connection. */
 export function totalLine({ nettutar, late = [] }: Partial<ServiceRow>): string {
-  const total = `${translate._('Toplam')}: ${totalText(nettutar)}`;
+  const total = `${translate._('Toplam (KDV hariç)')}: ${totalText(nettutar)}`;
   const isWithout = nettutar !== undefined && late.length > 0;
   return isWithout ? `${total}\n${translate._('Toplamda yok')}: ${late.join(', ')}` : total;
 }

@@ -259,7 +259,7 @@ test('in a dead spot the customer signs at once; what the office has added since
 
 test.each<[string, boolean, RegExp, number]>([
   ['for the last total, without the code that waits', true, /783,00.*\nToplamda yok: 2000042000042 × 1$/, 1],
-  ['for none that could be read, and again once there is one', false, /Toplam: okunamadı$/, 2],
+  ['for none that could be read, and again once there is one', false, /Toplam .*: okunamadı$/, 2],
 ])('where the network is gone the customer signs %s', async (_, isRead, total, times) => {
   const { service, shop, sign, world } = await handedBack({}, { 'Uyarı!': 'Onlarsız Kaydet' });
   const { session, scans } = service;
