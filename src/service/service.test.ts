@@ -694,6 +694,18 @@ test('the next maintenance is made of the last one: its hours, its readings and 
   expect(copy.m_sorunlar).toHaveLength(1);
 });
 
+test('who hands a device over to a colleague has it signed, though the form isn’t listed for him any more', async () => {
+  const shop = workshop();
+  const { answer } = shop;
+  shop.answer = (method, args) =>
+    method === 'shy_servisformu_listele'
+      ? { state: 'done', reply: { code: 200, result: [] } }
+      : answer(method, args);
+  const { service, sign } = await begin(shop);
+  await service.save();
+  expect([sign.mock.calls.length, signaturesIn(shop)]).toEqual([1, 1]);
+});
+
 /** A device that a customer brings. */
 async function begin(shop: Workshop, answers: Surroundings['answers'] = {}) {
   const opened = await open(shop, { mod: 'New' }, answers);

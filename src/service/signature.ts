@@ -32,6 +32,8 @@ export interface Signed {
   from?: unknown;
   /** It went out, or its step did, and until when that can arrive. */
   sent?: Sent;
+  /** Its form was stored, and hasn't been listed for its user since: it may be others' by now. */
+  unseen?: true;
   /** How many of it belong on the server: none when its form isn't stored as it was signed. */
   stays?: 0 | 1;
 }
@@ -193,13 +195,15 @@ export async function bring(
 ): Promise<Fate | undefined> {
   const { form, process, from } = signed;
   for (;;) {
-    const [row, all] = await Promise.all([
+    const [listed, all] = await Promise.all([
       rowNow(io, form, SOON),
       // A step that is still to be taken may have been signed before.
       hasKey(from) ? undefined : signaturesOf(io, form, SOON),
     ]);
-    if (row === undefined && signed.png) return { state: 'unsent' };
-    // Without a connection he signs for what the device knows.
+    if (listed === undefined && signed.png) return { state: 'unsent' };
+    if (listed) signed.unseen = undefined;
+    // Without a connection, or once it is others', he signs for what the device knows.
+    const row = listed === null && signed.unseen ? undefined : listed;
     const isThere = row === undefined || (row && hasKey(from));
     const verdict = verdictOn(signed, isThere ? { ...row, [STEP]: process } : row, all);
     if (verdict === 'goes') return store(io, signed, keep);
@@ -242,7 +246,8 @@ async function lackOf(io: Io, sign: Sign, signed: Signed, draft: Draft<Signed>):
  * The customer signs for a form that has just been stored, as the server has it or the device knows it. One that nobody signs
  * goes again, but only when the user gives up. What can't go now waits.
  */
-export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<void> {
+export async function signStored(io: Io, sign: Sign, owed: Signed): Promise<void> {
+  const signed: Signed = { ...owed, unseen: true };
   const draft = startDraft();
   const keep = keeper(signed, draft);
   await keep();
@@ -260,7 +265,7 @@ export async function signStored(io: Io, sign: Sign, signed: Signed): Promise<vo
     if (!goes) return later(io, lack, draft);
     const gone = await io.call('shy_servisformu_sil', { key: keyText(signed.form), params: '' });
     // Without an answer the list tells.
-    if (gone.state === 'done' || (await rowNow(io, signed.form, SOON)) === null) {
+    if (gone.state === 'done' || (!signed.unseen && (await rowNow(io, signed.form, SOON)) === null)) {
       const why = translate._('İmza alınamadığı için servis formu silinmiştir!');
       io.say([gone.state === 'done' && gone.reply.msg, why].filter(Boolean).join(' '), 'Warning');
       return draft.forget();
