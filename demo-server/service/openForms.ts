@@ -153,6 +153,13 @@ function takeAccount({ doc, stored }: Open, key: bigint, params: Row, { db }: Ct
     : [];
 }
 
+/** What is known of a device's warranty: what its last form says, if that hasn't ended since. */
+function warrantyOf(device: bigint, { db, today }: Ctx): Row {
+  const last = db.table(FORM).findLast(row => device && row._key_scf_serilot === device);
+  const isCovered = last?.garantikapsaminda === 't' && last.bitistarihi >= today();
+  return last ? { garantikapsaminda: isCovered ? 't' : 'f', bitistarihi: last.bitistarihi } : {};
+}
+
 function add(open: Open, card: Row, unit: unknown, amount: unknown, { db }: Ctx): Row {
   const { doc } = open;
   const there = doc[LINES].find(
@@ -271,6 +278,10 @@ export const openForms: Record<string, Method> = {
     const questions = name === '_key_scf_carikart' ? takeAccount(open, keyOf(deger), params, ctx) : [];
     if (name !== '_key_scf_carikart')
       open.doc[name] = name.startsWith('_key') || name === 'adres1' ? keyOf(deger) : deger;
+    // What was taken already leaves the same warehouse.
+    if (name === '_key_sis_depo_kullanilan')
+      for (const line of open.doc[LINES]) line._key_sis_depo = open.doc[name];
+    if (name === '_key_scf_serilot') Object.assign(open.doc, warrantyOf(open.doc[name], ctx));
     if (name === 'adres1') {
       const { adres2 = '', ilce = '', _key_sis_sehirler = 0n } = ctx.db.find(deger) ?? {};
       Object.assign(open.doc, { adres2, ilce, _key_sis_sehirler });

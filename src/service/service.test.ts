@@ -22,6 +22,7 @@ import { leftOut } from './form/LeftOut';
 import { fromInvoiceLine, givenAmount, Shy1001AlinanHizmetler, Shy1001YapilanIslemler } from './form/lines';
 import { OpenService } from './form/openService';
 import { lineLooks } from './form/Shy1001MalzemeHizmet';
+import { toOwn } from './form/warehouse';
 import { changeProcess, follow, recordWork } from './list/changeProcess';
 import type { Process } from './process';
 import { type ServiceRow, signedFor } from './row';
@@ -86,9 +87,14 @@ const processOf = (shop: Workshop, row: Values, name: string) =>
   )!;
 
 /** Opens a form with the demo company behind it, and a customer who signs. */
-async function open(shop: Workshop, props: Values, answers: Surroundings['answers'] = {}) {
+async function open(
+  shop: Workshop,
+  props: Values,
+  answers: Surroundings['answers'] = {},
+  my?: Surroundings['my'],
+) {
   jest.spyOn(navigation, 'pop').mockReturnValue().mockClear();
-  const world = testIo({ server: shop.answer, answers });
+  const world = testIo({ server: shop.answer, answers, my });
   const call: Call = async (method, args = {}) => shop.answer(method, args);
   const sign = jest.fn(async (_about: string) => PNG);
   const service = new OpenService({ componentId: 'x', ...props }, () => ({}), world, call, sign);
@@ -692,6 +698,80 @@ test('the next maintenance is made of the last one: its hours, its readings and 
   expect(copy).toMatchObject({ fisno: 'SRV000099', m_yapilanislemler: [], m_alinanhizmetler: [] });
   expect([copy.degerokuma1, copy.teslimedenpersonel]).toEqual(['', '']);
   expect(copy.m_sorunlar).toHaveLength(1);
+});
+
+describe('a technician with a van of his own', () => {
+  const { kullaniciKey, subeler, subeListIslem, depolar, depoListIslem, ontanimli__key_sis_depo } = data;
+  const nowhere = { subeler, subeListIslem, depolar, depoListIslem, ontanimli__key_sis_depo };
+  afterEach(() => Object.assign(data, nowhere, { kullaniciKey }));
+  function his(shop: Workshop) {
+    const [, van] = shop.rows('sis_depo');
+    const user = shop.rows('sis_kullanici').find(one => one.kullaniciadi === 'teknisyen');
+    const branches = [{ _key: van._key_sis_sube, subeadi: 'Bakım', depolar: [van] }];
+    Object.assign(data, { kullaniciKey: user._key, subeler: branches, subeListIslem: branches });
+    Object.assign(data, { depolar: [van], depoListIslem: [van], ontanimli__key_sis_depo: van._key });
+    return { van: van._key, my: { user } };
+  }
+  const LEAVES = 'Malzemenin çıktığı depo: Merkez Depo';
+
+  test.each([
+    ['it is his now', 'Evet'],
+    ['an office makes it for the same people', 'Hayır'],
+  ])('copies a colleague’s form: %s. Its warranty has ended', async (_, answer) => {
+    const shop = workshop();
+    const { van, my } = his(shop);
+    const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    // Nobody but the form knows of it.
+    shop.answer('shy_servisformu_guncelle', { kart: { _key: data._key, _key_scf_serilot: 0 } });
+    const props = { mod: 'Modify', isDataCopy: true, data };
+    const { service, form, world } = await open(shop, props, { Kopyala: answer }, my);
+    expect(service.isTouched).toBe(false);
+    form.choose('fisno', 'SRV000099');
+    await form.settle();
+    await service.save();
+    const [copy] = shop.rows('shy_servisformu');
+    const isHis = answer === 'Evet';
+    const people = isHis ? String(my.user._key) : data.ilgilikullanicikeys;
+    const place = isHis ? van : data._key_sis_depo_kullanilan;
+    expect(copy).toMatchObject({ fisno: 'SRV000099', ilgilikullanicikeys: people, garantikapsaminda: 'f' });
+    expect(shop.stored(copy).m_malzemehizmet.map((line: Values) => keyOf(line._key_sis_depo))).toEqual([
+      place,
+      place,
+    ]);
+    expect(world.questions.some(text => text.includes(LEAVES))).toBe(!isHis);
+    // The next one is made of his own.
+    const next = await open(shop, { ...props, data: copy }, {}, my);
+    expect(next.world.asked.includes('Kopyala')).toBe(!isHis);
+  });
+
+  test('reads that a part leaves the office’s warehouse, and can take it from his van', async () => {
+    const shop = workshop();
+    const { van, my } = his(shop);
+    const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+    const { service, form } = await open(shop, { mod: 'Modify', data }, {}, my);
+    expect((await service.facts()).join()).not.toContain(LEAVES);
+    await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
+    expect(await service.facts()).toContain(LEAVES);
+    form.choose(...toOwn(form.v));
+    await form.settle();
+    expect((await service.facts()).join()).not.toContain('çıktığı');
+    await service.save();
+    const { m_malzemehizmet: lines } = shop.stored(data);
+    expect(lines.map((line: Values) => keyOf(line._key_sis_depo))).toEqual([van, van, van]);
+  });
+});
+
+test('what the server knows of a device’s warranty is stored with the form', async () => {
+  const shop = workshop();
+  const [{ _key, _key_scf_serilot: device }] = shop.rows('shy_servisformu');
+  const bitistarihi = addDays(today(), 30);
+  shop.answer('shy_servisformu_guncelle', { kart: { _key, garantikapsaminda: 't', bitistarihi } });
+  const { service, form } = await begin(shop);
+  form.choose('_key_scf_serilot', { _key: device }, { _key: device });
+  await form.settle();
+  await service.save();
+  const [stored] = shop.rows('shy_servisformu');
+  expect(stored).toMatchObject({ fisno: 'SRV000099', garantikapsaminda: 't', bitistarihi });
 });
 
 test('who hands a device over to a colleague has it signed, though the form isn’t listed for him any more', async () => {

@@ -1,6 +1,7 @@
 import { StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
+import { fullName } from '@/core/data';
 import { fonts } from '@/core/fonts';
 import { keyOf } from '@/core/keys';
 import { navigation } from '@/core/navigation';
@@ -9,6 +10,7 @@ import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { BARCODE, type Mode } from '@/framework/barcode/modes';
 import { useCards } from '@/framework/form/lineCards';
 import { showLineMenu } from '@/framework/form/lineMenu';
+import { useForm } from '@/framework/form/useForm';
 import { mayRemove } from '@/framework/io';
 import { design as designOf } from '@/framework/rows/design';
 import type { LineId } from '@/framework/session/editingSession';
@@ -16,7 +18,9 @@ import { cardName } from '@/framework/session/lineCard';
 import { SessionLines } from '@/framework/session/SessionLines';
 import { lineColumns, shownLine } from '@/framework/session/shownLine';
 import { useSession } from '@/framework/session/useSession';
+import { NuvButton } from '@/ui/buttons/NuvButton';
 import type { OpenService } from './openService';
+import { LEAVES, partsLeave, toOwn } from './warehouse';
 
 const CODES = ['B', 'H'];
 const PLAIN: Mode = { ...BARCODE, more: undefined };
@@ -87,6 +91,23 @@ const buttonsOf = (service: OpenService): BarButton[] => [
   },
 ];
 
+/** Vans and branches have parts of their own: whose leave the stock stands above them, and the user's can take their place. */
+function Warehouse({ service, locked }: { service: OpenService; locked: boolean }) {
+  const form = service.form!;
+  const { name, own } = useForm(form, ({ v }) => partsLeave(v));
+  return (
+    <View style={styles.warehouse}>
+      <Text style={styles.place}>{`${translate._(LEAVES)}: ${name}`}</Text>
+      {own && !locked ? (
+        <NuvButton
+          text={`${translate._('Benim depomdan çıksın')}: ${fullName(own)}`}
+          onPress={() => form.choose(...toOwn(form.v))}
+        />
+      ) : null}
+    </View>
+  );
+}
+
 /** Material that was used and work that is charged, by code or out of the lists. */
 export function MaterialTab({ service }: { service: OpenService }) {
   const { lines, busy } = useSession(service.session);
@@ -120,6 +141,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
           log
         />
       )}
+      {service.form ? <Warehouse service={service} locked={locked} /> : null}
       {lines.length || busy ? null : (
         <Text style={styles.none}>
           {translate._('Henüz satır yok.')}
@@ -141,5 +163,7 @@ export function MaterialTab({ service }: { service: OpenService }) {
 
 const styles = StyleSheet.create({
   tab: { flex: 1, backgroundColor: colors.TEXTLIGHT },
+  warehouse: { paddingHorizontal: 8, paddingVertical: 4, gap: 4 },
+  place: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.TEXTDARK },
   none: { padding: 24, textAlign: 'center', fontSize: fonts.FONTSIZETEXT, color: colors.LISTGRAYDARK },
 });

@@ -6,8 +6,10 @@ import { serviceProcess } from '@/core/methods';
 import { moment } from '@/core/moment';
 import { newest } from '@/core/newest';
 import { amount, Big } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { field, isEmpty, outgoing, type Page, valueName } from '@/framework/form/template';
 import type { Form, Look, Looks, Patch, Rule, Sheet, Tab, Values } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import type { Row } from '@/framework/session/editingSession';
 import type { Process } from '../process';
@@ -18,10 +20,13 @@ const TYPE = '_key_shy_servisformu_tipi';
 export const PROCESS = '_key_shy_servisformu_tipi_sureci';
 export const BRANCH = '_key_sis_sube';
 export const DEPOTS = ['_key_sis_depo', '_key_sis_depo_kullanilan'];
+export const DEVICE = '_key_scf_serilot';
 const DEPARTMENT = '_key_sis_departman';
 const DISPATCH = 'irsaliye_cikis_fisturu';
 const READINGS = [1, 2, 3, 4, 5];
 const PEOPLE = ['teslimalanpersonel', 'teslimedenpersonel'];
+const INVOLVED = 'ilgilikullanicikeys';
+const WARRANTY = ['garantikapsaminda', 'bitistarihi'];
 const TOTALS = 'Alt Toplamlar';
 
 /** What the customer brings along. */
@@ -75,16 +80,36 @@ export function arrival(): Values {
   return { giristarihi: day, girissaati: time, irsaliye_cikis_tarihi: day, irsaliye_cikis_saati: time };
 }
 
+/** Whose a new form is. */
+export const startedBy = (user: Values | undefined): Values => ({
+  teslimalanpersonel: named(user?.gercekadi || user?.kullaniciadi || ''),
+  takipcikullanicikeys: user ? [user] : [],
+  [INVOLVED]: user ? [user] : [],
+});
+
+const OURS = 'Yeni form sizin mi? Sizinse adınıza ve deponuza açılır.';
+
+/** An office copies forms for others, technicians do it for themselves: whoever isn't among its people is asked. */
+export async function isTakenOver(io: Pick<Io, 'ask'>, document: Row): Promise<boolean> {
+  const people: Row[] = [document[INVOLVED] ?? []].flat();
+  if (people.some(one => sameKey(keyOf(one), data.kullaniciKey))) return false;
+  const names = people.map(one => one.gercekadi || one.kullaniciadi).filter(Boolean);
+  const whose = names.length ? `${translate._('İlgili Kullanıcılar')}: ${names.join(', ')}\n` : '';
+  return (await io.ask('Kopyala', whose + translate._(OURS), ['Evet', 'Hayır'])) === 'Evet';
+}
+
 /**
  * A copy has its own number, comes in now, and goes its type's way from the beginning: its source may be closed, and what
  * was done then, with its hours and what others charged for it, isn't done or owed once more. Nor is what was read off the device,
- * and nobody has handed it back.
+ * nobody has handed it back, and its warranty can have ended.
  */
 export function copyOf(shown: Values, service: OpenService): Values {
   const process = ofType(service.processes, shown[TYPE]).find(begins);
   const department = process && service.departmentOf(process);
+  const isPast = shown.bitistarihi && String(shown.bitistarihi).slice(0, 10) < today();
   return {
     ...shown,
+    ...(isPast && { garantikapsaminda: 'f' }),
     fisno: '',
     belgeno: '',
     teslimedenpersonel: '',
@@ -105,11 +130,7 @@ function firstValues(f: Form): Values {
   return {
     [DISPATCH]: f.par('shy.servisformu.irsaliyeturumalzemecikis'),
     ...Object.fromEntries(given),
-    ...(user && {
-      teslimalanpersonel: named(user.gercekadi || user.kullaniciadi),
-      takipcikullanicikeys: [user],
-      ilgilikullanicikeys: [user],
-    }),
+    ...(user && startedBy(user)),
   };
 }
 
@@ -225,7 +246,7 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
   /** What the user waits for says so when it takes long. */
   const waits = <T>(work: Promise<T>): Promise<T> => service.form?.wait(work) ?? work;
   const newestRead = newest();
-  const own = [ACCOUNT, '_key_scf_serilot', TYPE, PROCESS, BRANCH, 'adres1'];
+  const own = [ACCOUNT, DEVICE, TYPE, PROCESS, BRANCH, 'adres1'];
   const rules: Rule[] = [
     {
       on: names.filter(name => !own.includes(name)),
@@ -249,16 +270,17 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
       },
     },
     {
-      on: '_key_scf_serilot',
+      on: DEVICE,
       run: async (f, _io, { value, row }) => {
-        const heard = waits(change('_key_scf_serilot', keyOf(value) ?? 0));
+        const heard = waits(change(DEVICE, keyOf(value) ?? 0));
         const { form } = service;
         // Whoever is naming the customer himself, or visits him, isn't asked.
         const isNamed = f.opener.fromDagitim || form?.soughtIn(ACCOUNT);
         const account = !isNamed && (await service.offerLastAccount(row ?? value));
         if (account) form?.choose(ACCOUNT, account, account);
-        await heard;
-        return { set: { seribilgi: hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '' } };
+        const { state } = await heard;
+        const seribilgi = hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '';
+        return { set: { seribilgi, ...(state === 'done' && pick(document(), WARRANTY)) } };
       },
     },
     {

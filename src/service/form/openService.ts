@@ -65,14 +65,18 @@ import {
   BRANCH,
   copyOf,
   DEPOTS,
+  DEVICE,
+  isTakenOver,
   PROCESS,
   serviceSheet,
   shownRecord,
+  startedBy,
   takenFrom,
   totalsOf,
   UNKNOWN,
 } from './header';
 import { serviceSession } from './serviceSession';
+import { LEAVES, partsLeave } from './warehouse';
 
 /** What goes to the device beside the session's journal. */
 interface KeptMore extends KeptRecord {
@@ -211,23 +215,31 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return false;
   }
 
-  /** What a new form starts with, beside the server's own defaults. */
+  /** What a new form starts with, beside the server's own defaults, and a copy that the user takes over. */
   protected async preset(): Promise<boolean> {
-    if (!this.isNew) return true;
+    const { session, isNew, isCopy } = this;
     const { my } = this.io.session();
+    const tell = (name: string, value: unknown) => session.change(name, value, {}, undefined, true);
+    const device = keyOf(session.document![DEVICE]);
+    // Once a device is chosen the server says what it knows of its warranty.
+    if (isCopy && hasKey(device)) await tell(DEVICE, device);
+    if (!isNew && !(isCopy && (await isTakenOver(this.io, session.document!)))) return true;
     const branch = ownBranch();
     const first: [string, unknown][] = [
-      [OPERATION, my.operation?._key],
+      [OPERATION, isNew && my.operation?._key],
       [BRANCH, branch],
       ...DEPOTS.map((name): [string, unknown] => [name, warehouseIn(branch)]),
     ];
     for (const [name, key] of first)
-      if (hasKey(key) && !sameKey(keyOf(this.session.document?.[name]), key))
-        await this.session.change(name, key, {}, undefined, true);
+      if (hasKey(key) && !sameKey(keyOf(session.document?.[name]), key)) await tell(name, key);
+    if (isCopy) {
+      for (const [name, value] of Object.entries(startedBy(my.user)))
+        await tell(name, Array.isArray(value) ? value.map(keyOf) : keyOf(value));
+      return true;
+    }
     if (hasKey(keyOf(this.given))) await this.takeAccount(this.given);
     const { adres1 } = this.props.parameters ?? {};
-    if (hasKey(adres1) && !sameKey(keyOf(this.session.document!.adres1), adres1))
-      await this.session.change('adres1', adres1, {}, undefined, true);
+    if (hasKey(adres1) && !sameKey(keyOf(session.document!.adres1), adres1)) await tell('adres1', adres1);
     return true;
   }
 
@@ -420,11 +432,25 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     }
     const form = this.form!;
     const row = this.rowOf(form);
-    const facts = [row.cariunvan, totalLine(row)].filter(Boolean);
+    const facts = [row.cariunvan, totalLine(row), this.foreignParts].filter(Boolean);
     return this.storedKey
       ? facts
       : beforeBooking(this.title, facts, form.v.giristarihi, this.props.donem_kodu);
   };
+
+  /** Parts that somebody takes from another warehouse than his own. */
+  private get foreignParts(): string {
+    const isTaking = !this.storedKey || this.isEntered;
+    const hasParts = isTaking && this.session.lines.some(({ kalemturu }) => kalemturu === 'MLZM');
+    const { name, own } = partsLeave(this.form!.v);
+    return hasParts && own ? `${translate._(LEAVES)}: ${name}` : '';
+  }
+
+  /** Whether material came in during this visit. */
+  private get isEntered(): boolean {
+    const { scan, addLines } = serviceSession;
+    return this.session.journal.steps.some(({ method }) => method === scan || method === addLines);
+  }
 
   /** The step that it takes, if somebody signs it. */
   private signedStep(values = this.form!.v): Process | undefined {
@@ -523,10 +549,8 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
 
   /** What the server is sent: the values, the device's own lines, and the material as the session has it. */
   private values(form: FormModel): Values {
-    const { scan, addLines, lines: tag } = serviceSession;
-    // Only what came in during this visit.
-    const isEntered = this.session.journal.steps.some(({ method }) => method === scan || method === addLines);
-    const material = isEntered ? this.session.lines : [];
+    const { lines: tag } = serviceSession;
+    const material = this.isEntered ? this.session.lines : [];
     return {
       ...bodyOf(form),
       // The form holds those of when somebody last looked at them.

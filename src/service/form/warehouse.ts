@@ -1,0 +1,31 @@
+import { type Depo, data, fullName, ownBranch, warehouseIn } from '@/core/data';
+import { hasKey, keyOf, sameKey, withKey } from '@/core/keys';
+import { unlistedName } from '@/framework/form/template';
+import type { Values } from '@/framework/form/types';
+import { BRANCH, DEPOTS } from './header';
+
+export const LEAVES = 'Malzemenin çıktığı depo';
+/** The one that the parts leave; the other has the device. */
+const [, USED] = DEPOTS as [string, string];
+
+/** The one in which the user's new forms begin. Who has none of his own and works in several begins just anywhere. */
+const ownDepot = (): Depo | undefined =>
+  hasKey(data.ontanimli__key_sis_depo) || data.depoListIslem.length === 1
+    ? withKey(data.depolar, warehouseIn(ownBranch()))
+    : undefined;
+
+/** Which warehouse a form's parts leave, and the user's own if that is another one. */
+export function partsLeave(values: Values): { name: string; own?: Depo } {
+  const used = withKey(data.depolar, keyOf(values[USED]));
+  const own = ownDepot();
+  return {
+    name: used ? fullName(used) : (unlistedName(values[USED]) ?? ''),
+    ...(!sameKey(own?._key, keyOf(values[USED])) && { own }),
+  };
+}
+
+/** What is set for them to leave the user's own. A branch brings its warehouse along. */
+export const toOwn = (values: Values): [field: string, key: unknown] => {
+  const branch = ownBranch();
+  return sameKey(branch, keyOf(values[BRANCH])) ? [USED, warehouseIn(branch)] : [BRANCH, branch];
+};
