@@ -1,6 +1,7 @@
 import { today } from '@/core/days';
 import { infoPanel } from '@/core/info';
 import { hasKey, type Key } from '@/core/keys';
+import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { five, report, showPhotos, to, usual } from '@/framework/list/entries';
 import type { Action } from '@/framework/list/types';
@@ -48,15 +49,25 @@ const subject = (row: Note) => ({ ...account(row), aciklama: row.konu, note: row
 const task = once(newTask(subject), row => row._key_gts_gorev, 'Görüşmeye bağlı görev mevcut!');
 
 const serviceForm = once(
-  to(
-    'Shy1001',
-    'Servis Formu Ekle',
-    row => ({ mod: 'New', title: 'Servis Formu', parameters: account(row) }),
-    {
-      key: 'servis_formu_ekle',
-      right: 'shy.shy1000.02',
+  {
+    key: 'servis_formu_ekle',
+    text: 'Servis Formu Ekle',
+    right: 'shy.shy1000.02',
+    screen: 'Shy1001',
+    async run(row, c) {
+      const link = (form: unknown) =>
+        c.send(row, 'gts_notlar_guncelle', { kart: { _key: row._key, _key_shy_servisformu: form } });
+      const aciklama = [row.konu, row.note].filter(Boolean).join(' - ');
+      const answer = await outside.open('Shy1001', {
+        mod: 'New',
+        title: 'Servis Formu',
+        parameters: { ...account(row), aciklama, isCallbackActive: true },
+        onFound: link,
+        ...(c.period && { donem_kodu: c.period }),
+      });
+      if (answer) await link(answer.key);
     },
-  ),
+  },
   row => row._key_shy_servisformu,
   'Görüşmeye bağlı servis formu mevcut!',
 );

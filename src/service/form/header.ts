@@ -130,6 +130,8 @@ function firstValues(f: Form): Values {
   return {
     [DISPATCH]: f.par('shy.servisformu.irsaliyeturumalzemecikis'),
     ...Object.fromEntries(given),
+    // Whoever has called has said what is wrong.
+    ...(f.opener.aciklama && { aciklama: f.opener.aciklama }),
     ...(user && startedBy(user)),
   };
 }
