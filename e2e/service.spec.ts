@@ -196,3 +196,27 @@ test('a form that was being saved when the app was closed isn’t stored again',
   await app.press('Tamam');
   await expect(page.getByRole('textbox', { name: 'Cari Kart', exact: true })).toHaveValue('');
 });
+
+test('what was said on the phone stands in the form that is made of it, and no second one is made', async ({
+  app,
+  server,
+}) => {
+  const { page } = app;
+  await app.login();
+  await app.open('Gts2000');
+  const call = page.getByTestId('Teklifi beğendi, vade istiyor.').first();
+  const make = async () => {
+    await call.click({ button: 'right' });
+    await page.getByText('Servis Formu Ekle', { exact: true }).click();
+  };
+  await make();
+  await expect(page.getByRole('textbox', { name: 'Açıklama', exact: true })).toHaveValue(
+    'Teklif - Teklifi beğendi, vade istiyor.',
+  );
+  await typeCode(app, 'Servis Form Tipi', 'ARZ');
+  await app.press('Kaydet', 'Tamam');
+  await expect.poll(() => server.calls('gts_notlar_guncelle')).toHaveLength(1);
+  await page.waitForLoadState('networkidle');
+  await make();
+  await expect(page.getByTestId('info-panel')).toContainText('Görüşmeye bağlı servis formu mevcut!');
+});
