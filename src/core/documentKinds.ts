@@ -26,7 +26,7 @@ export interface SubKind {
   outgoing?: boolean;
   /** Serials and lots are entered on the line, not on the barcode bar. */
   serialsOnLine?: boolean;
-  /** An invoice of this kind takes over dispatch notes of these kinds. */
+  /** An invoice of this kind takes over dispatch notes of these kinds. What came back isn't billed: its own invoice credits it. */
   dispatchNotes?: string[];
 }
 
@@ -102,7 +102,7 @@ const FAT: SubKind[] = [
     group: 'borc',
     add: 'scf.scf2220.02.01.00',
     outgoing: true,
-    dispatchNotes: ['2', '5', '7', '8', '13'],
+    dispatchNotes: ['2', '5', '13'],
   },
   {
     turu: '3',
@@ -111,7 +111,7 @@ const FAT: SubKind[] = [
     group: 'borc',
     add: 'scf.scf2220.02.01.01',
     outgoing: true,
-    dispatchNotes: ['3', '5', '7', '8'],
+    dispatchNotes: ['3', '5'],
   },
   {
     turu: '5',

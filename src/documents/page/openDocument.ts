@@ -71,6 +71,7 @@ import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type
 import { factsOf, Overview } from './overview';
 import { askForTransferredRates, isForeign, keepTypedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
+import { addressFacts } from './unusual';
 
 export type DocumentProps = EntryProps & RecordProps;
 
@@ -685,7 +686,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const hasAccount = of.type !== 'MAL' && !!fieldOf('_key_scf_carikart');
     const target = textOf('_key_sis_depo_dest');
     const way = target && `${textOf(depotField(of))} → ${target}`;
-    const facts = await factsOf(road, hasAccount, way, props.donem_kodu);
+    const [facts, addresses] = await Promise.all([
+      factsOf(road, hasAccount, way, props.donem_kodu),
+      addressFacts(road, this.origins),
+    ]);
+    facts.push(...addresses);
     // Once it is stored, another box can't be chosen any more.
     const box = of.cash && textOf('_key_scf_kasa');
     if (box) facts.push(`${translate._('Kasa')}: ${box}`);

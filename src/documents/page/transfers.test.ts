@@ -1,3 +1,4 @@
+import { documentKinds, subKind } from '@/core/documentKinds';
 import type { Road } from '../documentRoad';
 import { applyPromotion, removePromotion } from '../lines/promotions';
 import { Scf2270 } from '../lists/lines';
@@ -79,4 +80,11 @@ test.each([
   await transferFrom(road, 'siparisfisi');
   await transferFrom(road, 'siparishareketi');
   expect(refused).toEqual([reason, reason]);
+});
+
+test('goods that came back aren’t billed with those that were delivered', () => {
+  const billed = documentKinds.FAT.kinds.flatMap(({ name, group, dispatchNotes = [] }) =>
+    dispatchNotes.map(turu => [name, group, subKind('IRS', turu)!.group]),
+  );
+  expect(billed.filter(([, group, its]) => its !== group)).toEqual([]);
 });

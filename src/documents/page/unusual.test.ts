@@ -1,0 +1,58 @@
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { outside } from '@/framework/io';
+import type { Row } from '@/framework/session/editingSession';
+import { company } from '../../../demo-server/testing.ts';
+import { runAction } from './actions';
+import { OpenDocument } from './openDocument';
+
+const there = company('demo');
+
+/** A new document, in which `open` has chosen nothing yet. */
+async function open(sifType: string, sifTur: string, more: Row = {}) {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
+  jest.spyOn(navigation, 'pop').mockReturnValue();
+  jest.spyOn(outside, 'say').mockReturnValue();
+  jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
+  const parameters = { sifType, sifTur, ...more };
+  const document = new OpenDocument({ componentId: 'a', mod: 'New', parameters }, () => ({}));
+  await document.load();
+  return document;
+}
+afterEach(() => jest.restoreAllMocks());
+
+test('goods for two sites of a builder: the question says where they go, and whose order wanted them elsewhere', async () => {
+  there.reset();
+  const { _key } = there.find('scf_carikart', 'carikartkodu', '120.004');
+  const [first] = there.result('scf_carikart_getir', { key: _key }).m_adresler;
+  const orders: Row[] = [];
+  const order = async (at: number) => {
+    const cariData = there.result('scf_carikart_getir', { key: _key });
+    const _key_scf_carikart_adresleri = cariData.m_adresler[at]._key;
+    const document = await open('SIP', '2', { cariData, _key_scf_carikart_adresleri });
+    await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+    await document.session.change('fisno', `A-${at}`);
+    const facts = await document.facts();
+    await document.save();
+    orders.push(there.find('scf_siparis', 'fisno', `A-${at}`));
+    return facts;
+  };
+  // Who has one address is at it.
+  expect((await order(0)).join()).not.toContain('Sevk Adresi');
+  const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adresadi: 'Kartal Şantiyesi' }];
+  there.send('scf_carikart_guncelle', { kart: { _key, m_adresler } });
+  expect(await order(1)).toContain('Sevk Adresi: Kartal Şantiyesi');
+
+  const note = await open('IRS', '3');
+  jest.spyOn(outside, 'open').mockResolvedValue(orders);
+  await runAction(note, 'siparisfisi');
+  expect(await note.facts()).toEqual(
+    expect.arrayContaining([
+      `Sevk Adresi: ${first.adresadi}`,
+      `${orders[1]!.fisno} siparişinin adresi farklı: Kartal Şantiyesi`,
+    ]),
+  );
+  await note.leave();
+});
