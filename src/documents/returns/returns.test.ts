@@ -399,6 +399,28 @@ test.each([
   expect(problemWith('4')).toMatch(/en fazla 3 iade/);
 });
 
+test('a size that has come back can’t come back again: the others of its line are offered', async () => {
+  const key = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT')._key;
+  const sizes: Row[] = there.result('scf_stokkart_getir', { key }).m_varyantlar;
+  const m_varyantlar = ['3', '5'].map((miktar, at) => ({ ...sizes[at], miktar }));
+  const { row } = await sold('FAT', '3', { key, m_varyantlar });
+  const offered: string[][] = [];
+  for (const selectedMiktar of ['3', '1', '4']) {
+    const { road, session } = await roadOf('FAT', '8');
+    await session.change('_key_scf_carikart', there.find('scf_carikart', 'carikartkodu', '120.003')._key);
+    const picked = { ...row(), ...startOf(row(), 2), selectedMiktar };
+    await returnLines(road, [picked], async (_, all) => {
+      offered.push(all.map(({ miktar }) => String(Number(miktar))));
+      return [{ ...all[0]!, miktar: selectedMiktar }];
+    });
+    expect(Number(session.lines[0]!.miktar)).toBe(Number(selectedMiktar));
+    expect((await session.save({ earsivrapor: true })).state).toBe('done');
+  }
+  // What is left then is all of one size.
+  expect(offered).toEqual([['3', '5']]);
+  expect(Number(row().iadekalanmiktar)).toBe(0);
+});
+
 test.each([
   ['the same size is one piece, when its user says so', 0, 'Evet', 1],
   ['the same size is another piece, when its user says so', 0, 'Hayır', 2],

@@ -2,14 +2,14 @@ import { whileSending } from '@/core/info';
 import { keyOf, sameKey } from '@/core/keys';
 import { amount, Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import type { Outcome } from '@/core/webservice';
+import { insisting, listArgs, type Outcome, rowsOf } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardName, cardOf, detailName, unitsOf } from '@/framework/session/lineCard';
 import { confirm, insist } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { readStored } from '../documentSession';
-import { hasRef, returnLink } from '../entry';
+import { filter, hasRef, refText, returnLink, sameRef } from '../entry';
 import { deleteLine } from '../lines/lineSteps';
 import { askForSoldRate } from '../page/rates';
 import { addLines } from '../scan/scan';
@@ -103,6 +103,39 @@ const averageOf = (variants: Row[]): Big =>
     total(variants, 'miktar'),
   ).round(10);
 
+/** What has come back of a sold line before, in whichever return; undefined without an answer. */
+async function returnedOf(road: Road, row: Row): Promise<Row[] | undefined> {
+  const { of, io } = road;
+  const link = returnLink(of);
+  const query = listArgs({
+    filters: [filter(link, '=', row._key), filter('iptal', '=', '-')],
+    params: { __tumdonemler: true },
+  });
+  const found = await insisting(io.call)(`${of.kind.tag}_listele_ayrintili`, query, { silent: true });
+  if (found.state === 'unknown') return undefined;
+  const lines: Row[] = [];
+  const read = new Set<string>();
+  for (const { turu, [`_key_${of.kind.tag}`]: document } of rowsOf<Row>(found) ?? []) {
+    const key = refText(document);
+    if (read.has(key)) continue;
+    read.add(key);
+    const stored = await readStored(road, { type: of.type, turu, key });
+    if (stored === undefined) return undefined;
+    if (stored) lines.push(...stored.m_kalemler.filter((one: Row) => sameRef(one[link], row)));
+  }
+  return lines;
+}
+
+/** Which sizes, lots and serials of a sold line are still with the customer: its list only tells how much of all of them. */
+function leftIn(details: Row[] = [], returned: Row[]): Row[] {
+  const back = returned.flatMap(({ m_varyantlar = [], m_seriler = [] }) => [...m_varyantlar, ...m_seriler]);
+  return details.flatMap(one => {
+    const its = back.filter(it => detailName(it) === detailName(one));
+    const left = amount(one.miktar).minus(total(its, 'miktar'));
+    return left.gt(0) ? [{ ...one, miktar: left.toFixed() }] : [];
+  });
+}
+
 /** A sold line turned round: as much of it as goes back, at what it has cost. The order is that in which values follow. */
 async function mirrorOf(
   road: Road,
@@ -112,8 +145,11 @@ async function mirrorOf(
 ): Promise<Row | undefined> {
   const own = sold ? sold.m_kalemler?.find((one: Row) => sameKey(one._key, row._key)) : undefined;
   const line: Row = own ?? row;
-  // The list tells no sizes and lots: whoever corrects the line later is held to those that were sold.
-  Object.assign(row, { m_varyantlar: line.m_varyantlar, m_seriler: line.m_seriler });
+  const isCounted = line.m_varyantlar?.length || line.m_seriler?.length;
+  const returned = isCounted ? await whileSending(returnedOf(road, row)) : [];
+  if (!returned) return undefined;
+  // The list tells no sizes and lots: whoever corrects the line later is held to those that are left.
+  for (const name of ['m_seriler', 'm_varyantlar']) row[name] = leftIn(line[name], returned);
   const { units, chosen } = unitsOf(line);
   const [main] = units;
   const factor = over(amount(line.anamiktar), amount(line.miktar));
@@ -131,7 +167,7 @@ async function mirrorOf(
 
   const details: Record<string, Row[]> = {};
   for (const name of ['m_seriler', 'm_varyantlar']) {
-    const all: Row[] = line[name] ?? [];
+    const all: Row[] = row[name];
     const most = inMain ? quantity : quantity.times(one);
     const only = all.length === 1 && [{ ...all[0]!, miktar: most.toFixed() }];
     const back: Row[] | undefined = total(all, 'miktar').lte(most)

@@ -101,6 +101,18 @@ test.each<[string, Case, string[], unknown[]]>([
     [],
   ],
   [
+    'a size of which less than nothing goes out',
+    {
+      doc: {
+        m_kalemler: [
+          line({ ...variants('-1'), anamiktar: '1', _key_kalemturu: { _key: 1, aciklama: 'Kazak' } }),
+        ],
+      },
+    },
+    [approve, 'Uyarı!: Kazak: miktar sıfırın altında olamaz.'],
+    [],
+  ],
+  [
     'goods that stay where they are',
     { kind: ['IRS', '3'], doc: within },
     [approve, 'Depolar Aynı!: Aynı depolar arası irsaliye kesilemez.'],

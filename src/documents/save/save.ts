@@ -10,6 +10,7 @@ import { hasTerminalApp } from '@/framework/payment/sales';
 import { mayRead } from '@/framework/records/amounts';
 import type { Consent } from '@/framework/session/consent';
 import type { Row } from '@/framework/session/editingSession';
+import { cardName } from '@/framework/session/lineCard';
 import { answerTo, confirm, questionsOf } from '@/framework/session/road';
 import { during } from '@/ui/dialogs/during';
 import type { Road } from '../documentRoad';
@@ -55,6 +56,17 @@ async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Prom
       io,
       'Uyarı',
       `${translate._('Varyant miktarı ile satır miktarı uyuşmuyor ')}${uneven + 1}${translate._(' .satır')}`,
+    );
+  // Others can have reasons for what stands in a stored one.
+  const isBelow = ({ miktar, m_varyantlar = [] }: Row): boolean =>
+    amount(miktar).lt(0) || m_varyantlar.some(isBelow);
+  const below = isUnsaved(of) && lines.find(isBelow);
+  if (below)
+    return notice(
+      io,
+      'Uyarı!',
+      `${cardName(below)}: ${translate._('miktar sıfırın altında olamaz.')}`,
+      'Warning',
     );
   const { _key_sis_depo_dest: target } = doc;
   const isSame = hasRef(target) && sameRef(target, doc[depotField(of)]);

@@ -1,4 +1,6 @@
-import type { Row } from '@/framework/session/editingSession';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { company } from '../../../demo-server/testing.ts';
+import { documentSession } from '../documentSession';
 import { type Answers, testRoad } from '../testing';
 import { unlikeChecked } from './checking';
 import { scanCodes } from './scan';
@@ -444,4 +446,24 @@ test.each([
   );
   await scanCodes(road, 'multi_barcode', code(), { byWarehouse: true });
   expect(road.session.lines).toEqual([wanted]);
+});
+
+test('of sizes only those that are there can be taken out, no more than there are, and an empty line goes', async () => {
+  const there = company();
+  const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  const [small, large] = there.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
+  const session = new EditingSession(documentSession, async (method, args) => there.send(method, args));
+  await session.open({ key: '0', sifType: 'FAT', sifTur: '3' });
+  const { road, told } = await start([], {});
+  Object.assign(road, { session });
+  const scan = async ({ barkod: no }: Row, miktar: string) => {
+    told.length = 0;
+    const { taken, reason } = await scanCodes(road, 'multi_barcode', [{ no, miktar }]);
+    const left = session.lines.map(line => [line, ...line.m_varyantlar].map(one => Number(one.miktar)));
+    return [taken ? told.join() : reason, ...left];
+  };
+  expect(await scan(small, '-1')).toEqual(['Belgede yok.']);
+  await scan(small, '2');
+  expect(await scan(large, '-1')).toEqual(['Belgede yok.', [2, 2]]);
+  expect(await scan(small, '-5')).toEqual([expect.stringMatching(/^Çıkarıldı: 2 /)]);
 });

@@ -24,6 +24,7 @@ import type { Counted, Road } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
 import { orderToTake } from '../page/transfers';
 import { areAdded, check } from './checking';
+import { levelOut } from './takenOut';
 import type { Cells } from './variantGrid';
 
 export type BatchKind =
@@ -336,6 +337,9 @@ export async function scanCodes(
   if (!scanned) return { taken: false };
   const { outcome, before, missing: lost = [] } = scanned;
   const reply: Row = outcome.state === 'unknown' ? {} : outcome.reply;
+  // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.
+  const isOut = rows.every(row => amount(row.miktar).lt(0));
+  if (isOut) await levelOut(road, before);
   const touched = session.touchedSince(before);
   const refused = textsOf(reply.errors);
   const errors = [...refused, ...lost.map(({ reason }) => reason)];
@@ -364,8 +368,6 @@ export async function scanCodes(
       return { taken: true, line: numbers[0]!.line, reads: numbers };
     }
     const isUnknownCode = errors.length > 0;
-    // Other codes can have changed more than a quantity: a lot goes to the pieces that stand there.
-    const isOut = rows.every(row => amount(row.miktar).lt(0));
     if (isUnknownCode && (await offerNewCard(road, kind, rows)))
       return scanCodes(opened, kind, rows, options);
     return {
