@@ -22,6 +22,8 @@ export interface SubKind {
   priceDifference?: boolean;
   /** Takes goods back that left (or came) with documents of these kinds. */
   returnOf?: string[];
+  /** Its seller has no books: the buyer withholds his tax, which nobody else would pay. */
+  withheld?: boolean;
   /** Goods leave the warehouse by it: the user's favourite entry mode of the barcode bar applies. */
   outgoing?: boolean;
   /** Serials and lots are entered on the line, not on the barcode bar. */
@@ -93,6 +95,7 @@ const FAT: SubKind[] = [
     side: 'A',
     group: 'alacak',
     add: 'scf.scf2220.02.00.04',
+    withheld: true,
     dispatchNotes: ['15'],
   },
   {

@@ -47,7 +47,8 @@ export async function changeHeader(
 ): Promise<Outcome<any>> {
   const { session, io } = road;
   let outcome = await insist(road, () => session.change(field, value, params));
-  const answered = new Set<string>();
+  // Who has typed a withholding rate wants that one, and not the usual one.
+  const answered = new Set(field === 'stopajyuzde' ? ['stopaj_uygula'] : []);
   for (;;) {
     sayRefusal(io, outcome);
     // The newer value brings questions of its own.

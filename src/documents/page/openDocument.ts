@@ -7,7 +7,7 @@ import { whileSending, whileWaiting } from '@/core/info';
 import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { route, UNSAVED } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, type Outcome, rowsOf, textsOf, type WsReply } from '@/core/webservice';
 import type { NotTaken } from '@/framework/barcode/queue';
@@ -71,7 +71,7 @@ import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type
 import { factsOf, Overview } from './overview';
 import { askForTransferredRates, isForeign, keepTypedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
-import { addressFacts } from './unusual';
+import { addressFacts, taxFacts } from './unusual';
 
 export type DocumentProps = EntryProps & RecordProps;
 
@@ -410,11 +410,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         },
         {
           on: 'tab:Stopaj',
-          run: async () => {
-            if (this.isViewed || this.isProposed) return;
-            this.isProposed = await offerWithholding(road, send => live.send('stopajyuzde', send, moment()));
-            live.show();
-          },
+          run: () => this.proposeWithholding(live),
         },
       ],
       parts: this.parts(this),
@@ -439,6 +435,12 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { counted, checked } = left ?? {};
     if (checked) road.checked.set(checked);
     if (counted) void this.order.change(moment(), () => countOn(road, counted, this.addNext));
+  }
+
+  private async proposeWithholding(live: LiveFields): Promise<void> {
+    if (this.isViewed || this.isProposed) return;
+    this.isProposed = await offerWithholding(this.road, send => live.send('stopajyuzde', send, moment()));
+    live.show();
   }
 
   /** The header follows the session after anything but its own changes. */
@@ -634,7 +636,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     ];
   }
 
-  protected prepare = (): Promise<Row | undefined> => prepareSave(this.road, this);
+  protected prepare = async (): Promise<Row | undefined> => {
+    const { of, session, live } = this;
+    // Its page is the sixth: who buys milk doesn't open it.
+    if (of.sub?.withheld && session.lines.length && amount(session.document!.stopajyuzde).eq(0))
+      await this.proposeWithholding(live!);
+    return prepareSave(this.road, this);
+  };
   protected send = (prepared: Row): Promise<Outcome<any>> => sendSave(this.road, prepared);
 
   protected get listed(): string {
@@ -690,7 +698,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       factsOf(road, hasAccount, way, props.donem_kodu),
       addressFacts(road, this.origins),
     ]);
-    facts.push(...addresses);
+    facts.push(...addresses, ...taxFacts(road));
     // Once it is stored, another box can't be chosen any more.
     const box = of.cash && textOf('_key_scf_kasa');
     if (box) facts.push(`${translate._('Kasa')}: ${box}`);

@@ -56,3 +56,35 @@ test('goods for two sites of a builder: the question says where they go, and who
   );
   await note.leave();
 });
+
+test('a producer is paid what is left after his tax, whose usual rate is asked for before the save; a rate that was typed stays', async () => {
+  there.reset();
+  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const buy = async (fisno: string, typed?: string) => {
+    const document = await open('FAT', '15', { cariData });
+    const ask = jest.mocked(outside.ask);
+    ask.mockClear();
+    await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+    await document.session.change('fisno', fisno);
+    if (typed) {
+      document.form!.fire('tab:Stopaj');
+      await document.form!.settle();
+      expect(Number(document.session.document!.stopajyuzde)).toBe(20);
+      document.form!.type('stopajyuzde', typed);
+      document.form!.leave('stopajyuzde');
+      await document.form!.settle();
+    }
+    await document.save();
+    const asked = ask.mock.calls.map(([title, text]) => `${title} ${text}`);
+    const { stopajyuzde, stopajtutari, toplam } = there.find('scf_fatura', 'fisno', fisno);
+    expect(Number(stopajtutari)).toBeCloseTo((toplam * stopajyuzde) / 100, 2);
+    return { asked, rate: Number(stopajyuzde) };
+  };
+  const usual = await buy('A-1');
+  expect(usual.rate).toBe(20);
+  expect(usual.asked.filter(text => text.includes('stopaj oranı'))).toHaveLength(1);
+  expect(usual.asked.find(text => text.startsWith('Kaydet'))).toMatch(/Stopaj: %20, \d/);
+  const own = await buy('A-2', '4');
+  expect(own.rate).toBe(4);
+  expect(own.asked.filter(text => text.includes('stopaj oranı'))).toHaveLength(1);
+});

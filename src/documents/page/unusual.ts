@@ -1,9 +1,10 @@
 import { sameKey } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
-import { filter, hasRef, refText, sameRef } from '../entry';
+import { filter, hasRef, maySeeAmounts, refText, sameRef } from '../entry';
 import type { Origin } from '../save/recovery';
 
 /*
@@ -40,4 +41,12 @@ export async function addressFacts({ of, session, io }: Road, origins: Origin[])
           `${order.fisno} ${translate._('siparişinin adresi farklı:')} ${nameOf(order._key_scf_carikart_adresleri)}`,
       ),
   ];
+}
+
+/** What a producer isn't paid, since it goes to the tax office. Nothing is unusual, too: he would get all of it. */
+export function taxFacts({ of, session }: Road): string[] {
+  if (!of.sub?.withheld) return [];
+  const { stopajyuzde, stopajtutari } = session.document!;
+  const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(stopajtutari, 2)}` : '';
+  return [`${translate._('Stopaj')}: %${showNumber(stopajyuzde)}${sum}`];
 }
