@@ -212,7 +212,7 @@ describe('between two entries', () => {
     await jest.advanceTimersByTimeAsync(5000);
     // Asked once in a pause, however long it is.
     expect(asked.filter(method => method === 'tsifm_promosyon_listele')).toHaveLength(count);
-    expect([overview.promotions.get(), told.filter(text => text.includes('?'))]).toEqual([count, []]);
+    expect([overview.promotions.get().length, told.filter(text => text.includes('?'))]).toEqual([count, []]);
   });
 
   test('the total is the server’s, with its currency, also after a discount on all of it', async () => {

@@ -3,9 +3,9 @@ import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { insist, sayRefusal } from '@/framework/session/road';
+import { confirm, insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { type Entry, promotionsApply } from '../entry';
+import { type Entry, promotionsApply, sameRef } from '../entry';
 
 /** What a promotion gives, by its `hediyeturu`. */
 export const promotionKinds = [
@@ -57,24 +57,30 @@ export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts:
   return { gifts };
 }
 
-/** Once, also when the answer gets lost: gifts would be given twice. */
+/** Once, also when the answer gets lost: gifts would be given twice. False: it isn't applied. */
 export async function applyPromotion(
   road: Road,
   promotion: Row,
   typed: Record<string, string>,
-): Promise<void> {
+): Promise<boolean> {
   const { session, io } = road;
   const kind = Number(promotion.hediyeturu);
-  if (!(kind >= 0 && kind <= 11)) return;
+  if (!(kind >= 0 && kind <= 11)) return false;
   const promosyon: Row = { promosyon_key: promotion._key };
   if (kind === 0) {
     const { gifts, refusal } = giftsOf(promotion, typed);
     if (refusal) io.say(refusal, 'Warning');
-    if (refusal || !gifts.length) return;
+    if (refusal || !gifts.length) return false;
     promosyon.hediyeStoklar = gifts;
   }
+  // Nobody knows whether a server counts the goods that have earned it before once more.
+  const isGiven = session.lines.some(line => sameRef(line._key_scf_promosyon, promotion));
+  const question = 'Bu promosyon bu belgede uygulandı. Yeni satırlar için bir daha uygulansın mı?';
+  if (isGiven && !(await confirm(io, 'Promosyon Uygula', question))) return false;
   const send = () => session.run(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
-  sayRefusal(io, await insist(road, send, session.wasDone));
+  const outcome = await insist(road, send, session.wasDone);
+  sayRefusal(io, outcome);
+  return outcome.state === 'done';
 }
 
 export async function removePromotion(road: Road, line: LineId): Promise<void> {

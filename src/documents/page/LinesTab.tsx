@@ -89,7 +89,7 @@ export function LinesTab({ document }: { document: OpenDocument }) {
 
 /** What the document comes to while it is being written, and that a promotion fits it: in one line, so that nothing jumps. */
 function Overview({ document }: { document: OpenDocument }) {
-  const promotions = useCell(document.overview.promotions);
+  const promotions = useCell(document.overview.promotions).length;
   const total = useCell(document.overview.total);
   if (!promotions && !total) return null;
   return (

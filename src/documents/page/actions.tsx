@@ -97,24 +97,24 @@ interface Chosen {
 export async function offerPromotions(document: OpenDocument): Promise<void> {
   const { road, overview } = document;
   const { io, of } = road;
-  if (overview.isPromoted) return io.say('Bu belgeye promosyon uygulandı.', 'Info');
   if (!mayApply(of)) return io.say('Promosyon yalnız yeni belgeye uygulanır.', 'Info');
   await whileWaiting(document.entered());
   const promotions = await listPromotions(road);
   if (!promotions) return;
-  overview.promotions.set(promotions.length);
+  overview.promotions.set(promotions);
   if (!promotions.length) return io.say('Uygun promosyon yok.', 'Info');
   let typed: Chosen['typed'] = {};
-  while (!overview.isPromoted) {
+  for (;;) {
     const chosen = await show<Chosen>('Promosyon Uygula', close => (
       <Promotions promotions={promotions} before={typed} close={close} />
     ));
     if (!chosen) return;
     typed = chosen.typed;
-    await applyPromotion(road, chosen.promotion, typed);
+    if (await applyPromotion(road, chosen.promotion, typed)) break;
   }
   io.say('Promosyon uygulandı.', 'Success');
-  overview.promotions.set(0);
+  // What else fits is asked for anew.
+  overview.promotions.set([]);
 }
 
 interface PromotionsProps {

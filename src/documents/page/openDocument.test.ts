@@ -1592,7 +1592,7 @@ describe('who goes on before answers come: what was done first is applied first,
     choose('120.004');
     document.scans.add('multi_barcode', { no: CODES[0]!, miktar: '12' });
     void runAction(document, 'promosyonuygula');
-    await promotions.until(count => count > 0);
+    await promotions.until(found => found.length > 0);
     expect(say).not.toHaveBeenCalledWith('Uygun promosyon yok.', 'Info');
     await leave();
   });

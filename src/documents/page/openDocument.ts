@@ -71,7 +71,7 @@ import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type
 import { factsOf, Overview } from './overview';
 import { askForTransferredRates, isForeign, keepTypedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
-import { addressFacts, taxFacts } from './unusual';
+import { addressFacts, discountFacts, taxFacts } from './unusual';
 
 export type DocumentProps = EntryProps & RecordProps;
 
@@ -698,7 +698,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       factsOf(road, hasAccount, way, props.donem_kodu),
       addressFacts(road, this.origins),
     ]);
-    facts.push(...addresses, ...taxFacts(road));
+    facts.push(...addresses, ...discountFacts(road), ...taxFacts(road));
+    // They can't be given any more once it is stored.
+    const gifts = this.isViewed ? [] : await this.overview.fitting();
+    if (gifts.length)
+      facts.push(
+        `${translate._('Uygulanmayan promosyon:')} ${gifts.map(({ aciklama }) => aciklama).join(', ')}`,
+      );
     // Once it is stored, another box can't be chosen any more.
     const box = of.cash && textOf('_key_scf_kasa');
     if (box) facts.push(`${translate._('Kasa')}: ${box}`);

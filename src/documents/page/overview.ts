@@ -1,6 +1,5 @@
 import { Cell } from '@/core/cell';
 import { inTime } from '@/core/inTime';
-import { methods } from '@/core/methods';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { beforeBooking, NO_ACCOUNT } from '@/framework/form/said';
@@ -75,11 +74,12 @@ export async function factsOf(
  */
 export class Overview {
   readonly total = new Cell<Total | undefined>(undefined);
-  /** So many promotions fit. */
-  readonly promotions = new Cell(0);
+  /** Those that fit the lines and aren't given yet. */
+  readonly promotions = new Cell<readonly Row[]>([]);
   /** The lines came in by codes, for which the company decides apart. */
   byCode = false;
   private lines?: Row[];
+  private asked?: Promise<void>;
   private timer?: ReturnType<typeof setTimeout>;
 
   constructor(
@@ -92,16 +92,11 @@ export class Overview {
     return !this.road.session.isSummed && (this.areTotalsOpen() || isUntold(this.road));
   }
 
-  /** A second promotion on the same lines would count twice, also after the app was closed in between. */
-  get isPromoted(): boolean {
-    return this.road.session.journal.steps.some(({ method }) => method === methods.tsifmPromosyonUygula);
-  }
-
   private get offers(): boolean {
     const { of } = this.road;
     const automatic = of.turu === '1' ? 'scf.sif.promosyon.otomatik.alim' : 'scf.sif.promosyon.otomatik';
     const isWanted = !isOff(of, automatic) && !(this.byCode && isOff(of, 'scf.sif.barkod.promosyonkontrol'));
-    return isWanted && !this.isPromoted && mayApply(of);
+    return isWanted && mayApply(of);
   }
 
   /** The document has changed, or something is on its way. */
@@ -125,10 +120,19 @@ export class Overview {
     // Something newer has come between, or the server can't be reached: the next change asks again.
     if (this.needsSum) return;
     this.stop();
-    const { lines } = session;
+    await this.fitting();
+  }
+
+  /** The promotions that fit the lines as they are now: each list is asked for once. None where nobody answers in time. */
+  async fitting(): Promise<readonly Row[]> {
+    const { lines } = this.road.session;
+    if (lines !== this.lines) this.asked = this.list(lines);
     this.lines = lines;
-    if (!this.offers) return;
-    const found = lines.length ? await listPromotions(this.road, true) : [];
-    if (session.lines === lines) this.promotions.set(found?.length ?? 0);
+    return (await inTime(this.asked!, PATIENCE_MS)) ? this.promotions.get() : [];
+  }
+
+  private async list(lines: Row[]): Promise<void> {
+    const found = this.offers && lines.length ? await listPromotions(this.road, true) : [];
+    if (this.road.session.lines === lines) this.promotions.set(found ?? []);
   }
 }

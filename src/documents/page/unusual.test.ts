@@ -1,9 +1,11 @@
 import { navigation } from '@/core/navigation';
+import { amount } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
+import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
 import { runAction } from './actions';
 import { OpenDocument } from './openDocument';
 
@@ -87,4 +89,44 @@ test('a producer is paid what is left after his tax, whose usual rate is asked f
   const own = await buy('A-2', '4');
   expect(own.rate).toBe(4);
   expect(own.asked.filter(text => text.includes('stopaj oranı'))).toHaveLength(1);
+});
+
+test('whoever is quick reads which gift he hasn’t given; another twelve earn another one, once he says so', async () => {
+  there.reset();
+  const document = await open('FAT', '3');
+  const { road, session } = document;
+  const gift = 'Uygulanmayan promosyon: 12 defter alana 1 kalem';
+  for (const gifts of [1, 2]) {
+    await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
+    expect(await document.facts()).toContain(gift);
+    const [promotion] = (await listPromotions(road)) as [Row];
+    await applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
+    expect(await document.facts()).not.toContain(gift);
+    expect(session.lines.filter(line => Number(line.hediye))).toHaveLength(gifts);
+    expect(outside.ask).toHaveBeenCalledTimes(gifts - 1);
+  }
+  await removePromotion(road, session.state.ids[0]!);
+  expect(await document.facts()).toContain(gift);
+  await document.leave();
+});
+
+test('"make it 300" holds for what comes in later, too: the question says what was taken off', async () => {
+  there.reset();
+  const document = await open('FAT', '2');
+  const { session } = document;
+  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+  const item = session.editFooter();
+  await item.change('turu', 'NE');
+  await item.change('oran', '300');
+  await item.keep();
+  const taken = async () => {
+    const fact = (await document.facts()).find(text => text.startsWith('İndirim'));
+    expect(fact).toMatch(/^İndirim: G.Toplamı eşitle, /);
+    return amount(fact!.split(', ')[1]!.replace(',', '.')).toFixed(2);
+  };
+  // 10 × 38,00 with 20 % VAT are 316,67 without it; 300,00 are 250,00.
+  expect(await taken()).toBe('66.67');
+  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  expect(await taken()).toBe('98.33');
+  await document.leave();
 });

@@ -5,6 +5,7 @@ import { listArgs, rowsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
 import { filter, hasRef, maySeeAmounts, refText, sameRef } from '../entry';
+import { footerKinds } from '../lines/footers';
 import type { Origin } from '../save/recovery';
 
 /*
@@ -49,4 +50,16 @@ export function taxFacts({ of, session }: Road): string[] {
   const { stopajyuzde, stopajtutari } = session.document!;
   const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(stopajtutari, 2)}` : '';
   return [`${translate._('Stopaj')}: %${showNumber(stopajyuzde)}${sum}`];
+}
+
+/**
+ * What was taken off the whole document: "make it 1 300" can hold for whatever comes in after it. The server reckons it anew with
+ * the totals.
+ */
+export function discountFacts({ of, session }: Road): string[] {
+  const kinds = new Map(footerKinds.INDR);
+  const sum = ({ tutar }: Row) => (session.isSummed && maySeeAmounts(of) ? `, ${showNumber(tutar, 2)}` : '');
+  return session.footers
+    .filter(({ kalemturu }) => kalemturu === 'INDR')
+    .map(item => `${translate._('İndirim')}: ${translate._(kinds.get(item.turu) ?? '')}${sum(item)}`);
 }
