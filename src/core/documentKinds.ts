@@ -16,6 +16,8 @@ export interface SubKind {
   group?: 'borc' | 'alacak';
   /** The right to add such a document. */
   add?: string;
+  /** Over the counter: money changes hands with the goods. */
+  retail?: boolean;
   /** Only services: no stock can be entered. */
   service?: boolean;
   /** Price difference: a line has neither unit, quantity nor unit price. */
@@ -102,6 +104,7 @@ const FAT: SubKind[] = [
     turu: '2',
     name: 'Perakende Satış',
     side: 'S',
+    retail: true,
     group: 'borc',
     add: 'scf.scf2220.02.01.00',
     outgoing: true,
@@ -129,6 +132,7 @@ const FAT: SubKind[] = [
     turu: '7',
     name: 'Perakende Satış İade',
     side: 'S',
+    retail: true,
     group: 'alacak',
     add: 'scf.scf2220.02.01.02',
     returnOf: ['2', '3', '5'],

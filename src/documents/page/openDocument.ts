@@ -2,7 +2,7 @@ import { Cell } from '@/core/cell';
 import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { clock, showMoment, timeOf } from '@/core/days';
-import { documentKinds, type SifType } from '@/core/documentKinds';
+import { documentKinds, type SifType, unorderedRequest } from '@/core/documentKinds';
 import { whileSending, whileWaiting } from '@/core/info';
 import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
 import { moment } from '@/core/moment';
@@ -71,7 +71,7 @@ import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type
 import { factsOf, Overview } from './overview';
 import { askForTransferredRates, isForeign, keepTypedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
-import { addressFacts, discountFacts, taxFacts } from './unusual';
+import { addressFacts, boxFacts, discountFacts, numberFacts, taxFacts } from './unusual';
 
 export type DocumentProps = EntryProps & RecordProps;
 
@@ -223,6 +223,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       return reasons.length ? reasons : ['Belge açılamadı.'];
     }
     this.obeyLocks();
+    await this.tellOrdered();
     this.pages = documentPages(template.reply.result as Page[], of, this.settings);
     return undefined;
   }
@@ -248,6 +249,17 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (look) of.mode = 'View';
     of.linesLocked = true;
     if (messages.length) io.say(messages, 'Error');
+  }
+
+  /** Whoever orders what was asked for isn't offered this request again. */
+  private async tellOrdered(): Promise<void> {
+    const { of, io } = this;
+    const { siparisbilgi } = of.row;
+    const isOrdered = of.type === 'TLP' && siparisbilgi && siparisbilgi !== unorderedRequest;
+    if (!isOrdered || !this.storedKey || this.linesLocked) return;
+    const text =
+      'Bu talebin siparişi verilmiş: şimdi eklenenler sipariş edilmez. Onlar için yeni talep açın.';
+    await io.ask('Uyarı!', text, ['Tamam'], 'Warning');
   }
 
   protected override async declined(): Promise<void> {
@@ -698,7 +710,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       factsOf(road, hasAccount, way, props.donem_kodu),
       addressFacts(road, this.origins),
     ]);
-    facts.push(...addresses, ...discountFacts(road), ...taxFacts(road));
+    facts.push(...addresses, ...[discountFacts, taxFacts, boxFacts, numberFacts].flatMap(of => of(road)));
     // They can't be given any more once it is stored.
     const gifts = this.isViewed ? [] : await this.overview.fitting();
     if (gifts.length)

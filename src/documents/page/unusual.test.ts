@@ -11,15 +11,16 @@ import { OpenDocument } from './openDocument';
 
 const there = company('demo');
 
-/** A new document, in which `open` has chosen nothing yet. */
-async function open(sifType: string, sifTur: string, more: Row = {}) {
+/** A new document, or a stored one that is changed. */
+async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row) {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
   jest.spyOn(outside, 'say').mockReturnValue();
   jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
   const parameters = { sifType, sifTur, ...more };
-  const document = new OpenDocument({ componentId: 'a', mod: 'New', parameters }, () => ({}));
+  const mod = data ? 'Modify' : 'New';
+  const document = new OpenDocument({ componentId: 'a', mod, data, parameters }, () => ({}));
   await document.load();
   return document;
 }
@@ -129,4 +130,57 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
   expect(await taken()).toBe('98.33');
   await document.leave();
+});
+
+test('a sale over the counter that reaches no cash box says so', async () => {
+  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const says = async (turu: string, more?: Row, plan?: unknown) => {
+    const document = await open('FAT', turu, more);
+    await document.session.change('_key_scf_odeme_plani', plan ?? 0);
+    const facts = await document.facts();
+    await document.leave();
+    return facts.some(text => text.startsWith('Kasaya işlenmez'));
+  };
+  const plan = there.result('scf_odeme_plani_listele', { limit: 1 })[0]._key;
+  expect(await says('2')).toBe(true);
+  expect(await says('2', { cariData })).toBe(true);
+  expect(await says('2', { cariData }, plan)).toBe(false);
+  expect(await says('2', { cariData, isKasaFisi: true })).toBe(false);
+  expect(await says('3', { cariData })).toBe(false);
+});
+
+test('before a card is charged its user reads which lots and serials are missing', async () => {
+  const document = await open('FAT', '3', { isKasaFisi: true });
+  const lacks = async () => (await document.facts()).filter(text => text.startsWith('Seri ya da lot'));
+  const [lot, serial] = ['OZL-LOT', 'OZL-SERI'].map(code => there.find('scf_stokkart', 'stokkartkodu', code));
+  for (const { barkodu } of [lot, serial] as Row[])
+    await document.enter('multi_barcode', [{ no: barkodu, miktar: '1' }]);
+  expect(await lacks()).toEqual([`Seri ya da lot numarası eksik: ${lot!.aciklama}, ${serial!.aciklama}`]);
+  const { numarasi: no } = there.find('scf_serilot', '_key_kalemturu', lot!._key);
+  await document.session.scan(
+    'multi_serial',
+    [{ no, turu: 'L', miktar: '1' }],
+    document.session.state.ids[0],
+  );
+  expect(await lacks()).toEqual([`Seri ya da lot numarası eksik: ${serial!.aciklama}`]);
+  await document.leave();
+});
+
+test('whoever adds to a request reads first that it was ordered', async () => {
+  there.reset();
+  const { _key } = there.find('scf_talep', 'onaybilgi', 'Onaylandı');
+  const read = async () => {
+    const document = await open('TLP', '', {}, there.find('scf_talep', '_key', _key));
+    const asked = jest.mocked(outside.ask).mock.calls.map(([, text]) => text);
+    await document.leave();
+    return asked;
+  };
+  expect(await read()).toEqual([]);
+  const order = await open('SIP', '1');
+  jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_talep', '_key', _key)]);
+  await runAction(order, 'talepfisi');
+  await order.session.change('fisno', 'A-1');
+  await order.save();
+  jest.mocked(outside.ask).mockClear();
+  expect(await read()).toEqual([expect.stringContaining('talebin siparişi verilmiş')]);
 });

@@ -1,12 +1,14 @@
 import { sameKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { amount, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
+import { cardName, cardOf } from '@/framework/session/lineCard';
 import type { Road } from '../documentRoad';
-import { filter, hasRef, maySeeAmounts, refText, sameRef } from '../entry';
+import { filter, hasRef, isUnsaved, maySeeAmounts, refText, sameRef } from '../entry';
 import { footerKinds } from '../lines/footers';
 import type { Origin } from '../save/recovery';
+import { isPaid } from '../save/save';
 
 /*
  * What the question before a save names because it isn't as usual: an ordinary document has none of it.
@@ -62,4 +64,25 @@ export function discountFacts({ of, session }: Road): string[] {
   return session.footers
     .filter(({ kalemturu }) => kalemturu === 'INDR')
     .map(item => `${translate._('İndirim')}: ${translate._(kinds.get(item.turu) ?? '')}${sum(item)}`);
+}
+
+/** What is sold over the counter is paid at once: the drawer would have more than the cash box. */
+export const boxFacts = (road: Road): string[] =>
+  road.of.sub?.retail && isUnsaved(road.of) && !isPaid(road)
+    ? [translate._('Kasaya işlenmez: bunun için cari hesap ve ödeme planı seçilmeli')]
+    : [];
+
+/** A payment device takes the money before the server has seen the invoice, and it may refuse goods without their numbers. */
+export function numberFacts({ of, session }: Road): string[] {
+  if (!of.cash) return [];
+  const lacks = session.lines.filter(line => {
+    const { takip } = cardOf(line);
+    const numbers: Row[] = line.m_seriler ?? [];
+    const entered = takip === 'S' ? amount(numbers.length) : total(numbers, 'miktar');
+    const isTracked = line.m_seriler && (takip === 'S' || takip === 'L');
+    return isTracked && !hasRef(line._key_scf_irsaliye_kalemi) && entered.lt(amount(line.anamiktar));
+  });
+  return lacks.length
+    ? [`${translate._('Seri ya da lot numarası eksik:')} ${lacks.map(cardName).join(', ')}`]
+    : [];
 }

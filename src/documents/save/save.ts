@@ -85,16 +85,20 @@ async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Prom
 
 type Payment = 'none' | 'split' | 'stop';
 
-function paymentOf({ of, session, io }: Road): Payment {
-  const doc = session.document!;
-  const account = hasRef(doc._key_scf_carikart);
-  const plan = hasRef(doc._key_scf_odeme_plani);
-  const planned = plan || session.lines.some(line => hasRef(line._key_scf_odeme_plani));
-  if (planned && !account) {
+/** How an invoice is paid is asked, and booked, for an account with a payment plan, or out of the cash box. */
+export function isPaid({ of, session }: Road): boolean {
+  const { _key_scf_carikart, _key_scf_odeme_plani }: Row = session.document ?? {};
+  return of.type === 'FAT' && hasRef(_key_scf_carikart) && (hasRef(_key_scf_odeme_plani) || of.cash);
+}
+
+function paymentOf(road: Road): Payment {
+  const { session, io } = road;
+  const isPlanned = [session.document!, ...session.lines].some(row => hasRef(row._key_scf_odeme_plani));
+  if (isPlanned && !hasRef(session.document!._key_scf_carikart)) {
     io.say('Ödeme Planı girilmiş ise mutlaka Cari Hesap seçilmelidir!', 'Warning');
     return 'stop';
   }
-  return account && (plan || of.cash) ? 'split' : 'none';
+  return isPaid(road) ? 'split' : 'none';
 }
 
 /** The payments of an invoice, as the user spreads them. Undefined: the save ends here. */
