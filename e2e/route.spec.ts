@@ -207,3 +207,26 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   await expect.poll(() => server.calls('scf_carikart_getir').length).toBeGreaterThan(late);
   await expect(page.getByRole('button', { name: /Fatura Adresi/ })).toContainText('Ihlamur Mah.');
 });
+
+test('goods that one customer gives back don’t make a return of what the next one buys', async ({ app }) => {
+  const { page } = app;
+  const kind = (name: string) =>
+    page.getByRole('button', { name: `Fatura Türü Seçimi: ${name}`, exact: true });
+  const choose = async (before: string, name: string) => {
+    await kind(before).click();
+    await page.getByRole('radio', { name, exact: true }).click();
+    await expect(kind(name)).toBeVisible();
+  };
+  await openRoute(app);
+  await app.press('Güne Başla', 'Tamam', /Arka kapıdan teslim/);
+  await choose('Perakende Satış', 'Toptan Satış');
+  await choose('Toptan Satış', 'Toptan Satış İade');
+  await app.press('Fatura');
+  await expect(page.getByRole('heading', { name: 'Fatura - Toptan Satış İade' })).toBeVisible();
+  await app.press('Geri');
+  await expect(kind('Toptan Satış')).toBeVisible();
+  await choose('Toptan Satış', 'Verilen Fiyat Farkı');
+  await openRoute(app);
+  await app.press(/Arka kapıdan teslim/);
+  await expect(kind('Toptan Satış')).toBeVisible();
+});

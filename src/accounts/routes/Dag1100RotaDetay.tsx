@@ -277,7 +277,7 @@ function Works({ account, address, open }: WorksProps) {
   return (
     <View style={styles.card}>
       {groups.filter(isOffered).map(group => (
-        <GroupButton key={group.text} group={group} account={account} open={open} />
+        <GroupButton key={group.text} group={group} account={account} address={address} open={open} />
       ))}
       <View style={styles.grid}>
         {offered.map(({ parameters, ...work }) => (
@@ -295,14 +295,15 @@ function Works({ account, address, open }: WorksProps) {
   );
 }
 
-/** The kind at the left is remembered by the device; the right half opens a new document of it. */
+/** The kind at the left is remembered by the device, unless it is for once; the right half opens a new document of it. */
 function GroupButton({ group, account, address, open }: { group: WorkGroup } & WorksProps) {
   const kinds = group.kinds.filter(kind => zxcommon.getAuth(kind.right));
-  const [turu, setTuru] = useState<string>();
+  const [usual, setUsual] = useState<string>();
+  const [once, setOnce] = useState<Kind>();
   useEffect(() => {
-    void storage.get(group.kept).then(text => text && setTuru(now => now ?? text));
+    void storage.get(group.kept).then(text => text && setUsual(now => now ?? text));
   }, [group]);
-  const chosen: Kind | undefined = kinds.find(kind => kind.turu === turu) ?? kinds[0];
+  const chosen: Kind | undefined = once ?? kinds.find(kind => kind.turu === usual && !kind.once) ?? kinds[0];
   if (!chosen) return null;
 
   async function pick() {
@@ -313,10 +314,17 @@ function GroupButton({ group, account, address, open }: { group: WorkGroup } & W
       value: chosen!.turu,
     });
     if (next === undefined) return;
-    setTuru(next);
+    const isOnce = kinds.find(kind => kind.turu === next && kind.once);
+    setOnce(isOnce);
+    if (isOnce) return;
+    setUsual(next);
     await storage.set(group.kept, next).catch(() => {});
   }
   const { parameters, kinds: _, kept: __, ...work } = group;
+  async function begin() {
+    await open(work, { ...parameters(account, chosen!, address), turu: chosen!.payroll });
+    setOnce(undefined);
+  }
   return (
     <View style={styles.group}>
       <Pressable
@@ -331,7 +339,7 @@ function GroupButton({ group, account, address, open }: { group: WorkGroup } & W
       <NuvButton
         text={translate._(group.text)}
         icon={group.icon}
-        onPress={() => void open(work, { ...parameters(account, chosen, address), turu: chosen.payroll })}
+        onPress={() => void begin()}
         style={styles.groupOpen}
         styleText={styles.left}
       />

@@ -1,4 +1,4 @@
-import { documentKinds, subKind } from '@/core/documentKinds';
+import { documentKinds, type SubKind, subKind } from '@/core/documentKinds';
 import { amount, Big } from '@/core/numbers';
 import type { Params, Row } from '@/framework/list/types';
 import { ACCOUNTS } from '@/framework/records/amounts';
@@ -23,6 +23,8 @@ export interface Kind {
   right: string;
   /** Code of the payroll that a cheque belongs to. */
   payroll?: string;
+  /** Chosen for one document: the next customer isn't given a return because this one was. */
+  once?: boolean;
 }
 export interface WorkGroup extends Omit<Work, 'parameters'> {
   /** Where the device remembers the chosen kind. */
@@ -31,18 +33,20 @@ export interface WorkGroup extends Omit<Work, 'parameters'> {
   parameters: (account: Row, kind: Kind, address: Row | undefined) => Params;
 }
 
-const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
-  documentKinds[type].kinds
-    .filter(kind => kind.side === 'S')
-    .map(({ turu, name, add }) => ({ turu, text: name, right: add! }));
+const kindOf = ({ turu, name, returnOf, priceDifference }: SubKind, right: string, text = name): Kind => ({
+  turu,
+  text,
+  right,
+  once: !!returnOf || priceDifference,
+});
 
-const fromCash = [...cashInvoices].map(
-  ([turu, right]): Kind => ({
-    turu,
-    text: `${subKind('FAT', turu)!.name} Faturası (Kasadan)`,
-    right,
-  }),
-);
+const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
+  documentKinds[type].kinds.filter(kind => kind.side === 'S').map(kind => kindOf(kind, kind.add!));
+
+const fromCash = [...cashInvoices].map(([turu, right]) => {
+  const kind = subKind('FAT', turu)!;
+  return kindOf(kind, right, `${kind.name} Faturası (Kasadan)`);
+});
 
 /** Goods go to the shop in which they are ordered, and not to the customer's first one. */
 const document =
