@@ -20,7 +20,8 @@ import { isPaid } from '../save/save';
  */
 export async function addressFacts({ of, session, io }: Road, origins: Origin[]): Promise<string[]> {
   const { _key_scf_carikart: account, _key_scf_carikart_adresleri: address } = session.document!;
-  if (of.sub?.side !== 'S' || of.sub.returnOf || !hasRef(account)) return [];
+  const { side, returnOf, service, priceDifference } = of.sub ?? {};
+  if (side !== 'S' || returnOf || service || priceDifference || !hasRef(account)) return [];
   const read = async (list: string, filters: unknown[]): Promise<Row[]> =>
     rowsOf<Row>(await io.call(list, listArgs({ filters }), { silent: true, ms: 3000 })) ?? [];
   const addresses = await read('scf_carikart_adresleri_listele', [
