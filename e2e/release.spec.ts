@@ -38,10 +38,13 @@ test('a newer release is offered once nothing typed would be lost, and by a scre
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş belge ve formlar cihazda saklanır');
   await app.press('Tamam');
   await page.unroute('/');
+  // The login is there before the page has begun anew.
+  const reloaded = page.waitForEvent('load');
   await page.getByRole('dialog').getByRole('button', { name: 'Yenile' }).click();
+  await reloaded;
   await expect(page.getByLabel('Üye Kodu')).toBeVisible();
   await expect(renew).toBeHidden();
-  expect(server.calls('logout')).toHaveLength(1);
+  await expect.poll(() => server.calls('logout')).toHaveLength(1);
   await app.login();
   await app.open('Scf2191', { mod: 'New' });
   await expect(page.getByRole('dialog')).toContainText('Kaydedilmemiş veriler getirilsin mi?');
