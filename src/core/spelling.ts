@@ -23,5 +23,6 @@ export const FORMERLY: Record<string, string> = {
   'Bu etkinlik bu günde artık yok: silinmiş ya da başka bir güne alınmış.': 'Bu etkinlik artık takvimde yok.',
   'Henüz fotoğraf yok.': 'Kayıt bulunamadı.',
   'Bu kodda kayıt yok. Adıyla aramak için büyütece dokunun.': 'Kayıt bulunamadı.',
+  'Seri-Lot Girişi': 'Hammadde Seri-Lot Girişi',
   'kaldı: ödeme türü seçin': 'kaldı: başka ödeme türü seçin',
 };

@@ -18,7 +18,7 @@ import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { type SerialEntry, trackedMaterials } from './lines';
 import type { OpenCompletion } from './openCompletion';
 
-const TITLE = 'Hammadde Seri-Lot Girişi';
+const TITLE = 'Seri-Lot Girişi';
 const MODE: Mode = {
   key: 'SL',
   label: 'Seri-Lot',
