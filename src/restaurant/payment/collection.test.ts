@@ -180,6 +180,17 @@ test('with direct payment one tap settles and saves, and a discount alone never 
   ]);
 });
 
+test('a discount begins with nothing, and with the few kuruş that are left of a bill that is paid', async () => {
+  const typed: string[] = [];
+  const { collection, press } = till({ typed });
+  await press('İNDİRİM');
+  expect(collection.bill.get().left).toBe('145.00');
+  typed.push('144.50');
+  await press('NAKİT - TL');
+  await press('İNDİRİM');
+  expect(collection.bill.get().left).toBe('0.00');
+});
+
 test('with direct payment a discount is asked for: one tap gives nothing away, and the next one takes the rest', async () => {
   const { press, sent } = till({ opening: { atOnce: true }, typed: ['45'] });
   expect([await press('İNDİRİM'), sent]).toEqual([false, []]);

@@ -345,8 +345,8 @@ export class Collection {
       return false;
     }
     const isTip = way.turu === 'B';
-    // What is given away has to be said: one tap would give away the whole bill.
-    const direct = this.atOnce.get() && !isTip && way.turu !== 'İ';
+    const isGift = way.turu === 'İ';
+    const direct = this.atOnce.get() && !isTip && !isGift;
     // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
     if (!isOffered(way, this.prints.get())) this.prints.set(false);
     if (!amount(way.kur).gt(0)) {
@@ -359,7 +359,8 @@ export class Collection {
     }
     if (!(await this.knowsWho(way))) return false;
     const bill = this.bill.get();
-    const rest = isTip ? '0' : restIn(bill, way);
+    // What is given away has to be said: a tap too many would give away the whole bill. A few kuruş can be left of one that is paid.
+    const rest = isTip || (isGift && amount(bill.paid).eq(0)) ? '0' : restIn(bill, way);
     const typed = direct ? rest : await this.asked.amount(way, rest, limitOf(bill, way));
     if (typed === undefined || !amount(typed).gt(0)) return false;
     this.bill.set(pay(this.bill.get(), way.id, typed));
