@@ -33,7 +33,15 @@ import type { AskMeant } from './askMeant';
 import { editing, onceMeant, scannerFields } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
-import { editText, meaningsOf, type Typed, typedValue, typeNumber, viewText } from './numberTyping';
+import {
+  editText,
+  meaningsOf,
+  readTyped,
+  type Typed,
+  typedValue,
+  typeNumber,
+  viewText,
+} from './numberTyping';
 import { afterPress, pressInto } from './pressing';
 import { selectAll, selectEntered, selecting } from './selecting';
 import { usePress } from './usePress';
@@ -178,8 +186,8 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
     const { typed, before, isNew } = keys.current;
     const isAmount = p.decimals !== undefined;
     const scanned = p.onCode || isAmount ? typed.code(at, p.onCode ? 0 : CODE_DIGITS) : undefined;
-    const value = scanned ? (scanned.quantity ?? before) : typedValue(text);
     const raw = scanned ? typed.before(scanned.code) : own ? draft.raw : '';
+    const value = scanned ? ((scanned.quantity && readTyped(raw, rules)) ?? before) : typedValue(text);
     const meanings = p.askMeant && meaningsOf(raw, rules);
     keys.current.isNew = false;
     if (scanned || meanings) {

@@ -313,6 +313,25 @@ test.each<[string, typeof NuvNumberInput, { decimals: number }]>([
   },
 );
 
+test('a quantity before a code is the one that stood there: 12 500 pieces were sold as 12,5', async () => {
+  await show('1', bind => <NuvQuantityInput {...bind} decimals={2} />);
+  await fireEvent(field(), 'focus');
+  let text = '';
+  const press = async (keys: string, ms: number, began: number) => {
+    for (const [at, key] of [...keys].entries()) {
+      text += key;
+      await fireEvent(field(), 'change', { timeStamp: began + at * ms });
+      await fireEvent.changeText(field(), text);
+      text = field().props.value;
+    }
+  };
+  await press('12.500', 150, 1000);
+  expect(text).toBe('12500');
+  await press('240517', 5, 3000);
+  await fireEvent(field(), 'submitEditing', { timeStamp: 3030 });
+  expect(heard.at(-1)).toEqual(['done', '12500']);
+});
+
 test.each<[typed: string, more: object, asks: string | undefined]>([
   ['12.500', {}, '12 500 Tam sayı'],
   ['12.500', { decimals: undefined }, '12 500 Tam sayı'],
