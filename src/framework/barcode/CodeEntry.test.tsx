@@ -1,5 +1,6 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
+import { webservice } from '@/core/webservice';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { CodeEntry } from './CodeEntry';
 
@@ -15,7 +16,7 @@ let now = 0;
 
 /** Keys as a device tells of them; each line end is the return key. */
 async function press(keys: string, ms: number) {
-  const field = screen.getByTestId('barkod-input');
+  const field = screen.getByTestId('barkod-input', { includeHiddenElements: true });
   now += PAUSE;
   await act(() => jest.advanceTimersByTimeAsync(PAUSE));
   for (const key of keys) {
@@ -129,4 +130,23 @@ test('"1.250" behind a scan is asked about, and the next code waits for the answ
   expect(log).toEqual([TEA]);
   await fireEvent.press(screen.getByRole('button', { name: '1 250 Tam sayı' }));
   expect(log).toEqual([TEA, '= 1250', RICE]);
+});
+
+test.each([
+  ['345 Kod: Domates', [TEA, '345', RICE]],
+  ['345 Miktar', [TEA, '= 345', RICE]],
+  [undefined, [TEA, '= 345', RICE]],
+])('three digits behind a scan can be other goods: meant is %s', async (meant, expected) => {
+  const found = meant ? [{ stokkart: { aciklama: 'Domates' } }] : [];
+  jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { result: found } } as any);
+  await press(`${TEA}\n`, SCANNER);
+  await press('345\n', HAND);
+  await press(`${RICE}\n`, SCANNER);
+  if (meant) {
+    // The next code waits for the answer.
+    expect(log).not.toContain(RICE);
+    await fireEvent.press(screen.getByRole('button', { name: meant }));
+  }
+  await act(() => jest.advanceTimersByTimeAsync(0));
+  expect(log).toEqual(expected);
 });

@@ -1,12 +1,15 @@
 import { type ReactNode, type Ref, type RefObject, useImperativeHandle, useRef, useState } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
+import type { Row } from '@/core/keys';
+import { methods } from '@/core/methods';
 import { decimalMark, isRetailCode } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
+import { rowsOf, webservice } from '@/core/webservice';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { type AskMeant, askMeant } from '@/ui/fields/askMeant';
-import { onceMeant } from '@/ui/fields/editing';
+import { type AskMeant, askMeant, askWhich } from '@/ui/fields/askMeant';
+import { awaitMeant, onceMeant } from '@/ui/fields/editing';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
 import { meaningsOf, readTyped } from '@/ui/fields/numberTyping';
@@ -88,6 +91,25 @@ const which: AskMeant = (meanings, use) =>
 /** What is longer belongs to a code: a lot can be called by its day, 240115. */
 const QUANTITY = /^\d{1,5}([.,]\d{0,4})?$/;
 
+/** Goods without a printed code have one like this, and so many pieces are counted, too. */
+const SHORT_CODE = /^\d{3,5}$/;
+/** Whoever has typed it goes on meanwhile. */
+const LOOK_MS = 2000;
+
+/** Whether digits behind a scan are its quantity or other goods' code: it is asked where there are such goods. */
+async function askCode(text: string): Promise<'quantity' | 'code' | undefined> {
+  const args = { barkodtipi: 'BARKOD', barkodlist: [text] };
+  const answer = await webservice.call<Row[]>(methods.barkodOku, args, { silent: true, ms: LOOK_MS });
+  const goods = rowsOf(answer)?.[0]?.stokkart;
+  if (!goods) return 'quantity';
+  const meant = await askWhich([
+    [text, translate._('Miktar')],
+    [text, `${translate._('Kod')}: ${goods.aciklama}`],
+  ]);
+  if (meant === 0) confirmQuantity(text);
+  return (['quantity', 'code'] as const)[meant ?? -1];
+}
+
 /** What a hand has typed before the code that a scanner ends with. A pause in the middle of a shop code makes no quantity. */
 function beforeCode(text: string, scanned = ''): string {
   const hand = scanned ? text.slice(0, text.lastIndexOf(scanned)) : text;
@@ -112,12 +134,23 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   const told = useRef('');
   const before = useRef('');
   const resting = useRef<ReturnType<typeof setTimeout>>(undefined);
+  /** What a hand has typed and left there for a moment. */
+  const rested = useRef('');
   const rules = { decimals: decimalsFor('miktar'), mark: decimalMark() };
 
   function type(change: Partial<{ code: string; count: string }>) {
     Object.assign(typed.current, change);
     setCode(typed.current.code);
     setMany(typed.current.count);
+  }
+
+  /** Takes what was typed out of the field. */
+  function takeOut(): string {
+    const { code: text } = typed.current;
+    clearTimeout(resting.current);
+    rested.current = '';
+    if (text) type({ code: '' });
+    return text;
   }
 
   /** Whoever has scanned and types digits, on a device's own keys, says how many there are. The screen's keyboard is for codes. */
@@ -137,20 +170,20 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     const rest = meaningsOf(text, rules) ? DONE_MS : HAND_MS;
     // Where the device was busy, the next keys of a scanner are heard first.
     resting.current = setTimeout(() => {
-      resting.current = setTimeout(() => hear(text), 50);
+      resting.current = setTimeout(() => {
+        rested.current = text;
+        onceMeant(() => typed.current.code === text && hear(text), true);
+      }, 50);
     }, rest);
   }
 
   /** So far; the next digit may come. */
   function hear(text: string) {
-    clearTimeout(resting.current);
-    if (isCount(text) && meaningsOf(text, rules)) count(text);
+    if (isCount(text) && meaningsOf(text, rules)) count(takeOut());
     else tell((isCount(text) && readTyped(text, rules)) || '');
   }
 
   function count(text: string) {
-    clearTimeout(resting.current);
-    type({ code: '' });
     const say = (quantity = '') => {
       tell(quantity);
       told.current = '';
@@ -161,44 +194,60 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   }
 
   function enter(text: string, isScanned: boolean) {
-    clearTimeout(resting.current);
-    type({ code: '' });
     // What looked like a quantity was the beginning of a code.
     tell('');
     const [, many, code] = /^(\d{1,3}[.,]\d{3})(\s+\S.*)$/s.exec(text.trim()) ?? [];
     const meanings = many && meaningsOf(many, rules);
     let said = many && readTyped(many, rules);
     if (meanings) which(meanings, (meant = '1') => (said = meant));
-    onceMeant(() => {
-      scanner.current = { wasLast: isScanned };
-      const isTaken = p.onCode(
-        `${said?.replace('.', rules.mark) ?? ''}${code ?? text}`,
-        quantity ? typed.current.count : '',
-      );
-      if (isTaken && !p.keepsQuantity) type({ count: usual });
-      codeField.current?.focus();
-    }, true);
+    onceMeant(() => give(`${said?.replace('.', rules.mark) ?? ''}${code ?? text}`, isScanned), true);
+  }
+
+  function give(code: string, isScanned: boolean) {
+    scanner.current = { wasLast: isScanned };
+    const isTaken = p.onCode(code, quantity ? typed.current.count : '');
+    if (isTaken && !p.keepsQuantity) type({ count: usual });
+    codeField.current?.focus();
+  }
+
+  /** What comes meanwhile waits, in its turn. */
+  async function countOrGive(text: string): Promise<boolean> {
+    const meant = await askCode(text);
+    if (meant === 'quantity') tell(text);
+    else tell('');
+    told.current = '';
+    if (meant === 'code') give(text, false);
+    return !!meant;
   }
 
   function take(text: string) {
-    if (isCount(typed.current.code)) count(typed.current.code);
-    enter(text, true);
+    const hand = takeOut();
+    onceMeant(() => {
+      if (isCount(hand)) count(hand);
+      enter(text, true);
+    }, true);
   }
 
-  function finish() {
+  /** `isReturned`: with the return key, which enters a code as well as a quantity. */
+  function finish(isReturned = false) {
     const { code: text } = typed.current;
     const { code } = scanner.current;
     scanner.current.code = undefined;
     if (!text.trim()) return;
     const hand = p.counted ? beforeCode(text, code) : '';
     // Only what has rested there before the scanner went on is a hand's.
-    const hasRested = !code || !!meaningsOf(hand, rules) || readTyped(hand, rules) === told.current;
-    if (isCount(hand) && hasRested) {
+    const hasRested = !code || !!meaningsOf(hand, rules) || rested.current === hand;
+    takeOut();
+    onceMeant(() => {
+      if (!isCount(hand) || !hasRested) return enter(text, !!code);
+      // A lot is no code of goods.
+      if (isReturned && !code && quantity !== 'rest' && SHORT_CODE.test(hand))
+        return awaitMeant(countOrGive(hand));
       count(hand);
       if (code) enter(code, true);
-    } else enter(text, !!code);
+    }, true);
   }
-  useImperativeHandle(ref, () => ({ take, finish, focus: () => codeField.current?.focus() }));
+  useImperativeHandle(ref, () => ({ take, finish: () => finish(), focus: () => codeField.current?.focus() }));
   useScannerFocus(codeField, keys => {
     const codes = keys.split('\n');
     const begun = codes.pop()!;
@@ -239,7 +288,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         onDone={(_text, _isScanned, code) => {
           scanner.current.code = code;
         }}
-        onSubmit={finish}
+        onSubmit={() => finish(true)}
         testID={`${p.testID}-input`}
         style={styles.code}
       />
@@ -251,7 +300,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
             label={translate._('Ekle')}
             testID={`${p.testID}-submit`}
             style={styles.button}
-            onPress={() => enter(typed.current.code, false)}
+            onPress={() => enter(takeOut(), false)}
           />
         )}
       </View>

@@ -11,25 +11,25 @@ const SAID = ['Tam sayı', 'Küsuratlı'] as const;
 /** `use` gets the one that was meant, before anything goes on that has waited for it. Undefined: it is taken back. */
 export type AskMeant = (meanings: readonly [string, string], use: (meant?: string) => void) => void;
 
-/** Which of two quantities was meant by "12.500". Large for a thumb, and no answer for Return: it may be a scanner's. */
-export const askMeant: AskMeant = (meanings, use) => {
-  const answer = show<string>(
+/** Which of several readings was meant. Large for a thumb, and no answer for Return: it may be a scanner's. */
+export const askWhich = (readings: readonly (readonly [text: string, said: string])[]) =>
+  show<number>(
     'Miktar',
     close => (
       <DialogBox title="Miktar">
         <Text style={styles.text}>{translate._('Hangisini yazdınız?')}</Text>
         <View style={styles.row}>
-          {([0, 1] as const).map(at => (
+          {readings.map(([text, said], at) => (
             // No button of the usual kind: those wait for this answer.
             <Pressable
-              key={at}
+              key={said}
               role="button"
-              accessibilityLabel={`${showNumber(meanings[at])} ${translate._(SAID[at])}`}
-              onPress={() => close(meanings[at])}
+              accessibilityLabel={`${text} ${said}`}
+              onPress={() => close(at)}
               style={({ pressed }) => [styles.choice, pressed && styles.pressed]}
             >
-              <Text style={styles.number}>{showNumber(meanings[at])}</Text>
-              <Text style={styles.said}>{translate._(SAID[at])}</Text>
+              <Text style={styles.number}>{text}</Text>
+              <Text style={styles.said}>{said}</Text>
             </Pressable>
           ))}
         </View>
@@ -37,8 +37,13 @@ export const askMeant: AskMeant = (meanings, use) => {
     ),
     { question: true },
   );
+
+/** Which of two quantities was meant by "12.500". */
+export const askMeant: AskMeant = (meanings, use) => {
+  const answer = askWhich(meanings.map((one, at) => [showNumber(one), translate._(SAID[at]!)]));
   awaitMeant(
-    answer.then(meant => {
+    answer.then((at = -1) => {
+      const meant = meanings[at];
       use(meant);
       return meant !== undefined;
     }),
@@ -65,5 +70,5 @@ const styles = StyleSheet.create({
   },
   pressed: { opacity: 0.75 },
   number: { fontSize: 26, fontWeight: 'bold', color: colors.TEXTLIGHT },
-  said: { fontSize: fonts.FONTSIZETEXT, color: colors.TEXTLIGHT },
+  said: { fontSize: fonts.FONTSIZETEXT, textAlign: 'center', color: colors.TEXTLIGHT },
 });

@@ -38,9 +38,9 @@ export function awaitMeant(answer: Promise<boolean>): void {
   void answer.then(end, end);
 }
 
-/** Goes on at once, or with the number that was meant. Nothing is done with one that was taken back. */
+/** Goes on at once, or with the number that was meant, in turn. Nothing is done with one that was taken back. */
 export function onceMeant(go: () => void, isAlways = false): void {
-  if (asked) void asked.then(isMeant => (isMeant || isAlways) && go());
+  if (asked) void asked.then(isMeant => (isMeant || isAlways) && onceMeant(go, isAlways));
   else go();
 }
 
