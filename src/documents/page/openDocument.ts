@@ -10,7 +10,7 @@ import { route, UNSAVED } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, type Outcome, rowsOf, textsOf, type WsReply } from '@/core/webservice';
-import type { NotTaken } from '@/framework/barcode/queue';
+import type { LoggedRead, NotTaken } from '@/framework/barcode/queue';
 import { same } from '@/framework/delivery/same';
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
@@ -64,7 +64,7 @@ import {
   totalsOf,
 } from '../save/recovery';
 import { offerReport, prepareSave, sendSave } from '../save/save';
-import { type Checked, unlikeChecked } from '../scan/checking';
+import { type Checked, correctCheck, unlikeChecked } from '../scan/checking';
 import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type Settings } from './looks';
@@ -453,6 +453,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (this.isViewed || this.isProposed) return;
     this.isProposed = await offerWithholding(this.road, send => live.send('stopajyuzde', send, moment()));
     live.show();
+  }
+
+  protected override async correct(read: LoggedRead, meant: string): Promise<true | NotTaken> {
+    return correctCheck(this.road, this.scans, read, meant) || super.correct(read, meant);
   }
 
   /** The header follows the session after anything but its own changes. */

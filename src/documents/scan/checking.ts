@@ -3,7 +3,7 @@ import { methods } from '@/core/methods';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
-import { type NotTaken, type Read, unread } from '@/framework/barcode/queue';
+import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '@/framework/barcode/queue';
 import { weightOf } from '@/framework/barcode/weight';
 import type { Row, Touched } from '@/framework/session/editingSession';
 import { cardName, cardOf, mainUnitsIn, unitOfNumbers } from '@/framework/session/lineCard';
@@ -20,6 +20,12 @@ export interface Checked {
 }
 
 const stockOf = (line: Row): string => keyText(keyOf(cardOf(line)));
+
+/** What a correction of such a scan needs: its goods, and how many main units one of it is. */
+interface CountedAs {
+  stock: string;
+  holds: string;
+}
 
 /** Goods that an order has brought in, with all that is there of them in their main unit. */
 function orderedIn(lines: Iterable<Row>): Map<string, { line: Row; many: Big }> {
@@ -60,6 +66,24 @@ interface Checks {
   unread: (NotTaken & { entry: Row })[];
 }
 
+/** Counts so many more of goods, and says how many there are now. */
+function count({ checked }: Road, { stock, holds }: CountedAs, more: Big, ordered: Big): string {
+  const { read } = checked.get()!;
+  const all = more.times(holds).plus(amount(read[stock])).toFixed();
+  checked.set({ checks: true, read: { ...read, [stock]: all } });
+  return `${translate._('Siparişten gelen:')} ${showNumber(all)} / ${showNumber(ordered)}`;
+}
+
+/** So much was meant of a scan that checks an order. False: it is none. */
+export function correctCheck(road: Road, scans: ScanQueue<any>, read: LoggedRead, meant: string): boolean {
+  const as = read.of as CountedAs;
+  if (!as.stock) return false;
+  const many = orderedIn(road.session.lines).get(as.stock)?.many ?? new Big(0);
+  const detail = count(road, as, amount(meant).minus(amount(read.amount)), many);
+  scans.tell({ amount: meant, detail }, read.id);
+  return true;
+}
+
 /** Counts codes that check what came. */
 export async function check(road: Road, rows: Row[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
@@ -76,11 +100,14 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
     else {
       const unit = found.stokkart.m_birimler?.find((one: Row) => sameKey(one._key, found._key_secilibirim));
       const many = amount(entry.miktar).times(weightOf(String(entry.no), found) ?? 1);
-      const { read } = road.checked.get()!;
-      const all = many.times(mainUnitsIn(unit)).plus(amount(read[stock])).toFixed();
-      road.checked.set({ checks: true, read: { ...read, [stock]: all } });
-      const detail = `${translate._('Siparişten gelen:')} ${showNumber(there.many)}`;
-      checks.reads.push({ name: cardName(there.line), detail, amount: all, unit: unitOfNumbers(there.line) });
+      const of: CountedAs = { stock, holds: mainUnitsIn(unit).toFixed() };
+      checks.reads.push({
+        name: cardName(there.line),
+        detail: count(road, of, many, there.many),
+        amount: many.toFixed(),
+        unit: unit?._key_sis_stok_birim_listesi?.birimadi ?? unitOfNumbers(there.line),
+        of,
+      });
     }
   }
   return checks;

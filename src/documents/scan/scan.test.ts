@@ -1,8 +1,9 @@
+import { ScanQueue } from '@/framework/barcode/queue';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
 import { documentSession } from '../documentSession';
 import { type Answers, testRoad } from '../testing';
-import { unlikeChecked } from './checking';
+import { correctCheck, unlikeChecked } from './checking';
 import { scanCodes } from './scan';
 
 const invoice = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } };
@@ -132,11 +133,16 @@ async function receive(answer: string, reads: Row | 'unknown' = { result: [{ sto
 test('who scans what came with an order to check it leaves it as it is, is asked once, and told what differs', async () => {
   const { road, scan, there, told } = await receive('Kontrol');
   await scan('1');
-  expect(await scan('7')).toMatchObject({ taken: true, reads: [{ name: 'Kalem', amount: '8' }] });
+  const { reads } = await scan('7');
+  expect(reads).toMatchObject([{ name: 'Kalem', detail: 'Siparişten gelen: 8 / 10', amount: '7' }]);
   expect(there()).toEqual(['10']);
   expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
   expect(unlikeChecked(road)).toEqual(['Kalem 8 / 10']);
-  await scan('2');
+  // Scanned once, and then typed how many there are.
+  const scans = new ScanQueue(async () => true);
+  scans.tell(reads![0]!);
+  expect(correctCheck(road, scans, scans.last!, '9')).toBe(true);
+  expect(scans.last).toMatchObject({ detail: 'Siparişten gelen: 10 / 10', amount: '9' });
   expect(unlikeChecked(road)).toEqual([]);
 });
 

@@ -9,7 +9,7 @@ import { followDay, isDayOver } from '@/core/newDay';
 import { translate } from '@/core/translate';
 import { type Call, type Outcome, reasonOf, resultOf, type WsReply } from '@/core/webservice';
 import { BARCODE, entryOf } from '../barcode/modes';
-import { type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
+import { type LoggedRead, type NotTaken, type Scan, type ScanEntry, ScanQueue } from '../barcode/queue';
 import { deliver, type Fate, type Sent, type Traces, whyNot } from '../delivery/deliver';
 import { same } from '../delivery/same';
 import { tracesOf } from '../delivery/traces';
@@ -107,7 +107,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** Codes on their way into the record. */
   readonly scans: ScanQueue<Kind> = new ScanQueue<Kind>(async (kind, rows, at) => {
     const [{ corrects, miktar }] = rows as [ScanEntry];
-    if (corrects) return correctRead(this, corrects, miktar!);
+    if (corrects) return this.correct(corrects, miktar!);
     await this.order.before(at);
     return this.enter(kind, rows);
   });
@@ -149,6 +149,11 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.session.shown.watch(() => this.follow());
     this.doubled = new Doubled(this);
     this.scans.scans.watch(() => this.keep());
+  }
+
+  /** So much was meant of a code that was read before. */
+  protected correct(read: LoggedRead, meant: string): Promise<true | NotTaken> {
+    return correctRead(this, read, meant);
   }
 
   /** Name under which the device keeps copies of such a record. */
