@@ -57,8 +57,12 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
       case 'lost':
         world.dropLogin(args.session_id);
         break;
-      case 'slow':
+      case 'slow': {
+        const { company } = world;
         await new Promise(resolve => setTimeout(resolve, fault.ms ?? 3000));
+        // It was founded anew meanwhile, and what a page does that was left before means another one.
+        if (world.company !== company) return response.destroy();
+      }
     }
     const reply = world.answer(method, args);
     if (fault?.kind === 'closed') {

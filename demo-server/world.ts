@@ -129,6 +129,9 @@ export function createWorld() {
   return {
     faults,
     now,
+    get company(): Db {
+      return first;
+    },
     answer(method: string, args: Row): Reply {
       const login = sessions.find(args.session_id);
       let reply: Reply;
