@@ -19,6 +19,8 @@ interface Till {
   open?: (Row[] | undefined)[];
   /** Whom the waiter picks, one after the other. */
   cards?: Row[];
+  /** The same of customers. */
+  customers?: Row[];
   /** A method whose answers come when the test says so. */
   slow?: string;
   /** Amounts in place of the proposed ones. */
@@ -35,6 +37,7 @@ function till({
   saves = [done()],
   open = [[]],
   cards = [{ _key: 9 }],
+  customers = [],
   slow = '',
   typed = [],
   stay,
@@ -76,7 +79,7 @@ function till({
   };
   const collection = new Collection(given, io, {
     amount: async (_, value) => typed.shift() ?? value,
-    account: async () => undefined,
+    account: async () => next(customers),
     card: async () => next(cards),
     isThere: async ([one]) => one,
   });
@@ -260,6 +263,14 @@ test.each([
   await press('ODA KREDİ');
   expect([collection.bill.get().paid, collection.card.get()]).toEqual([paid, { _key: 9 }]);
   expect(io.said).toEqual(said.map(text => expect.stringContaining(text)));
+});
+
+test('each amount on account asks for its customer: two pupils’ meals aren’t the first one’s', async () => {
+  const { collection, press, io } = till({ customers: [{ _key: 4 }, { _key: 5 }], typed: ['45'] });
+  await press('AÇIK HESAP');
+  await press('AÇIK HESAP');
+  expect([collection.bill.get().paid, collection.account.get()]).toEqual(['45.00', { _key: 4 }]);
+  expect(io.said).toEqual([expect.stringContaining('Hesabı Böl')]);
 });
 
 test('a customer whose own discount gives way to a campaign: the till says so', async () => {

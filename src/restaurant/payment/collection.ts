@@ -104,7 +104,7 @@ const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tek
 const UNREAD = 'Ödeme cihazı bilgisi okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
 const CLOSED = 'Bu hesap bu arada kapatılmış, tahsilat yapılmadı.';
 
-const ONE_ONLY = 'Bir hesap tek misafire yazılabilir. Diğerinin payını "Hesabı Böl" ile ayırın.';
+const ONE_ONLY = 'Bir hesap tek kişiye yazılabilir. Diğerinin payını "Hesabı Böl" ile ayırın.';
 
 const UNHEARD = 'Yanıt gelmedi: parayı başkası da almış olabilir, kontrol edin.';
 const MAYBE_OTHERS =
@@ -311,14 +311,14 @@ export class Collection {
   }
 
   /**
-   * Asks for the guest or account if money goes to one and none was chosen, and for the guest of each further amount on a room: the
-   * server charges a bill to one card only. False: there is nobody to charge it to.
+   * Asks for the guest or account if money goes to one and none was chosen, and for that of each further amount: the server charges a
+   * bill to one card and one account only. False: there is nobody to charge it to.
    */
   private async knowsWho({ turu }: Way): Promise<boolean> {
     if (turu !== 'O' && turu !== 'A') return true;
     const [who, ask] = turu === 'O' ? [this.card, this.asked.card] : [this.account, this.asked.account];
     const first = who.get();
-    if (first && !(turu === 'O' && this.goesBy('O'))) return true;
+    if (first && !this.goesBy(turu)) return true;
     const picked = await ask();
     if (!picked) return false;
     if (!first) {
