@@ -27,11 +27,12 @@ interface CountedAs {
   holds: string;
 }
 
-/** Goods that an order has brought in, with all that is there of them in their main unit. */
+/** Goods that an order has brought in, with all that is there of them in their main unit. Services have no code to scan. */
 function orderedIn(lines: Iterable<Row>): Map<string, { line: Row; many: Big }> {
   const ordered = new Map<string, { line: Row; many: Big }>();
   for (const line of lines) {
-    if (!hasRef(line._key_scf_siparis_kalemi)) continue;
+    const isService = line.kalemturu && line.kalemturu !== 'MLZM';
+    if (isService || !hasRef(line._key_scf_siparis_kalemi)) continue;
     const before = ordered.get(stockOf(line))?.many ?? new Big(0);
     ordered.set(stockOf(line), { line, many: before.plus(amount(line.anamiktar ?? line.miktar)) });
   }

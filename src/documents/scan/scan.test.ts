@@ -146,6 +146,18 @@ test('who scans what came with an order to check it leaves it as it is, is asked
   expect(unlikeChecked(road)).toEqual([]);
 });
 
+test('freight that came with an order can’t be scanned, and isn’t missed', async () => {
+  const freight = { ...line(pen, '1'), _key_scf_siparis_kalemi: { _key: 6 } };
+  for (const [kalemturu, missed] of [
+    ['MLZM', ['Kalem 0 / 1']],
+    ['HZMT', []],
+  ]) {
+    const { road } = await start([{ ...freight, kalemturu }], {});
+    road.checked.set({ checks: true, read: {} });
+    expect(unlikeChecked(road)).toEqual(missed);
+  }
+});
+
 test('who adds to what came with an order is asked once, too', async () => {
   const { road, scan, there, told } = await receive('Ekle');
   for (const many of ['1', '2']) await scan(many);

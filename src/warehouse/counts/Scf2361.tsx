@@ -229,10 +229,10 @@ function Entry({
   const [chosenKind, setKind] = useState(BARCODE.kind);
   const leads = useCell(count.leads);
   const isLot = leads ? leads.by === 'L' : chosenLot;
-  const usual = isLot ? leads?.amount : undefined;
+  useCell(count.scans.scans);
+  const usual = isLot ? count.lotAmount : undefined;
   const number = { ...numbers(isLot), usual, more: { barcode: leads?.barcode, quick } };
   const kind = leads ? number.kind : chosenKind;
-  useCell(count.scans.scans);
   useCell(count.scans.reads);
   const { last } = count.scans;
   const newest = last?.id;

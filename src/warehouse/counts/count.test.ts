@@ -165,11 +165,16 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
 test.each([
   ['weighed cheese', '2700043031200', '3.12'],
   ['a box of twelve', 'box', '12'],
-])('the lot of %s is all that was read of it', async (_, no, wanted) => {
-  const { count, scan } = open();
-  await scan({ no });
-  expect(count.leads.get()).toMatchObject({ by: 'L', amount: wanted });
-});
+])(
+  'the lot of %s is all that was read of it, and as often as is typed before the lot is',
+  async (_, no, wanted) => {
+    const { count, scan } = open();
+    await scan({ no });
+    expect([count.leads.get()?.by, count.lotAmount]).toEqual(['L', wanted]);
+    count.scans.type('7');
+    expect(count.lotAmount).toBe(String(Number(wanted) * 7));
+  },
+);
 
 test('whoever has no number at hand goes on to other goods: they are counted, and the first ones wait', async () => {
   const unknown = done(undefined, 'Seri bulunamadı!');

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { inTime } from '@/core/inTime';
 import { hasKey, type Key, keyOf, keyText, type Row, withKey } from '@/core/keys';
-import { Big, showNumber, toBig } from '@/core/numbers';
+import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -104,6 +104,17 @@ export class OpenCount {
 
   get key(): Key {
     return this.listed._key;
+  }
+
+  /** So much of a lot is counted: all that was read of its goods, as often as was typed for them since. */
+  get lotAmount(): string | undefined {
+    const { barcode, amount: wanted } = this.leads.get() ?? {};
+    const { entry, meant } = this.scans.scans.get().find(({ id }) => id === barcode) ?? {};
+    if (!wanted || !meant) return wanted;
+    return amount(wanted)
+      .times(amount(meant))
+      .div(amount(entry!.miktar || 1))
+      .toFixed();
   }
 
   async load(): Promise<void> {
