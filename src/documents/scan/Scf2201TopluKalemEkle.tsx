@@ -141,7 +141,9 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
             style={styles.list}
             renderItem={row => (
               <Pressable role="button" onPress={() => void menu(row)} style={styles.row}>
-                <Text style={styles.count}>{showNumber(row.miktar)}</Text>
+                <Text style={styles.count}>
+                  {[showNumber(row.miktar), parameters.line?.lots?.unit].filter(Boolean).join(' ')}
+                </Text>
                 <Text style={styles.code}>{row.no}</Text>
               </Pressable>
             )}

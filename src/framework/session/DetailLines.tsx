@@ -9,7 +9,7 @@ import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
 import { chooseEntry } from '../list/menu';
 import type { LineId, Row } from './editingSession';
-import { detailName } from './lineCard';
+import { detailName, unitOfNumbers } from './lineCard';
 import type { OpenItem } from './openItem';
 import type { OpenRecord } from './road';
 import { useSent } from './useSent';
@@ -23,10 +23,12 @@ interface Props {
 
 /** Changes and deletions of a line's details; the server's answer is what is shown. */
 function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyantlar') {
-  const rows: Row[] = useSession(document.session).lineOf(id)?.[list] ?? [];
+  const line = useSession(document.session).lineOf(id);
+  const rows: Row[] = line?.[list] ?? [];
   const locked = open.form.viewOnly.get();
   return {
     rows,
+    unit: line ? unitOfNumbers(line) : '',
     locked,
     decimals: decimalsFor('miktar'),
     change: (row: Row, value: Row) => open.changeDetail({ list, name: detailName(row), value }),
@@ -38,11 +40,12 @@ function useDetails({ document, id, open }: Props, list: 'm_seriler' | 'm_varyan
   };
 }
 
-const Head = ({ texts }: { texts: [string, string] }) => (
+/** `unit`: of the quantities that stand first. Lots are counted in the main one, whatever the line is in. */
+const Head = ({ texts, unit }: { texts: [string, string]; unit?: string }) => (
   <View style={styles.head}>
-    {texts.map(text => (
+    {texts.map((text, at) => (
       <Text key={text} style={styles.headText}>
-        {translate._(text)}
+        {at === 0 && unit ? `${translate._(text)} (${unit})` : translate._(text)}
       </Text>
     ))}
   </View>
@@ -64,10 +67,10 @@ export function SerialLines(p: Props) {
 }
 
 export function LotLines(p: Props) {
-  const { rows, locked, decimals, change, menu } = useDetails(p, 'm_seriler');
+  const { rows, unit, locked, decimals, change, menu } = useDetails(p, 'm_seriler');
   return (
     <ScrollView style={styles.list} keyboardShouldPersistTaps="handled">
-      <Head texts={['Miktar', 'Lot Numarası']} />
+      <Head texts={['Miktar', 'Lot Numarası']} unit={unit} />
       {rows.map((row, at) => (
         <View key={String(row._key ?? at)} style={styles.row}>
           <Value
