@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { drawn } from './roads.ts';
 
 async function openFrom(app: App, ...path: string[]) {
   await app.login();
@@ -141,6 +142,7 @@ test('behind a name that is longer than its field the next one opens at the firs
   await app.login();
   await app.open('Scf1101', { mod: 'New' });
   await page.getByRole('textbox', { name: 'Ünvanı' }).fill('Kavakönlü Gıda Pazarlama ve Dış Ticaret A.Ş.');
+  await drawn(app);
   const { x, y } = (await page.getByRole('combobox', { name: 'Kayıt Türü' }).boundingBox())!;
   await page.touchscreen.tap(x + 60, y + 10);
   await expect(page.getByRole('radio', { name: 'Kuruluş' })).toBeVisible();
