@@ -12,8 +12,8 @@ const args = ['--js-flags=--no-opt,--no-maglev'];
 export default defineConfig({
   testDir: 'e2e',
   fullyParallel: true,
-  // One for each of the machine's cores: the longest tests wait most of their time.
-  workers: '100%',
+  // More than the machine has cores: the longest tests wait most of their time.
+  workers: '125%',
   timeout: 60_000,
   retries: process.env.CI ? 1 : 0,
   reporter: 'list',
