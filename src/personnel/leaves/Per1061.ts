@@ -64,7 +64,7 @@ export const Per1061 = defineForm({
             'Warning',
           );
         else if (stored === undefined && days > 1)
-          io.say(`Takvimden sayıldı: ${days} gün. Hafta sonu ve tatilleri çıkarın.`, 'Warning');
+          io.say(`Takvimden sayıldı: ${days} gün. Hafta sonu ya da tatil varsa çıkarın.`, 'Warning');
         return { set: { izinligunsayisi: `${days}.0000` } };
       },
     },
