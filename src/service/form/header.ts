@@ -1,4 +1,4 @@
-import { data, ownKeys, warehouseIn } from '@/core/data';
+import { data, isOwn, ownKeys, warehouseIn } from '@/core/data';
 import { clock, timeOf, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
@@ -89,10 +89,14 @@ export const startedBy = (user: Values | undefined): Values => ({
 
 const OURS = 'Yeni form sizin mi? Sizinse adınıza ve deponuza açılır.';
 
-/** An office copies forms for others, technicians do it for themselves: whoever isn't among its people is asked. */
+/**
+ * An office copies forms for others, technicians do it for themselves: whoever isn't among its people is asked. Who may not list the
+ * users has no key of his own, and his forms name nobody.
+ */
 export async function isTakenOver(io: Pick<Io, 'ask'>, document: Row): Promise<boolean> {
   const people: Row[] = [document[INVOLVED] ?? []].flat();
-  if (people.some(one => sameKey(keyOf(one), data.kullaniciKey))) return false;
+  const isHis = people.some(one => isOwn({ _user: keyOf(one), ekleyenkullaniciadi: one.kullaniciadi }));
+  if (isHis || (!people.length && !hasKey(data.kullaniciKey))) return false;
   const names = people.map(one => one.gercekadi || one.kullaniciadi).filter(Boolean);
   const whose = names.length ? `${translate._('İlgili Kullanıcılar')}: ${names.join(', ')}\n` : '';
   return (await io.ask('Kopyala', whose + translate._(OURS), ['Evet', 'Hayır'])) === 'Evet';
