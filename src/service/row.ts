@@ -44,6 +44,10 @@ export function totalLine({ nettutar, late = [] }: Partial<ServiceRow>): string 
   return isWithout ? `${total}\n${translate._('Toplamda yok')}: ${late.join(', ')}` : total;
 }
 
+/** Whom it is for, and at which of his sites, where the form has told. */
+export const customerOf = ({ cariunvan, site }: Partial<ServiceRow>): string =>
+  [cariunvan, site].filter(Boolean).join(' · ');
+
 /** What stands over a signature: number, customer, and what it comes to. */
 export const signedFor = (row: Partial<ServiceRow>): string =>
-  [row.fisno, row.cariunvan, totalLine(row)].filter(Boolean).join('\n');
+  [row.fisno, customerOf(row), totalLine(row)].filter(Boolean).join('\n');

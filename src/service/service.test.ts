@@ -1050,16 +1050,25 @@ test.each([
   },
 );
 
-test('a device that is taken in at a customer’s second shop is mended there', async () => {
+test('a device that is taken in at a customer’s second shop is mended there, and signed for there', async () => {
   const shop = workshop();
   const { _key } = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.004');
   const read = (): any => resultOf(shop.answer('scf_carikart_getir', { key: _key }));
   const [first] = read().m_adresler;
-  const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adres2: 'Çarşı içi' }];
+  const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adresadi: 'Çarşı', adres2: 'Çarşı içi' }];
   shop.answer('scf_carikart_guncelle', { kart: { _key, m_adresler } });
   const adres1 = read().m_adresler[1]._key;
-  const { form } = await open(shop, { mod: 'New', parameters: { carikartkodu: { _key }, adres1 } });
+  const { form, service, sign } = await open(shop, {
+    mod: 'New',
+    parameters: { carikartkodu: { _key }, adres1 },
+  });
   expect(form.v).toMatchObject({ adres1: { _key: adres1 }, adres2: 'Çarşı içi' });
+  const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
+  form.choose('_key_shy_servisformu_tipi', type, type);
+  await form.settle();
+  expect((await service.facts()).join()).toContain(' · Çarşı');
+  await service.save();
+  expect(sign).toHaveBeenLastCalledWith(expect.stringContaining(' · Çarşı\n'));
 });
 
 test('what was begun at one customer’s isn’t offered at the next one’s', async () => {

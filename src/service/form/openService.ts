@@ -1,6 +1,7 @@
 import { changes } from '@/core/changes';
 import { data, ownBranch, warehouseIn } from '@/core/data';
 import { showMoment, today } from '@/core/days';
+import { isSet } from '@/core/flags';
 import { whileSending } from '@/core/info';
 import { inTime } from '@/core/inTime';
 import { toJson } from '@/core/json';
@@ -45,7 +46,7 @@ import {
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { keptAs, rowNow, totalLine } from '../row';
+import { customerOf, keptAs, rowNow, totalLine } from '../row';
 import {
   draw,
   dropEarlier,
@@ -104,6 +105,10 @@ const stampOf = (doc: Row): string =>
 
 const aboutOf = (v: Values): string =>
   [v.fisno, v[ACCOUNT]?.unvan ?? v[ACCOUNT]?.carikartkodu].filter(Boolean).join(' · ');
+
+/** One of several branches; a customer's main address goes without saying. */
+const siteOf = (address: Values | undefined): string | undefined =>
+  isSet(address?.anaadres) ? undefined : address?.adresadi || address?.adres1;
 
 /** One opened service form: the server's session, the lines that only the device has, and the signature. */
 export class OpenService extends SessionRecord<FormOpenProps & RecordProps, KeptMore> {
@@ -432,7 +437,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     }
     const form = this.form!;
     const row = this.rowOf(form);
-    const facts = [row.cariunvan, totalLine(row), this.foreignParts].filter(Boolean);
+    const facts = [customerOf(row), totalLine(row), this.foreignParts].filter(Boolean);
     return this.storedKey
       ? facts
       : beforeBooking(this.title, facts, form.v.giristarihi, this.props.donem_kodu);
@@ -576,6 +581,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return {
       fisno: form.v.fisno,
       cariunvan: form.v[ACCOUNT]?.unvan,
+      site: siteOf(form.v.adres1),
       nettutar: this.totals(form, session.hasTotals).net,
       late: late.map(textOf),
       [PROCESS]: keyOf(form.v[PROCESS]),
