@@ -712,7 +712,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const way = target && `${textOf(depotField(of))} → ${target}`;
     const [facts, addresses] = await Promise.all([
       factsOf(road, hasAccount, way, props.donem_kodu),
-      addressFacts(road, this.origins),
+      this.overview.addressesNow().then(all => addressFacts(road, all, this.origins)),
     ]);
     facts.push(...addresses, ...[discountFacts, taxFacts, boxFacts, numberFacts].flatMap(of => of(road)));
     // They can't be given any more once it is stored.

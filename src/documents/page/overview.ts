@@ -2,10 +2,11 @@ import { Cell } from '@/core/cell';
 import { inTime } from '@/core/inTime';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { listArgs, rowsOf, SHORT_LIMIT } from '@/core/webservice';
 import { beforeBooking, NO_ACCOUNT } from '@/framework/form/said';
 import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
-import { isOff, maySeeAmounts } from '../entry';
+import { filter, isOff, maySeeAmounts } from '../entry';
 import { listPromotions, mayApply } from '../lines/promotions';
 
 /** Between two codes nobody asks; after the last one the answer is there before the user looks. */
@@ -81,6 +82,9 @@ export class Overview {
   private lines?: Row[];
   private asked?: Promise<void>;
   private timer?: ReturnType<typeof setTimeout>;
+  private customer?: string;
+  private addresses: readonly Row[] = [];
+  private reading: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly road: Road,
@@ -99,8 +103,40 @@ export class Overview {
     return isWanted && mayApply(of);
   }
 
+  /**
+   * The addresses to which the customer's goods can go: read when he is chosen, so that the question before the save is there at
+   * once.
+   */
+  private readAddresses(): void {
+    const { of, session, io } = this.road;
+    const { side, returnOf, service, priceDifference } = of.sub ?? {};
+    const isSent = side === 'S' && !returnOf && !service && !priceDifference && of.mode !== 'View';
+    const code = isSent ? session.document?._key_scf_carikart?.carikartkodu : undefined;
+    if (code === this.customer) return;
+    this.customer = code;
+    this.addresses = [];
+    if (!code) return;
+    const query = listArgs({ filters: [filter('carikartkodu', '=', code)] });
+    const read = io.call('scf_carikart_adresleri_listele', query, { silent: true, ms: SHORT_LIMIT });
+    this.reading = read.then(outcome => {
+      if (this.customer !== code) return;
+      const rows = rowsOf<Row>(outcome);
+      // The next change asks again.
+      if (rows) this.addresses = rows;
+      else this.customer = undefined;
+    });
+  }
+
+  /** None where nobody answers in time. */
+  async addressesNow(): Promise<readonly Row[]> {
+    this.readAddresses();
+    await inTime(this.reading, PATIENCE_MS);
+    return this.addresses;
+  }
+
   /** The document has changed, or something is on its way. */
   follow(): void {
+    this.readAddresses();
     const { lines, state } = this.road.session;
     const [before, total] = [this.total.get(), totalOf(this.road)];
     if (before?.net !== total?.net || before?.currency !== total?.currency) this.total.set(total);

@@ -60,6 +60,20 @@ test('goods for two sites of a builder: the question says where they go, and who
   await note.leave();
 });
 
+test('on a slow line the question is there at once: the customer’s addresses were read while his goods came in', async () => {
+  there.reset();
+  const document = await open('FAT', '3', {
+    cariData: there.find('scf_carikart', 'carikartkodu', '120.003'),
+  });
+  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  await document.overview.fitting();
+  const call = jest.mocked(webservice.call);
+  call.mockClear();
+  expect(await document.facts()).toContain('Sevk Adresi: Fatura Adresi');
+  expect(call).not.toHaveBeenCalled();
+  await document.leave();
+});
+
 test('a producer is paid what is left after his tax, whose usual rate is asked for before the save; a rate that was typed stays', async () => {
   there.reset();
   const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');

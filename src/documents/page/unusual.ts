@@ -18,15 +18,12 @@ import { isPaid } from '../save/save';
  * To which of its customer's addresses the goods go, where he has several, and whose order wanted them somewhere else: a
  * document has one address, and all orders of a builder look alike.
  */
-export async function addressFacts({ of, session, io }: Road, origins: Origin[]): Promise<string[]> {
-  const { _key_scf_carikart: account, _key_scf_carikart_adresleri: address } = session.document!;
-  const { side, returnOf, service, priceDifference } = of.sub ?? {};
-  if (side !== 'S' || returnOf || service || priceDifference || !hasRef(account)) return [];
-  const read = async (list: string, filters: unknown[]): Promise<Row[]> =>
-    rowsOf<Row>(await io.call(list, listArgs({ filters }), { silent: true, ms: 3000 })) ?? [];
-  const addresses = await read('scf_carikart_adresleri_listele', [
-    filter('carikartkodu', '=', account.carikartkodu),
-  ]);
+export async function addressFacts(
+  { of, session, io }: Road,
+  addresses: readonly Row[],
+  origins: Origin[],
+): Promise<string[]> {
+  const { _key_scf_carikart_adresleri: address } = session.document!;
   if (addresses.length < 2) return [];
   const nameOf = (ref: unknown) => {
     const its = addresses.find(({ _key }) => sameKey(_key, refText(ref)));
@@ -35,7 +32,9 @@ export async function addressFacts({ of, session, io }: Road, origins: Origin[])
   const keys = origins.flatMap(({ type, row }) =>
     type === 'SIP' && type !== of.type ? refText(row._key_scf_siparis ?? row) : [],
   );
-  const orders = keys.length ? await read('scf_siparis_listele', [filter('_key', 'IN', keys.join())]) : [];
+  const query = listArgs({ filters: [filter('_key', 'IN', keys.join())] });
+  const read = keys.length && (await io.call('scf_siparis_listele', query, { silent: true, ms: 3000 }));
+  const orders = (read && rowsOf<Row>(read)) || [];
   return [
     `${translate._('Sevk Adresi')}: ${nameOf(address)}`,
     ...orders
