@@ -111,7 +111,7 @@ async function returnedOf(road: Road, row: Row): Promise<Row[] | undefined> {
     filters: [filter(link, '=', row._key), filter('iptal', '=', '-')],
     params: { __tumdonemler: true },
   });
-  const found = await insisting(io.call)(`${of.kind.tag}_listele_ayrintili`, query, { silent: true });
+  const found = await insisting(io.call)(`${of.kind.tag}_listele_ayrintili`, query);
   if (found.state === 'unknown') return undefined;
   const lines: Row[] = [];
   const read = new Set<string>();
