@@ -710,13 +710,13 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const hasAccount = of.type !== 'MAL' && !!fieldOf('_key_scf_carikart');
     const target = textOf('_key_sis_depo_dest');
     const way = target && `${textOf(depotField(of))} → ${target}`;
-    const [facts, addresses] = await Promise.all([
+    const [facts, addresses, gifts] = await Promise.all([
       factsOf(road, hasAccount, way, props.donem_kodu),
       this.overview.addressesNow().then(all => addressFacts(road, all, this.origins)),
+      this.isViewed ? [] : this.overview.fitting(),
     ]);
     facts.push(...addresses, ...[discountFacts, taxFacts, boxFacts, numberFacts].flatMap(of => of(road)));
     // They can't be given any more once it is stored.
-    const gifts = this.isViewed ? [] : await this.overview.fitting();
     if (gifts.length)
       facts.push(
         `${translate._('Uygulanmayan promosyon:')} ${gifts.map(({ aciklama }) => aciklama).join(', ')}`,
