@@ -44,6 +44,9 @@ import type { Waits } from './waits';
 
 type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; io?: Io };
 
+/** No hour that is shown is older. */
+const TICK_MS = 5000;
+
 /** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
 export function NuvDynamicView({ def, componentId, io = outside, ...props }: FormScreenProps) {
   const open = useOpened(
@@ -59,6 +62,10 @@ export function NuvDynamicView({ def, componentId, io = outside, ...props }: For
   const changeable = useCell(open.changeable);
   useEffect(() => () => open.vanish(componentId), [open, componentId]);
   useNewDay(() => void open.newDay());
+  useEffect(() => {
+    const timer = def.ticks && setInterval(open.tick, TICK_MS);
+    return () => clearInterval(timer);
+  }, [open, def]);
   const leave = useWayOut(() => open.leave());
 
   return (

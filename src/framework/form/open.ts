@@ -421,6 +421,11 @@ export class OpenForm {
     form!.newDay(Object.fromEntries(given));
   };
 
+  /** What has gone out is looked for as it was, so its time stands still. */
+  tick = (): void => {
+    if (this.def.ticks && this.form?.isNew && !this.sent.get()) this.form.beginAnew();
+  };
+
   private lockOf = (form: FormModel) =>
     this.def.locks?.find(([when, , , copies]) => (!this.copy || copies) && when(form));
 
@@ -452,6 +457,7 @@ export class OpenForm {
     await duringSave(io, this, async () => {
       // Opened yesterday and filled in before anybody has told it of the new day.
       if (isDayOver()) await followDay().then(this.newDay);
+      this.tick();
       // After a save without an answer we first look whether the record is stored. The checks come later: they would
       // find the stored record and refuse this one as a duplicate.
       const isChecked = !this.sent.get();

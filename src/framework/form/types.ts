@@ -350,6 +350,8 @@ export interface FormDef extends Sheet {
    * found later.
    */
   left?(kept: Values): Maybe<string>;
+  /** The first values of a new record go with the clock, but for what the user has set. */
+  ticks?: true;
   /** 'free' closes without a question. 'asks': also where nothing was typed, as what it records has happened. */
   leave?: 'free' | 'asks';
   /** What it does can be done once only: an earlier try without an answer isn't forgotten with what was typed. */

@@ -1,10 +1,10 @@
-import { addDays, clock, timeOf } from '@/core/days';
+import { addDays, clock, timeOf, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Form, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { clockTime } from '../time';
 import { beginningOf, type Moment } from './beginning';
@@ -32,24 +32,26 @@ function materialChosen(f: Form) {
   return { $planlanan: shown(line?.planlananMiktar), $onceki: shown(line?.gerceklesenMiktar) };
 }
 
-const began = (f: Form, end: Moment): Moment => beginningOf(end, f.v.$hareketler, f.v.$kendi);
+const now = (): Moment => ({ tarih: today(), saat: timeOf(clock()) });
 
-/** Unless the user says otherwise the beginning goes with the end. An hour that is later than the end was the evening before. */
-const beginning: Rule = {
-  on: ['tarih', 'saat', 'baslangicsaati'],
-  run(f) {
-    const { tarih, saat, baslangicsaati: hour } = f.v;
-    const isHour = f.typed('baslangicsaati');
-    const start = began(f, { tarih, saat });
-    const day = isHour ? addDays(tarih, hour > saat ? -1 : 0) : start.tarih;
-    return {
-      set: {
-        ...(!isHour && { baslangicsaati: start.saat }),
-        ...(!f.typed('baslangictarihi') && { baslangictarihi: day }),
-      },
-    };
-  },
-};
+/** When the work ended: now, unless somebody says otherwise. */
+const endOf = (f: Form): Moment =>
+  f.typed('tarih', 'saat')
+    ? { tarih: f.v.tarih, saat: f.v.saat }
+    : { tarih: f.opener.bitisTarihi ?? now().tarih, saat: f.opener.bitisSaati ?? now().saat };
+
+/** When it began, but for what he has said of that himself. An hour that is later than the end was the evening before. */
+function beginning(f: Form): Values {
+  const { opener, v } = f;
+  const end = endOf(f);
+  const start = beginningOf(end, v.$acilis ?? now(), v.$hareketler, v.$kendi);
+  const hour = f.typed('baslangicsaati') ? v.baslangicsaati : opener.baslangicSaati;
+  const day = hour ? addDays(end.tarih, hour > end.saat ? -1 : 0) : start.tarih;
+  return {
+    ...(!f.typed('baslangicsaati') && { baslangicsaati: hour ?? start.saat }),
+    ...(!f.typed('baslangictarihi') && { baslangictarihi: opener.baslangicTarihi ?? day }),
+  };
+}
 
 async function print(f: Form, io: Io, key: unknown): Promise<void> {
   const tasarim_key = f.v.$tasarim;
@@ -75,21 +77,15 @@ export const Ure3111 = defineForm({
   template: pages,
   api: { add: `${TABLE}_ekle` },
   question: false,
-  first(f) {
-    const end = {
-      tarih: f.opener.bitisTarihi ?? f.my.today,
-      saat: f.opener.bitisSaati ?? timeOf(clock()),
-    };
-    const start = began(f, end);
-    return {
-      ...end,
-      baslangictarihi: f.opener.baslangicTarihi ?? start.tarih,
-      baslangicsaati: f.opener.baslangicSaati ?? start.saat,
-      $acilis: clockTime(),
-      $malzeme: linesOf(f)[0]?.stokKey,
-      ...materialChosen(f),
-    };
-  },
+  ticks: true,
+  first: f => ({
+    ...endOf(f),
+    ...beginning(f),
+    $acilis: f.v.$acilis ?? now(),
+    $an: clockTime(),
+    $malzeme: linesOf(f)[0]?.stokKey,
+    ...materialChosen(f),
+  }),
   look(f) {
     const weighs = isOn(f, 'mob.uretim.dara');
     const net = netOf(f);
@@ -100,7 +96,10 @@ export const Ure3111 = defineForm({
       hareketkodu: { lock: !isSet(f.par('mob.uretim.hareketkodu'), true) || undefined },
     };
   },
-  rules: [{ on: '$malzeme', run: f => ({ set: materialChosen(f) }) }, beginning],
+  rules: [
+    { on: '$malzeme', run: f => ({ set: materialChosen(f) }) },
+    { on: ['tarih', 'saat', 'baslangicsaati'], run: f => ({ set: beginning(f) }) },
+  ],
   checks: [
     f =>
       isOn(f, 'mob.uretim.operatorsecimi') && !hasKey(f.v._key_ure_operator)
@@ -128,7 +127,7 @@ export const Ure3111 = defineForm({
     const own = movements.find(({ line }) => line === kindOf(f))?.column;
     const materials = COLUMNS.map(name => [name, name === own ? material : 0]);
     // An hour that nobody has touched is told to the second.
-    const exact = (time: unknown) => (String(f.v.$acilis).startsWith(`${time}:`) ? f.v.$acilis : time);
+    const exact = (time: unknown) => (String(f.v.$an).startsWith(`${time}:`) ? f.v.$an : time);
     return {
       ...body,
       ...Object.fromEntries(materials),

@@ -17,15 +17,18 @@ const workday = (moment: Moment): Day => dayOf(new Date(timeOf(moment) - NIGHT_E
 
 /**
  * When work that ends then has begun: when the step before was recorded, if that was today and the operator has recorded nothing since;
- * else when his own last work ended. Whoever has just come to his shift begins now.
+ * else when his own last work ended. Whoever has just come to his shift begins when he opens the form, which can be long before he
+ * saves it.
  */
 export function beginningOf(
   end: Moment,
+  opened: Moment,
   before: readonly Moment[] = [],
   own: readonly Moment[] = [],
 ): Moment {
-  const [last] = [...before.filter(one => workday(one) === workday(end)), ...own]
-    .filter(one => timeOf(one) <= timeOf(end) && timeOf(end) - timeOf(one) < REST)
-    .sort((a, b) => timeOf(b) - timeOf(a));
-  return last ? { tarih: last.tarih.slice(0, 10), saat: last.saat.slice(0, 5) } : end;
+  const isOfShift = (one: Moment) => timeOf(one) <= timeOf(end) && timeOf(end) - timeOf(one) < REST;
+  const isOfDay = (one: Moment) => isOfShift(one) && workday(one) === workday(end);
+  const [last] = [...before.filter(isOfDay), ...own.filter(isOfShift)].sort((a, b) => timeOf(b) - timeOf(a));
+  if (last) return { tarih: last.tarih.slice(0, 10), saat: last.saat.slice(0, 5) };
+  return isOfDay(opened) ? opened : end;
 }

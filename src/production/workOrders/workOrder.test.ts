@@ -380,6 +380,49 @@ describe('what an operator records', () => {
     ])('at 01:40, %s', async (_, edits, is) =>
       expect(await begun(`${day} 01:40`, [], [`${day} 00:50`], edits)).toBe(is),
     );
+
+    test.each([
+      ['when it was opened until now', '08:05', `${day} 11:30`, [], {}, `${day} 08:05 11:30`],
+      ['since his last work', '08:05', `${day} 11:30`, [`${day} 07:50`], {}, `${day} 07:50 11:30`],
+      ['until he says', '08:05', `${day} 11:30`, [], { saat: '10:15' }, `${day} 08:05 10:15`],
+      [
+        'of the hour that he says',
+        '08:05',
+        `${day} 11:30`,
+        [],
+        { baslangicsaati: '07:45' },
+        `${day} 07:45 11:30`,
+      ],
+      ['over midnight', '22:00', '2026-03-02 05:40', [], {}, `${day} 22:00 05:40`],
+      [
+        'and none of a night when it stood open',
+        '17:10',
+        '2026-03-02 08:00',
+        [],
+        {},
+        '2026-03-02 08:00 08:00',
+      ],
+    ])('a form that stays open records work %s', async (_, opened, saved, own, edits, is) => {
+      followClock(`${day} ${opened}:20`);
+      const io = testIo({
+        replies: {
+          sis_dinamik_ekran_getir: [],
+          ure_operator_listele: [{ _key: '5', operatorkodu: '102', adi: 'Ümit' }],
+          ure_is_emri_operator_hareket_listele: own.map(at),
+          ure_is_emri_operator_hareket_ekle: {},
+        },
+      });
+      const parameters = { urunTur: '1', hareketTuru: 9, _key: KEY, operatorKodu: '102', mKalem };
+      const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, io, jest.fn());
+      await open.load();
+      for (const [name, value] of Object.entries(edits)) open.form!.choose(name, value);
+      followClock(`${saved}:50`);
+      await open.save();
+      const { kart } = io.calls.find(({ method }) => method === 'ure_is_emri_operator_hareket_ekle')!.args;
+      const [from, until] = [kart.baslangicsaati, kart.saat].map(time => time.slice(0, 5));
+      expect(`${kart.baslangictarihi} ${from} ${until}`).toBe(is);
+      expect(kart.tarih).toBe(saved.slice(0, 10));
+    });
   });
 
   const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
