@@ -170,6 +170,7 @@ export const area: Area = {
         .map(row => ({
           ...row,
           faturano: '',
+          adresadi: ctx.db.find(row.adres1)?.adresadi ?? '',
           durum_txt: wordFor(STATES, row.durum),
           oncelik_txt: wordFor(URGENCIES, row.oncelik),
           garantikapsamindaack: row.garantikapsaminda === 't' ? 'Evet' : 'Hayır',

@@ -44,9 +44,12 @@ export function totalLine({ nettutar, late = [] }: Partial<ServiceRow>): string 
   return isWithout ? `${total}\n${translate._('Toplamda yok')}: ${late.join(', ')}` : total;
 }
 
-/** Whom it is for, and at which of his sites, where the form has told. */
-export const customerOf = ({ cariunvan, site }: Partial<ServiceRow>): string =>
-  [cariunvan, site].filter(Boolean).join(' · ');
+/** A customer's main address goes without saying: each has one, and this is its name. */
+export const MAIN = 'Fatura Adresi';
+
+/** Whom it is for, and at which of his sites. */
+export const customerOf = ({ cariunvan, adresadi }: Partial<ServiceRow>): string =>
+  [cariunvan, adresadi !== MAIN && adresadi].filter(Boolean).join(' · ');
 
 /** What stands over a signature: number, customer, and what it comes to. */
 export const signedFor = (row: Partial<ServiceRow>): string =>

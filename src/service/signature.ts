@@ -26,8 +26,8 @@ export interface Signed {
   /** What stands over the glass, and the total there, where it could be read. */
   about: string;
   total?: string;
-  /** No list tells it. */
-  site?: string;
+  /** Its site, should the server's list not tell it. */
+  adresadi?: string;
   /** None yet: it waits for him. */
   png?: string;
   /** Where a form stood that is to take the step with it. */
@@ -71,10 +71,10 @@ const itsOwn = async (io: Io, { form, process, png }: Signed, options?: CallOpti
   (await signaturesOf(io, form, options))?.filter(one => sameKey(one[STEP], process) && one.data === png);
 
 /** What the customer reads before he signs. */
-export const overGlass = (row: Partial<ServiceRow>): Pick<Signed, 'about' | 'total' | 'site'> => ({
+export const overGlass = (row: Partial<ServiceRow>): Pick<Signed, 'about' | 'total' | 'adresadi'> => ({
   about: signedFor(row),
   total: row.nettutar,
-  site: row.site,
+  adresadi: row.adresadi,
 });
 
 /**
@@ -215,7 +215,7 @@ export async function bring(
       if (signed.png) await io.ask(TITLE, text, ['Tamam'], 'Warning');
       return undefined;
     }
-    if (!(await draw(io, sign, signed, row ? overGlass({ ...row, site: signed.site }) : signed)))
+    if (!(await draw(io, sign, signed, row ? overGlass({ adresadi: signed.adresadi, ...row }) : signed)))
       return { state: 'stopped' };
     await keep();
   }

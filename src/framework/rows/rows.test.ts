@@ -43,6 +43,7 @@ test.each<[words: string, row: Record<string, unknown>, text: string]>([
   ['kayit.ad', {}, ''],
   ['kod+"/"+ad', { kod: '7', ad: 'Ilgın' }, '7 / Ilgın'],
   ['kod+"/"+ad', { kod: '7', ad: '' }, '7'],
+  ['kod+"·"+ad', { kod: '7', ad: '' }, '7'],
   ['kod+"-"+ad', { ad: 'Ilgın' }, 'Ilgın'],
   ['_key', { _key: 9007199254740993n }, '9007199254740993'],
   ['"Bel.:"+kod', { kod: '' }, ''],

@@ -42,8 +42,8 @@ function showValue(value: unknown, type: string | undefined, kind: NumberKind): 
   return typeof value === 'object' ? '' : String(value);
 }
 
-/** "/" and "-" stand between two values: where one of them is missing there is nothing to keep apart. */
-const SEPARATOR = /^[\s/-]+$/;
+/** "/", "-" and "·" stand between two values: where one of them is missing there is nothing to keep apart. */
+const SEPARATOR = /^[\s/·-]+$/;
 const isIdle = (parts: string[], at: number) =>
   at > 0 &&
   at < parts.length - 1 &&

@@ -581,7 +581,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     return {
       fisno: form.v.fisno,
       cariunvan: form.v[ACCOUNT]?.unvan,
-      site: siteOf(form.v.adres1),
+      adresadi: siteOf(form.v.adres1),
       nettutar: this.totals(form, session.hasTotals).net,
       late: late.map(textOf),
       [PROCESS]: keyOf(form.v[PROCESS]),

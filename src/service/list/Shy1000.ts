@@ -18,7 +18,7 @@ import { choose } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { askSignature } from '@/ui/signature/askSignature';
 import { processesOf } from '../process';
-import { rowNow, type ServiceRow } from '../row';
+import { MAIN, rowNow, type ServiceRow } from '../row';
 import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
 import { changeProcess, follow, isClosed, recordWork, updateForm, workIn } from './changeProcess';
@@ -204,6 +204,7 @@ export const Shy1000 = defineList<ServiceRow>({
   row: {
     name: 'fisno',
     below: Unsaved,
+    words: { adresadi: { [MAIN]: '' } },
     design: design(
       [
         `fisno ${CODE} 16 left 1`,
@@ -211,7 +212,7 @@ export const Shy1000 = defineList<ServiceRow>({
         `durum_txt ${STATE} 12 right 1`,
       ],
       [
-        `cariunvan ${DARK} 14 left 2`,
+        `cariunvan+"·"+adresadi ${DARK} 14 left 2`,
         `"Garanti:"+garantikapsamindaack ${GRAY} 12 center 1`,
         `oncelik_txt ${TEXTINFO} 12 right 1`,
       ],
