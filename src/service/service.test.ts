@@ -1058,7 +1058,7 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   const m_adresler = [first, { ...first, _key: 0, anaadres: '0', adresadi: 'Çarşı', adres2: 'Çarşı içi' }];
   shop.answer('scf_carikart_guncelle', { kart: { _key, m_adresler } });
   const adres1 = read().m_adresler[1]._key;
-  const { form, service, sign } = await open(shop, {
+  const { form, service, sign, world } = await open(shop, {
     mod: 'New',
     parameters: { carikartkodu: { _key }, adres1 },
   });
@@ -1069,6 +1069,12 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   expect((await service.facts()).join()).toContain(' · Çarşı');
   await service.save();
   expect(sign).toHaveBeenLastCalledWith(expect.stringContaining(' · Çarşı\n'));
+  const [row] = shop.rows('shy_servisformu');
+  await changeProcess(world, row, processOf(shop, row, 'Geri Verildi'), {
+    sign,
+    work: async () => undefined,
+  });
+  expect(sign.mock.calls).toEqual([[expect.anything()], [expect.stringContaining(' · Çarşı\n')]]);
 });
 
 test('what was begun at one customer’s isn’t offered at the next one’s', async () => {

@@ -18,7 +18,7 @@ import { choose } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { askSignature } from '@/ui/signature/askSignature';
 import { processesOf } from '../process';
-import { MAIN, rowNow, type ServiceRow } from '../row';
+import { customerOf, MAIN, rowNow, type ServiceRow } from '../row';
 import { finishSigning, signaturesOf } from '../signature';
 import { askWork, type Solution, type Work } from './askWork';
 import { changeProcess, follow, isClosed, recordWork, updateForm, workIn } from './changeProcess';
@@ -75,6 +75,9 @@ const changing = (
   },
 });
 
+/** Who chooses for a form reads for whose: what he picks holds at once. */
+const titleFor = (row: ServiceRow, text: string) => `${customerOf(row)}: ${translate._(text)}`;
+
 /** One value of a form, chosen from a list. */
 const choosing = (
   key: string,
@@ -85,7 +88,8 @@ const choosing = (
 ) =>
   changing(key, text, async row => {
     const all = await during(text, Promise.resolve(options()));
-    const chosen = all && (await choose({ title: text, options: all, value: keyText(row[field]) }));
+    const title = titleFor(row, text);
+    const chosen = all && (await choose({ title, options: all, value: keyText(row[field]) }));
     if (chosen === undefined) return undefined;
     const isIn = (now: ServiceRow) => sameKey(now[field], chosen);
     return (await updateForm(outside, row, { [field]: sent(String(chosen)) }, isIn)).state === 'stored';
@@ -98,7 +102,12 @@ const confirming = (
   run: (row: ServiceRow) => Promise<boolean>,
 ) =>
   changing(key, text, async row => {
-    const answer = await outside.ask('Uyarı!', `<<${row.fisno}>> ${question}`, ['Evet', 'Hayır'], 'Warning');
+    const answer = await outside.ask(
+      'Uyarı!',
+      `${customerOf(row)}\n<<${row.fisno}>> ${question}`,
+      ['Evet', 'Hayır'],
+      'Warning',
+    );
     return answer === 'Evet' ? run(row) : undefined;
   });
 
@@ -108,7 +117,7 @@ async function enterWork(row: ServiceRow): Promise<(Work & { text: string }) | u
   const rows = await during('Yapılan İşlem', reads);
   if (!rows) return undefined;
   const solutions = rows.map((one): Solution => [keyText(one._key), one.aciklama]);
-  const about = [row.fisno, row.formtipi, row.surecack, row.cariunvan].join(' - ');
+  const about = [row.fisno, row.formtipi, row.surecack, customerOf(row)].join(' - ');
   const work = await askWork({ about, solutions });
   return work && { ...work, text: solutions.find(([key]) => key === work.solution)?.[1] ?? '' };
 }
@@ -124,7 +133,7 @@ const moveOn = changing('surec_degistir', 'Süreç Değiştir', async listed => 
   if (!row || !all) return row === null || undefined;
   const others = all.filter(one => !sameKey(one._key, row._key_shy_servisformu_tipi_sureci));
   const options = others.map((one): Choice => [keyText(one._key), one.aciklama]);
-  const key = await choose({ title: 'Süreç Değiştir', options });
+  const key = await choose({ title: titleFor(row, 'Süreç Değiştir'), options });
   const process = others.find(one => keyText(one._key) === key);
   return process && changeProcess(outside, row, process, { sign: askSignature, work: () => enterWork(row) });
 });
