@@ -1077,6 +1077,51 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   expect(sign.mock.calls).toEqual([[expect.anything()], [expect.stringContaining(' · Çarşı\n')]]);
 });
 
+test('another branch is called at its own number, one without any at its customer’s, and a typed one stays', async () => {
+  const shop = workshop();
+  const { _key } = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.004');
+  const read = (): any => resultOf(shop.answer('scf_carikart_getir', { key: _key }));
+  const [main] = read().m_adresler;
+  const branch = (telefon1: string, ceptel: string) => ({
+    ...main,
+    _key: 0,
+    anaadres: '0',
+    telefon1,
+    ceptel,
+  });
+  const m_adresler = [main, branch('0212 1', '0500 1'), branch('', ''), branch('0212 3', '')];
+  shop.answer('scf_carikart_guncelle', { kart: { _key, m_adresler } });
+  const [, first, second, third] = read().m_adresler;
+  const { form } = await open(shop, {
+    mod: 'New',
+    parameters: { carikartkodu: { _key }, adres1: first._key },
+  });
+  const phones = async (address?: Values) => {
+    if (address) form.choose('adres1', address, address);
+    await form.settle();
+    return [form.v.telefon1, form.v.ceptel];
+  };
+  expect(await phones()).toEqual(['0212 1', '0500 1']);
+  expect(await phones(second)).toEqual([main.telefon1, main.ceptel]);
+  expect(await phones(third)).toEqual(['0212 3', '']);
+  form.choose('ceptel', '0555 5');
+  expect(await phones(first)).toEqual(['0212 1', '0555 5']);
+
+  const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+  const kart = {
+    _key: row._key,
+    _key_scf_carikart: _key,
+    adres1: first._key,
+    telefon1: '0212 1',
+    ceptel: '0555 5',
+  };
+  shop.answer('shy_servisformu_guncelle', { kart });
+  const stored = await open(shop, { mod: 'Modify', data: row });
+  stored.form.choose('adres1', third, third);
+  await stored.form.settle();
+  expect(stored.form.v).toMatchObject({ telefon1: '0212 3', ceptel: '0555 5' });
+});
+
 test('what was begun at one customer’s isn’t offered at the next one’s', async () => {
   const shop = workshop();
   const [first, second] = shop.rows('scf_carikart');

@@ -39,6 +39,12 @@ const pick = (from: Row, names: readonly string[]): Values =>
   Object.fromEntries(names.filter(name => from[name] !== undefined).map(name => [name, from[name]]));
 export const takenFrom = (document: Row): Values => pick(document, TAKEN);
 
+/** A branch is called at its own numbers, and one that has none at its customer's. */
+function phonesAt(address: Row | undefined, document: Row): Values {
+  const names = ['telefon1', 'telefon2', 'ceptel', 'fax'];
+  return pick(names.some(name => address?.[name]) ? address! : document, names);
+}
+
 /** Adds up what the customer pays. Services from outside count once a service card says as what. */
 export function totalsOf(document: Row, received: readonly Values[]): Values {
   const outside = received
@@ -134,6 +140,7 @@ function firstValues(f: Form): Values {
   return {
     [DISPATCH]: f.par('shy.servisformu.irsaliyeturumalzemecikis'),
     ...Object.fromEntries(given),
+    ...(hasKey(f.opener.adres1) && phonesAt(f.record.adres1, f.record)),
     // Whoever has called has said what is wrong.
     ...(f.opener.aciklama && { aciklama: f.opener.aciklama }),
     ...(user && startedBy(user)),
@@ -269,10 +276,16 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     },
     {
       on: 'adres1',
-      run: async (_f, _io, { value }) => {
+      run: async (f, _io, { value, row }) => {
+        const { adres1: left } = document();
         const outcome = await waits(change('adres1', keyOf(value) ?? 0));
         if (!hasKey(keyOf(value))) return { set: { adres2: '', adres3: '' } };
-        return outcome.state === 'done' ? { set: pick(document(), ADDRESS) } : undefined;
+        if (outcome.state !== 'done') return undefined;
+        // What a stored form has from elsewhere than the address before, somebody has typed.
+        const isTyped = (name: string) =>
+          f.mode === 'New' || f.copy ? f.typed(name) : f.v[name] && f.v[name] !== left?.[name];
+        const phones = Object.entries(phonesAt(row ?? value, document())).filter(([name]) => !isTyped(name));
+        return { set: { ...pick(document(), ADDRESS), ...Object.fromEntries(phones) } };
       },
     },
     {
