@@ -775,7 +775,8 @@ describe('a technician with a van of his own', () => {
     expect(await service.facts()).toContain(LEAVES);
     form.choose(...toOwn(form.v));
     await form.settle();
-    expect((await service.facts()).join()).not.toContain('çıktığı');
+    // The office's part moves with his.
+    expect((await service.facts()).join()).toMatch(/çıktığı depo: .*Mağaza\n.*önceden/);
     await service.save();
     const { m_malzemehizmet: lines } = shop.stored(data);
     expect(lines.map((line: Values) => keyOf(line._key_sis_depo))).toEqual([van, van, van]);

@@ -77,7 +77,7 @@ import {
   UNKNOWN,
 } from './header';
 import { serviceSession } from './serviceSession';
-import { LEAVES, partsLeave } from './warehouse';
+import { isMoved, LEAVES, partsLeave } from './warehouse';
 
 /** What goes to the device beside the session's journal. */
 interface KeptMore extends KeptRecord {
@@ -97,6 +97,7 @@ const SUM_MS = 6000;
 
 const NOT_SAVED =
   'Sunucudan yanıt alınamadı, servis formu kaydedilmedi. Girdikleriniz ve imza duruyor; bağlantı gelince tekrar kaydedin.';
+const MOVED = 'Formda önceden olan malzeme de bu depodan çıkar.';
 const GONE = 'Servis formu silinmiş, girdikleriniz kaydedilemez.';
 
 /** Differs as soon as the stored form was changed, whoever did it. */
@@ -437,18 +438,22 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     }
     const form = this.form!;
     const row = this.rowOf(form);
-    const facts = [customerOf(row), totalLine(row), this.foreignParts].filter(Boolean);
+    const facts = [customerOf(row), totalLine(row), this.partsLeave].filter(Boolean);
     return this.storedKey
       ? facts
       : beforeBooking(this.title, facts, form.v.giristarihi, this.props.donem_kodu);
   };
 
-  /** Parts that somebody takes from another warehouse than his own. */
-  private get foreignParts(): string {
-    const isTaking = !this.storedKey || this.isEntered;
-    const hasParts = isTaking && this.session.lines.some(({ kalemturu }) => kalemturu === 'MLZM');
-    const { name, own } = partsLeave(this.form!.v);
-    return hasParts && own ? `${translate._(LEAVES)}: ${name}` : '';
+  /** Which warehouse parts leave, if it isn't the user's own, or wasn't that of those which others have put in. */
+  private get partsLeave(): string {
+    const { opened, lines } = this.session;
+    const { v } = this.form!;
+    const parts = lines.filter(({ kalemturu }) => kalemturu === 'MLZM');
+    const { name, own } = partsLeave(v);
+    const isForeign = own && parts.length && (!this.storedKey || this.isEntered);
+    const wasThere = !!this.storedKey && parts.some(({ _key }) => hasKey(_key));
+    const moved = wasThere && isMoved(opened!, v) && translate._(MOVED);
+    return isForeign || moved ? [`${translate._(LEAVES)}: ${name}`, moved].filter(Boolean).join('\n') : '';
   }
 
   /** Whether material came in during this visit. */

@@ -24,6 +24,10 @@ export function partsLeave(values: Values): { name: string; own?: Depo } {
   };
 }
 
+/** A form has one warehouse for all its parts: those that were stored before move to another one, too. */
+export const isMoved = (stored: Values, values: Values): boolean =>
+  !sameKey(keyOf(stored[USED]), keyOf(values[USED]));
+
 /** What is set for them to leave the user's own. A branch brings its warehouse along. */
 export const toOwn = (values: Values): [field: string, key: unknown] => {
   const branch = ownBranch();
