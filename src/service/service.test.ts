@@ -14,6 +14,7 @@ import { Draft } from '@/framework/kept/draft';
 import { OpenItem } from '@/framework/session/openItem';
 import { shownLine } from '@/framework/session/shownLine';
 import { storage } from '@/platform/storage';
+import { resultOf as chosenOf, type LookupTarget } from '@/ui/lookup/lookup';
 import { writeJson } from '../../demo-server/json.ts';
 import { aMinutePasses } from '../../demo-server/testing.ts';
 import { createWorld } from '../../demo-server/world.ts';
@@ -1078,7 +1079,7 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   expect(sign.mock.calls).toEqual([[expect.anything()], [expect.stringContaining(' · Çarşı\n')]]);
 });
 
-test('another branch is called at its own number, one without any at its customer’s, and a typed one stays', async () => {
+test('another branch is named, and called at its own number, one without any at its customer’s; a typed one stays', async () => {
   const shop = workshop();
   const { _key } = shop.rows('scf_carikart').find(one => one.carikartkodu === '120.004');
   const read = (): any => resultOf(shop.answer('scf_carikart_getir', { key: _key }));
@@ -1087,24 +1088,29 @@ test('another branch is called at its own number, one without any at its custome
     ...main,
     _key: 0,
     anaadres: '0',
+    adresadi: `Şube ${telefon1}`,
     telefon1,
     ceptel,
   });
   const m_adresler = [main, branch('0212 1', '0500 1'), branch('', ''), branch('0212 3', '')];
   shop.answer('scf_carikart_guncelle', { kart: { _key, m_adresler } });
   const [, first, second, third] = read().m_adresler;
-  const { form } = await open(shop, {
+  const { form, service } = await open(shop, {
     mod: 'New',
     parameters: { carikartkodu: { _key }, adres1: first._key },
   });
   const phones = async (address?: Values) => {
-    if (address) form.choose('adres1', address, address);
+    const { field } = form.field('shy_servisformu.adres1').get();
+    if (address) form.choose('adres1', chosenOf(address, field as LookupTarget), address);
     await form.settle();
     return [form.v.telefon1, form.v.ceptel];
   };
   expect(await phones()).toEqual(['0212 1', '0500 1']);
   expect(await phones(second)).toEqual([main.telefon1, main.ceptel]);
   expect(await phones(third)).toEqual(['0212 3', '']);
+  expect((await service.facts()).join()).toContain(' · Şube 0212 3');
+  expect(await phones(main)).toEqual([main.telefon1, main.ceptel]);
+  expect((await service.facts()).join()).not.toContain(' · ');
   form.choose('ceptel', '0555 5');
   expect(await phones(first)).toEqual(['0212 1', '0555 5']);
 

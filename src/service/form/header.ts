@@ -179,7 +179,7 @@ function looks(f: Form, processes: readonly Process[]): Looks {
     },
     [BRANCH]: { choices: data.subeListIslem.map(one => [one._key, one.subeadi]) },
     ...(depots.length && Object.fromEntries(DEPOTS.map(name => [name, { choices: depots }]))),
-    adres1: { filter: account ? [['carikartkodu', '=', account]] : [] },
+    adres1: { filter: account ? [['carikartkodu', '=', account]] : [], info: ['adresadi'] },
     [ACCOUNT]: { lock: f.opener.fromDagitim ? true : undefined },
     giristarihi: { clear: false },
     girissaati: { clear: false },
