@@ -79,7 +79,8 @@ export class Overview {
   readonly promotions = new Cell<readonly Row[]>([]);
   /** The lines came in by codes, for which the company decides apart. */
   byCode = false;
-  private lines?: Row[];
+  /** The record for which they were asked. Its totals can come later: they bring its lines once more. */
+  private version?: string;
   private asked?: Promise<void>;
   private timer?: ReturnType<typeof setTimeout>;
   private customer?: string;
@@ -137,10 +138,10 @@ export class Overview {
   /** The document has changed, or something is on its way. */
   follow(): void {
     this.readAddresses();
-    const { lines, state } = this.road.session;
+    const { version, state } = this.road.session;
     const [before, total] = [this.total.get(), totalOf(this.road)];
     if (before?.net !== total?.net || before?.currency !== total?.currency) this.total.set(total);
-    if (lines === this.lines && !this.needsSum) return;
+    if (version === this.version && !this.needsSum) return;
     this.stop();
     if (!state.busy && !state.ended && !state.saved) this.timer = setTimeout(() => void this.ask(), PAUSE_MS);
   }
@@ -159,16 +160,17 @@ export class Overview {
     await this.fitting();
   }
 
-  /** The promotions that fit the lines as they are now: each list is asked for once. None where nobody answers in time. */
+  /** The promotions that fit the record as it is now, for which they are asked once. None where nobody answers in time. */
   async fitting(): Promise<readonly Row[]> {
-    const { lines } = this.road.session;
-    if (lines !== this.lines) this.asked = this.list(lines);
-    this.lines = lines;
+    const { version } = this.road.session;
+    if (version !== this.version) this.asked = this.list(version);
+    this.version = version;
     return (await inTime(this.asked!, PATIENCE_MS)) ? this.promotions.get() : [];
   }
 
-  private async list(lines: Row[]): Promise<void> {
-    const found = this.offers && lines.length ? await listPromotions(this.road, true) : [];
-    if (this.road.session.lines === lines) this.promotions.set(found ?? []);
+  private async list(version: string): Promise<void> {
+    const { road } = this;
+    const found = this.offers && road.session.lines.length ? await listPromotions(road, true) : [];
+    if (road.session.version === version) this.promotions.set(found ?? []);
   }
 }

@@ -125,6 +125,24 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
   await document.leave();
 });
 
+test('the gift is named also where the total is known before it', async () => {
+  there.reset();
+  const document = await open('FAT', '3');
+  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
+  const item = document.session.editFooter();
+  await item.change('oran', '10');
+  await item.keep();
+  const read: string[] = [];
+  jest.mocked(webservice.call).mockImplementation(async (method, args) => {
+    if (method === 'tsifm_promosyon_listele') await new Promise(done => setTimeout(done, 50));
+    read.push(method);
+    return there.send(method, args);
+  });
+  expect(await document.facts()).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
+  expect(read).toEqual(['tsifm_getir', 'tsifm_promosyon_listele']);
+  await document.leave();
+});
+
 test('"make it 300" holds for what comes in later, too: the question says what was taken off', async () => {
   there.reset();
   const document = await open('FAT', '2');
