@@ -23,6 +23,7 @@ import { pressLine } from '../lines/lineMenu';
 import { deleteFooter } from '../lines/lineSteps';
 import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
 import { footerEditor } from '../lines/Scf2201Altlar';
+import type { BatchKind } from '../scan/scan';
 import { runAction } from './actions';
 import { pickStocks } from './EntryBar';
 import { type DocumentProps, OpenDocument } from './openDocument';
@@ -1204,6 +1205,30 @@ test('a quantity that is typed for goods that bring others along is theirs, not 
   ]);
   expect(scans.last).toMatchObject({ name: 'Hediye Sepeti', amount: '3' });
   ask.mockResolvedValue('Tamam');
+  await document.leave();
+});
+
+test('a quantity that is typed for a size or a lot is its own, whatever else stands in its line', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scans } = document;
+  const [cheese, shirt] = ['OZL-LOT', 'OZL-VARYANT'].map(code =>
+    there.find('scf_stokkart', 'stokkartkodu', code),
+  ) as [Row, Row];
+  const { numarasi } = there.find('scf_serilot', '_key_kalemturu', cheese._key);
+  const [small, large] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar;
+  const read = async (kind: BatchKind, code: Row, typed?: string) => {
+    scans.add(kind, code);
+    await scans.settled();
+    if (typed) scans.type(typed);
+    await scans.settled();
+    expect(scans.failed).toEqual([]);
+  };
+  await read('multi_barcode', { no: cheese.barkodu, miktar: '10' });
+  await read('multi_serial', { no: numarasi, turu: 'L' }, '6');
+  await read('multi_barcode', { no: small.barkod, miktar: '2' });
+  await read('multi_barcode', { no: large.barkod, miktar: '1' }, '3');
+  const many = (rows: Row[]) => rows.map(({ miktar }) => Number(miktar));
+  expect([session.lines[0]!.m_seriler, session.lines[1]!.m_varyantlar].map(many)).toEqual([[6], [2, 3]]);
   await document.leave();
 });
 

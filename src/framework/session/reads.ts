@@ -1,48 +1,57 @@
 import { type Row, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { amount, Big, showNumber } from '@/core/numbers';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '../barcode/queue';
-import type { LineId, Touched } from './editingSession';
-import { cardName, detailName, unitOfNumbers, unitsOf } from './lineCard';
+import type { EditingSession, Touched } from './editingSession';
+import type { Detail, LineId } from './journal';
+import { cardName, cardOf, detailName, unitOfNumbers, unitsOf } from './lineCard';
 import { insist, type OpenRecord } from './road';
 
-/** The sizes, serials and lots of a line, with their quantities. */
-const partsOf = (line: Row = {}): [name: string, many: string][] =>
-  [line.m_varyantlar, line.m_seriler].flatMap((parts?: Row[]) =>
-    (parts ?? []).map((part): [string, string] => [detailName(part), amount(part.miktar).toFixed()]),
+/** A size, a serial or a lot of a line, and how much there is of it, in the main unit. */
+interface Part extends Pick<Detail, 'list' | 'name'> {
+  many: Big;
+}
+
+const partsOf = (line: Row = {}): Part[] =>
+  (['m_varyantlar', 'm_seriler'] as const).flatMap(list =>
+    ((line[list] ?? []) as Row[]).map(part => ({ list, name: detailName(part), many: amount(part.miktar) })),
   );
 
-/** Which of them was read. Of several at once their line tells. */
-function changedPart(line: Row, old?: Row): string | undefined {
-  const before = new Map(partsOf(old));
-  const changed = partsOf(line).filter(([name, many]) => before.get(name) !== many);
-  return changed.length === 1 ? changed[0]![0] : undefined;
+const partOf = (line: Row | undefined, called?: string): Part | undefined =>
+  partsOf(line).find(({ name }) => name === called);
+
+/** Which of them was read, and how much of it. Of several at once their line tells. */
+function changedPart(line: Row, old?: Row): Part | undefined {
+  const changed = partsOf(line)
+    .map(part => ({ ...part, many: part.many.minus(partOf(old, part.name)?.many ?? 0) }))
+    .filter(({ many }) => !many.eq(0));
+  return changed.length === 1 ? changed[0] : undefined;
 }
 
 /** Serials and lots that have come to goods which stood there before: no quantity tells of them. */
-export function numbersSince(
+export const numbersSince = (
   { session }: Pick<OpenRecord, 'session'>,
   before: Map<LineId, Row>,
-): (Read & { line: LineId })[] {
-  return [...session.linesById()].flatMap(([line, now]) => {
-    const old = before.get(line);
-    const detail = old && changedPart(now, old);
-    if (!detail) return [];
-    const [many, were] = [now, old].map(one => amount(new Map(partsOf(one)).get(detail)));
-    const more = many!.minus(were!).toFixed();
-    return [{ line, name: cardName(now), detail, amount: more, unit: unitOfNumbers(now) }];
+): (Read & { line: LineId })[] =>
+  [...session.linesById()].flatMap(([id, line]) => {
+    const old = before.get(id);
+    const isRead = old && changedPart(line, old);
+    return isRead ? { ...readOf({ id, line, old, added: new Big(0) }), line: id } : [];
   });
-}
 
 /** What a code has put into a line. */
 export function readOf({ id, line, old, added }: Touched): Read {
   const { units, chosen } = unitsOf(line);
+  const part = changedPart(line, old);
   const isMadeOfParts = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
+  // A lot for goods that stood there before, or one that brought its goods.
+  const isNumber = !!part && added.eq(0);
+  const isPart = cardOf(line).takip !== 'S' && (isNumber || part?.many.eq(added));
   return {
     name: cardName(line),
-    detail: changedPart(line, old),
-    amount: added.toFixed(),
-    unit: units.find(([key]) => sameKey(key, chosen))?.[1] ?? '',
-    of: isMadeOfParts ? undefined : id,
+    detail: part?.name,
+    amount: (isNumber ? part.many : added).toFixed(),
+    unit: isNumber ? unitOfNumbers(line) : (units.find(([key]) => sameKey(key, chosen))?.[1] ?? ''),
+    of: isPart || !isMadeOfParts ? id : undefined,
   };
 }
 
@@ -58,6 +67,14 @@ export function readAnew({ session, scans }: Scanned, id: LineId): void {
   scans.tell(readOf({ id, line, added: amount(line.miktar) }), newest.id);
 }
 
+/** Sizes and lots make the quantity of their line, which can't be changed by itself. */
+async function setPart(session: EditingSession, id: LineId, { list, name }: Part, many: Big) {
+  const edit = session.editLine(id);
+  const outcome = await edit.detail({ list, name, value: { miktar: many.toFixed() } });
+  await edit.keep();
+  return outcome;
+}
+
 /** So much was meant of what a code has brought. What else stands in its line stays. */
 export async function correctRead(
   record: Scanned,
@@ -65,13 +82,21 @@ export async function correctRead(
   meant: string,
 ): Promise<true | NotTaken> {
   const { session, road, scans } = record;
-  const line = corrects.of as LineId;
-  if (!session.lineOf(line)) return { reason: 'Kalem silinmiş.' };
+  const id = corrects.of as LineId;
+  const part = partOf(session.lineOf(id), corrects.detail);
+  if (!session.lineOf(id) || (corrects.detail && !part)) return { reason: 'Kalem silinmiş.' };
   const more = amount(meant).minus(amount(corrects.amount));
-  const outcome = await insist(road, () => session.addTo(line, more), session.wasDone);
+  const many = part?.many.plus(more);
+  if (many?.lte(0)) return { reason: 'Miktarı değiştirilemez.' };
+  const change = () => (many ? setPart(session, id, part!, many) : session.addTo(id, more));
+  const outcome = await insist(road, change, session.wasDone);
   if (outcome.state === 'refused') return unread(outcome);
   // Without an answer the user has been asked, and has given it up.
   if (outcome.state === 'done') scans.tell({ amount: meant }, corrects.id);
+  const line = session.lineOf(id);
+  // Six of a lot that was taken for all ten can leave six of the goods.
+  if (part && line)
+    road.io.say(`${cardName(line)}: ${showNumber(line.anamiktar ?? line.miktar)} ${unitOfNumbers(line)}`);
   record.showHeader();
   return true;
 }
