@@ -2,6 +2,7 @@ import { isServiceOnly, serviceCardKind } from '@/core/documentKinds';
 import { keyOf } from '@/core/keys';
 import { type BarButton, BarcodeBar } from '@/framework/barcode/BarcodeBar';
 import { MODES } from '@/framework/barcode/modes';
+import { lotsLackedBy } from '@/framework/session/lineCard';
 import { depotField, isFull, usualCode } from '../entry';
 import type { OpenDocument } from './openDocument';
 
@@ -36,11 +37,14 @@ async function pickServices(document: OpenDocument): Promise<void> {
 const CODES = ['B', 'KA.B', 'KO.B', 'PA.B'];
 
 function buttonsOf(document: OpenDocument): BarButton[] {
-  const { of } = document;
+  const { of, session } = document;
   const bulk = (type: 'Barkod' | 'Seri' | 'Lot', modes: string[]): BarButton => ({
     text: `Toplu ${type}`,
     modes,
-    onPress: () => void document.gathering.collect(`Toplu ${type}`, { type }),
+    onPress: () => {
+      const lacks = type === 'Lot' && session.lines.some(line => lotsLackedBy(line).gt(0));
+      void document.gathering.collect(`Toplu ${type}`, { type, lacks });
+    },
   });
   const list = (text: string, open: typeof pickStocks, always?: boolean): BarButton => ({
     text,

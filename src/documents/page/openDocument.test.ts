@@ -1232,6 +1232,22 @@ test('a quantity that is typed for a size or a lot is its own, whatever else sta
   await document.leave();
 });
 
+test('a lot that is collected with others takes what these leave of its line', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  await document.enter('multi_barcode', [{ no: barkodu, miktar: '10' }]);
+  await document.enter('multi_serial', [
+    { no: 'PEY-3', turu: 'L' },
+    { no: 'PEY-4', turu: 'L', miktar: '6' },
+  ]);
+  const lots: Row[] = document.session.lines[0]!.m_seriler;
+  expect(Object.fromEntries(lots.map(lot => [detailName(lot), Number(lot.miktar)]))).toEqual({
+    'PEY-3': 4,
+    'PEY-4': 6,
+  });
+  await document.leave();
+});
+
 test('sizes are as they were entered when their document was built up again', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { session } = document;

@@ -29,8 +29,8 @@ interface Props {
   title: string;
   /** Every code counts with the quantity typed last. */
   hizliSay?: boolean;
-  /** `line`: its serials or lots can also be chosen in their list. */
-  parameters: { type: BulkMode; line?: TrackedLine };
+  /** `line`: its serials or lots can also be chosen in their list. `lacks`: lots are for lines that lack some. */
+  parameters: { type: BulkMode; line?: TrackedLine; lacks?: boolean };
   /** What is collected, where its owner keeps it. */
   rows?: Cell<BulkRow[]>;
 }
@@ -107,7 +107,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           counted={mode === 'Seri' ? undefined : newest}
           onCode={(text, many) => {
             const left = parameters.line && amount(leftOf(parameters.line, list.get()).lacks);
-            const usual = left?.gt(0) ? left.toFixed() : '1';
+            const usual = left?.gt(0) ? left.toFixed() : parameters.lacks ? undefined : '1';
             const { no, miktar = many || usual } = mode === 'Seri' ? { no: text.trim() } : readCode(text);
             if (no) newest.read(mode, { no, miktar });
             return !!no;
@@ -142,7 +142,9 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
             renderItem={row => (
               <Pressable role="button" onPress={() => void menu(row)} style={styles.row}>
                 <Text style={styles.count}>
-                  {[showNumber(row.miktar), parameters.line?.lots?.unit].filter(Boolean).join(' ')}
+                  {row.miktar === undefined
+                    ? translate._('Kalan')
+                    : [showNumber(row.miktar), parameters.line?.lots?.unit].filter(Boolean).join(' ')}
                 </Text>
                 <Text style={styles.code}>{row.no}</Text>
               </Pressable>

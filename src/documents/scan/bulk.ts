@@ -12,12 +12,13 @@ export type BulkMode = 'Barkod' | 'Seri' | 'Lot' | 'SeriAralik';
 
 export interface BulkRow {
   no: string;
-  miktar: string;
+  /** None: a lot takes what its line lacks by the time it comes in. */
+  miktar?: string;
   turu?: 'S' | 'L';
   serilot_key?: unknown;
 }
 
-const sum = (a: string, b: string) => amount(a).plus(amount(b)).toFixed();
+const sum = (a = '1', b = '1') => amount(a).plus(amount(b)).toFixed();
 
 /** The newest code stands first. A code read again adds to its row, but each serial number stays a row of its own. */
 export function withCode(rows: BulkRow[], mode: BulkMode, row: BulkRow): BulkRow[] {
@@ -30,6 +31,8 @@ export function withCode(rows: BulkRow[], mode: BulkMode, row: BulkRow): BulkRow
 /** What a hand types after a code was read: so many of it, beside those that its row had before. */
 export class NewestCode implements Counted {
   private newest?: BulkRow;
+  /** Its row as it was without it. */
+  private before?: BulkRow;
 
   constructor(private readonly list: Cell<BulkRow[]>) {}
 
@@ -38,18 +41,17 @@ export class NewestCode implements Counted {
   }
 
   read(mode: BulkMode, row: BulkRow): void {
-    this.list.set(withCode(this.list.get(), mode, row));
+    const rows = this.list.get();
+    this.before = rows.find(({ no }) => no === row.no);
+    this.list.set(withCode(rows, mode, row));
     this.newest = row;
   }
 
   type(quantity: string): void {
-    const { no, miktar: was } = this.newest!;
-    const miktar = quantity || '1';
-    const change = amount(miktar).minus(amount(was)).toFixed();
-    this.list.set(
-      this.list.get().map(row => (row.no === no ? { ...row, miktar: sum(row.miktar, change) } : row)),
-    );
-    this.newest = { no, miktar };
+    const { before, newest } = this;
+    const typed = quantity || newest!.miktar;
+    const miktar = before ? sum(before.miktar, typed) : typed;
+    this.list.set(this.list.get().map(row => (row.no === newest!.no ? { ...row, miktar } : row)));
   }
 }
 

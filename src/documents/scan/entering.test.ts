@@ -104,6 +104,10 @@ test('digits typed after a code in the bulk list are its quantity, beside those 
   newest.read('Barkod', { no: 'A', miktar: '1' });
   for (const quantity of ['3', '36']) newest.type(quantity);
   expect(list.get()).toEqual([{ no: 'A', miktar: '38' }]);
+  // They were the beginning of the next lot, 240116.
+  newest.read('Lot', { no: 'B', miktar: '10' });
+  for (const quantity of ['24', '']) newest.type(quantity);
+  expect(list.get()[0]!.miktar).toBe('10');
 });
 
 const STOCK = 9223365439785137090n;

@@ -4,7 +4,7 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { confirmQuantity, isUnusual } from './usual';
 
 /** Asks the user whether the unusually large quantities among these rows are right. */
-export async function areMeant(rows: readonly { no: string; miktar: string }[]): Promise<boolean> {
+export async function areMeant(rows: readonly { no: string; miktar?: string }[]): Promise<boolean> {
   const odd = rows.filter(row => isUnusual(row.miktar));
   if (!odd.length) return true;
   const text = [

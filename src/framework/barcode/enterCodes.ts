@@ -43,23 +43,37 @@ export async function enterCodes(
   return isLost ? { ...entered, missing: await missingOf(road, rows, entered.before) } : entered;
 }
 
-/** A lot that was read without a quantity takes what its line lacks lots for: 3,12 kilos of cheese, a box of ten. */
-async function placeOfLot(
+/**
+ * Lots that were read without a quantity take what their lines lack lots for, beside those that have one: 3,12 kilos of cheese, a
+ * box of ten. Answers the line of a single one.
+ */
+async function placeLots(
   { session, io }: SessionRoad,
-  row: Row,
+  rows: Row[],
   line?: LineId,
 ): Promise<LineId | undefined> {
-  if (row.turu !== 'L' || row.miktar !== undefined) return line;
-  const lines = [...session.linesById()].filter(([id]) => line === undefined || id === line);
-  const lacking = lines.filter(([, one]) => lotsLackedBy(one).gt(0));
-  const filters = [{ field: 'numarasi', operator: '=', value: row.no }];
-  const args = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
-  const lots = lacking.length ? rowsOf<Row>(await io.call('scf_lot_listele', args, { silent: true })) : [];
-  const [id, own] =
-    lacking.find(([, one]) => lots?.some(lot => sameKey(keyOf(lot._key_kalemturu), keyOf(cardOf(one))))) ??
-    [];
-  row.miktar = own ? lotsLackedBy(own).toFixed() : '1';
-  return id ?? line;
+  const isOpen = ({ turu, miktar }: Row) => turu === 'L' && miktar === undefined;
+  if (!rows.some(isOpen)) return line;
+  const lacking = [...session.linesById()]
+    .filter(([id]) => line === undefined || id === line)
+    .map(([id, one]) => ({ id, stock: keyOf(cardOf(one)), lacks: lotsLackedBy(one) }))
+    .filter(({ lacks }) => lacks.gt(0));
+  const stocksOf = async ({ no }: Row) => {
+    const filters = [{ field: 'numarasi', operator: '=', value: no }];
+    const args = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
+    const lots = lacking.length && rowsOf<Row>(await io.call('scf_lot_listele', args, { silent: true }));
+    return (lots || []).map(lot => keyOf(lot._key_kalemturu));
+  };
+  const read = await Promise.all(rows.map(async row => ({ row, stocks: await stocksOf(row) })));
+  let place = line;
+  for (const { row, stocks } of read.toSorted((a, b) => Number(isOpen(a.row)) - Number(isOpen(b.row)))) {
+    const own = lacking.find(({ stock, lacks }) => lacks.gt(0) && stocks.some(one => sameKey(one, stock)));
+    row.miktar ??= own?.lacks.toFixed() ?? '1';
+    if (!own) continue;
+    own.lacks = own.lacks.minus(amount(row.miktar));
+    place = own.id;
+  }
+  return rows.length === 1 ? place : line;
 }
 
 async function send(
@@ -79,7 +93,7 @@ async function send(
     unheard.delete(first);
     if (session.wasDone(last.outcome)) return { ...last, unsent: false };
   }
-  const own = await placeOfLot(road, first, line);
+  const own = await placeLots(road, rows, line);
   const entered = await scanInto(road, kind, rows, own);
   if (entered?.outcome.state !== 'unknown' || session.wasDone(entered.outcome)) return entered;
   unheard.set(first, entered);
