@@ -56,7 +56,7 @@ jest.mock('@/ui/dialogs/dialogs', () => ({
 const NOT_YET = ['Scf4301', 'Scf4311'];
 /** Of the real server: what its own menu and reports take, and columns that the demo company has no use for. */
 const ONLY_SERVER = `hizliLotGuncelleme baslangicSaati bitisSaati depozitokeys departmankeys grupkodkeys
-  _key_per_personel_yakini dosya_tipi harcamatutari kredilimiti sevkedilenmiktar dovizkurturu`.split(/\s+/);
+  _key_per_personel_yakini dosya_tipi harcamatutari kredilimiti dovizkurturu`.split(/\s+/);
 
 const names = new Names();
 const there = company();

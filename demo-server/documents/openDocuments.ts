@@ -6,6 +6,7 @@ import { parameter } from '../system/parameters.ts';
 import { cardReference, lineReference, reference, shortReference, unitList, unitOf } from './cards.ts';
 import { big, computeLine, computeTotals, unitFactor, written } from './compute.ts';
 import { isPurchase, type Kind, kinds, sub } from './kinds.ts';
+import { carriedOn, openAmount } from './ledger.ts';
 import { headerColumns } from './template.ts';
 
 export interface Session {
@@ -20,6 +21,8 @@ export interface Session {
   kept: Map<Row, Row>;
   /** Dispatch-note lines that go together with their deleted invoice lines. */
   gone: bigint[];
+  /** Of a stored order: what its lines' notes and invoices have taken by then. */
+  carried?: ReturnType<typeof carriedOn>;
 }
 
 const mostSessions = 50;
@@ -140,6 +143,7 @@ export function openSession(args: Row, ctx: Ctx): Reply {
     doc: !row ? newDocument(kind, turu, ctx) : copy ? copied(kind, turu, row, ctx) : structuredClone(row),
     kept: new Map(),
     gone: [],
+    carried: row && !copy && kind === kinds.SIP ? carriedOn(ctx.db) : undefined,
   };
   if (copy) takeDaysRates(session, ctx);
   sessions.set(session.key, session);
@@ -147,8 +151,9 @@ export function openSession(args: Row, ctx: Ctx): Reply {
   return { result: showDocument(session, ctx) };
 }
 
-export function showLine({ kind }: Session, line: Row, { db }: Ctx): Row {
+export function showLine({ kind, carried }: Session, line: Row, { db }: Ctx): Row {
   const shown: Row = { ...line };
+  if (carried) shown.sevkedilenmiktar = written(big(line.anamiktar).minus(openAmount(line, kind, carried)));
   for (const [name, value] of Object.entries(line)) {
     if (!name.startsWith('_key_')) continue;
     const source = /^_key_(scf_.+)_kalemi(_iade)?$/.exec(name)?.[1];

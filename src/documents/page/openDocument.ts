@@ -71,7 +71,7 @@ import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type
 import { factsOf, Overview } from './overview';
 import { askForTransferredRates, isForeign, keepTypedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
-import { addressFacts, boxFacts, discountFacts, numberFacts, taxFacts } from './unusual';
+import { addressFacts, boxFacts, discountFacts, numberFacts, orderFacts, taxFacts } from './unusual';
 
 export type DocumentProps = EntryProps & RecordProps;
 
@@ -715,7 +715,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       this.overview.addressesNow().then(all => addressFacts(road, all, this.origins)),
       this.isViewed ? [] : this.overview.fitting(),
     ]);
-    facts.push(...addresses, ...[discountFacts, taxFacts, boxFacts, numberFacts].flatMap(of => of(road)));
+    facts.push(
+      ...addresses,
+      ...[discountFacts, taxFacts, boxFacts, numberFacts, orderFacts].flatMap(of => of(road)),
+    );
     // They can't be given any more once it is stored.
     if (gifts.length)
       facts.push(

@@ -198,6 +198,31 @@ test('before a card is charged its user reads which lots and serials are missing
   await document.leave();
 });
 
+test('whoever cuts an order below what has left reads so: what he typed was to be sent yet', async () => {
+  there.reset();
+  const rice = [{ no: '2000042000011', miktar: '10' }];
+  const order = await open('SIP', '2', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
+  await order.enter('multi_barcode', rice);
+  await order.session.change('fisno', 'A-1');
+  await order.save();
+  const stored = there.find('scf_siparis', 'fisno', 'A-1');
+  const note = await open('IRS', '3');
+  jest.spyOn(outside, 'open').mockResolvedValue([stored]);
+  await runAction(note, 'siparisfisi');
+  await note.session.changeLine(note.session.state.ids[0]!, 'miktar', '6');
+  await note.session.change('fisno', 'A-1');
+  await note.save();
+
+  const again = await open('SIP', '2', {}, there.find('scf_siparis', 'fisno', 'A-1'));
+  const says = async (many: string) => {
+    await again.session.changeLine(again.session.state.ids[0]!, 'miktar', many);
+    return (await again.facts()).filter(text => text.startsWith('Sipariş sevk'));
+  };
+  expect(await says('8')).toEqual([]);
+  expect(await says('2')).toEqual([expect.stringMatching(/: .+ 2 \/ 6$/)]);
+  await again.leave();
+});
+
 test('whoever adds to a request reads first that it was ordered', async () => {
   there.reset();
   const { _key } = there.find('scf_talep', 'onaybilgi', 'Onaylandı');

@@ -72,6 +72,16 @@ export const boxFacts = (road: Road): string[] =>
     ? [translate._('Kasaya işlenmez: bunun için cari hesap ve ödeme planı seçilmeli')]
     : [];
 
+/** Six of ten have left. Whoever types the two that are still wanted closes the order, and nobody sends them. */
+export function orderFacts({ of, session }: Road): string[] {
+  const cut = of.type === 'SIP' && !isUnsaved(of) ? session.lines : [];
+  const below = cut.filter(line => amount(line.sevkedilenmiktar).gt(amount(line.anamiktar)));
+  const said = below.map(
+    line => `${cardName(line)} ${showNumber(line.anamiktar)} / ${showNumber(line.sevkedilenmiktar)}`,
+  );
+  return said.length ? [`${translate._('Sipariş sevk edilenden az:')} ${said.join(', ')}`] : [];
+}
+
 /** A payment device takes the money before the server has seen the invoice, and it may refuse goods without their numbers. */
 export function numberFacts({ of, session }: Road): string[] {
   if (!of.cash) return [];
