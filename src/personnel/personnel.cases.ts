@@ -91,6 +91,22 @@ export const cases: FormCase[] = [
   },
   {
     form: 'Per1301',
+    does: 'a bonus that is gross on its card isn’t paid net',
+    mode: 'Copy',
+    record: row => row.turu === 'E',
+    edits: { _key_per_odemekesinti: { _key: 9, netbrut: 'Brüt' } },
+    body: { netbrut: 'B' },
+  },
+  {
+    form: 'Per1301',
+    does: 'whoever agreed on a net bonus pays it net, whatever its card says',
+    mode: 'Copy',
+    record: row => row.turu === 'E',
+    edits: { netbrut: 'N', _key_per_odemekesinti: { _key: 9, netbrut: 'Brüt' } },
+    body: { netbrut: 'N' },
+  },
+  {
+    form: 'Per1301',
     does: 'a slip that changes its kind drops the item of the old one',
     mode: 'Modify',
     record: row => row.turu === 'E',

@@ -49,6 +49,15 @@ export const numberFollows: Rule = {
   run: (_, __, { value, row = value }) => ({ set: { sicilno: row?.sicilno ?? null } }),
 };
 
+/** What is paid or kept back is gross or net as its card says, in letters or words, unless somebody has chosen that himself. */
+export const kindFollows = (...cards: string[]): Rule => ({
+  on: cards,
+  run(f, _, { value, row = value }) {
+    const [kind] = /^[BN]/.exec(row?.netbrut) ?? [];
+    return kind && !f.typed('netbrut') ? { set: { netbrut: kind } } : undefined;
+  },
+});
+
 export const hasPerson = (f: Form): Stop =>
   hasKey(keyOf(f.v._key_per_personel))
     ? undefined

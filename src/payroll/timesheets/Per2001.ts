@@ -6,6 +6,7 @@ import { isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, LineDef, Looks, Rule, Tab, Tie, Values } from '@/framework/form/types';
 import { each, secretAmounts } from '@/framework/form/vouchers';
 import { CARDS } from '@/framework/records/amounts';
+import { kindFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { checks } from './checks';
 import { monthOf, roundNumber } from './days';
@@ -157,8 +158,15 @@ export const Per2001 = defineForm({
 
 const secret = (f: Form): Looks => secretAmounts(f, CARDS, ['tutar']);
 /** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
-const line = (code: string, more?: Partial<LineDef>) =>
-  defineLineForm({ code, checks: [], look: secret, whole: ['tutar netbrut'], ...more });
+const line = (code: string, { rules = [], ...more }: Partial<LineDef> = {}) =>
+  defineLineForm({
+    code,
+    checks: [],
+    look: secret,
+    whole: ['tutar netbrut'],
+    rules: [kindFollows(...TAGS.map(tag => KINDS[tag].card)), ...rules],
+    ...more,
+  });
 
 /** Whoever changes the time and doesn't see what was paid for it leaves the pay to those who do, as in a new line. */
 const paidByTime: Rule = {

@@ -10,7 +10,7 @@ import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
-import { hasPerson, numberFollows } from '@/framework/records/person';
+import { hasPerson, kindFollows, numberFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
@@ -91,7 +91,7 @@ export const Per1301 = defineForm({
   first: f => ({ _key_sis_sube: 0, ...(f.copy && !isPlanned(f) && { tarih: f.my.day }) }),
   look: itemLooks,
   whole: [PAID],
-  rules: [numberFollows],
+  rules: [numberFollows, kindFollows(...ITEM_FIELDS)],
   checks: [hasPerson, hasItem, 'must'],
   send: onlyItsItem,
   async after(_, f, io) {

@@ -4,8 +4,9 @@ import { keyText } from '@/core/keys';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import type { Form, Looks } from '@/framework/form/types';
 import { closed, each } from '@/framework/form/vouchers';
+import { kindFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
-import { ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
+import { ITEM_FIELDS, ITEM_NAMES, itemLooks, onlyItsItem, PAID } from '../items';
 import { retitle } from '../titles';
 
 /** What has no end yet. */
@@ -102,5 +103,6 @@ export const Per1001SabitOdemeKesintiler = defineLineForm({
   }),
   look: f => ({ ...itemLooks(f), tutar: { must: 'amount' } }),
   whole: [PAID],
+  rules: [kindFollows(...ITEM_FIELDS)],
   send: onlyItsItem,
 });
