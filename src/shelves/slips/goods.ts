@@ -13,6 +13,8 @@ const READS = { reads: true } as const;
 /** Numbers that a company gives itself: those of its scales, too. */
 const SCALES = /^2\d{12}$/;
 export const MOST = 500;
+/** The unit that lots are counted in, whatever their line is in. */
+const MAIN = 'main';
 
 /** A box would be booked as a piece: whoever reads its code hears why that isn't known. */
 function told(answer: Outcome): Row[] {
@@ -116,23 +118,25 @@ export class Goods {
     return many || isWeighed ? much.times(many || 1).toFixed() : '';
   }
 
-  /** So much of the goods in the unit of a line. */
+  /** So much of the goods in the unit of a line; `from`: the unit that it is counted in now. */
   async inUnit(line: Row, from: unknown, much: Big): Promise<Big> {
     const to = line._key_scf_stokkart_birimleri;
-    if (!hasKey(from) || sameKey(from, to)) return much;
+    if (from !== MAIN && (!hasKey(from) || sameKey(from, to))) return much;
     const filters = [{ field: '_key_scf_stokkart', operator: '=', value: line._key_scf_stokkart }];
     const all = { filters, sorts: [], params: {}, limit: 50, offset: 0 };
     const units = told(await this.calls.ask('scf_stokkart_birimleri_listele', all, READS));
-    const [one, other] = [from, to].map(key => toBig(units.find(unit => sameKey(unit._key, key))?.carpan));
+    const [one, other] = [from, to].map(key =>
+      key === MAIN ? new Big(1) : toBig(units.find(unit => sameKey(unit._key, key))?.carpan),
+    );
     return one && other?.gt(0) ? much.times(one).div(other) : much;
   }
 
-  /** What is left of the lot that was read, not of all that the line has. */
+  /** What is left of the lot that was read, not of all that the line has: of a box of twelve that is twelve. */
   async withLot(row: Row, code: string): Promise<Row> {
     if (row.takip !== 'L' || !code || !hasDocuments(this.slip)) return row;
     const answer = await this.step('lotmiktar', { lotnumarasi: code, _key_kalem: row._key_kalem });
-    const left = answer.state === 'done' ? answer.reply.result?.[0]?.kalanmiktar : undefined;
-    return left === undefined ? row : { ...row, kalanmiktar: left };
+    const left = answer.state === 'done' ? toBig(answer.reply.result?.[0]?.kalanmiktar) : undefined;
+    return left ? { ...row, kalanmiktar: (await this.inUnit(row, MAIN, left)).toFixed() } : row;
   }
 
   /**

@@ -29,7 +29,7 @@ const TWO = ['box 2', 'piece 30', 'piece 40'].map((text, _key_kalem) => {
   return { _key_kalem, _key_scf_stokkart: 'two', _key_scf_stokkart_birimleri, takip: 'B', kalanmiktar };
 });
 
-/** A hall with stocks "u1", "u2" …, of which a document wants a box of six "u6", "two" for two customers, by the box and by the piece, "s1" kept by serial, three "l1" of two lots, shelves "A", "B", "C", and whatever the test makes of a booking. */
+/** A hall with stocks "u1", "u2" …, of which a document wants a box of six "u6", "two" for two customers, by the box and by the piece, "s1" kept by serial, three "l1" of two lots, boxes of six "l6", shelves "A", "B", "C", and whatever the test makes of a booking. */
 function hall(
   turu: string = shelfSlips.entry,
   book: (kart: Row) => Outcome | Promise<Outcome> = () => done(),
@@ -90,7 +90,7 @@ function hall(
         return answer(method, { barkod: isKnown && `${args.turu.toLowerCase()}1` });
       }
       case 'lotmiktar':
-        return done([{ kalanmiktar: '2.0' }]);
+        return done([{ kalanmiktar: args._key_kalem === 'l6' ? '12.0' : '2.0' }]);
       default:
         return done(
           /^([usl]\d|27)/.test(args.barkod)
@@ -98,7 +98,7 @@ function hall(
                 {
                   _key_kalem: args.barkod,
                   _key_scf_stokkart: args.barkod,
-                  _key_scf_stokkart_birimleri: args.barkod === 'u6' ? 'six' : 'piece',
+                  _key_scf_stokkart_birimleri: /^[ul]6/.test(args.barkod) ? 'six' : 'piece',
                   takip: { s: 'S', l: 'L' }[args.barkod[0] as 's'] ?? 'B',
                   kalanmiktar: /^(u[69]|27)/.test(args.barkod)
                     ? '1.0'
@@ -409,6 +409,7 @@ test.each([
 
 test.each([
   ['what came of it', ['l1', 'PEY-6'], '2'],
+  ['what came of it in boxes', ['l6', 'PEY-6'], '2'],
   ['what was read with it', ['3 l1', '1.5 PEY-6'], '1.5'],
   ['what was read with the goods', ['1.5 l1', 'PEY-6'], '1.5'],
 ])('of a lot goes onto its shelf %s, not all that came of the goods', async (_, codes, miktar) => {
