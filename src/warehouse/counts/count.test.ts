@@ -162,6 +162,19 @@ test('a printed barcode leads to its serials, one after the other, and on to oth
   expect([count.leads.get(), count.scans.failed.length]).toEqual([undefined, 1]);
 });
 
+test('numbers that are read before anybody knows that they are wanted are counted as soon as that is known', async () => {
+  const { count, sent, scan } = open();
+  for (const no of ['reader', 'BO1', 'BO2', 'box'])
+    count.scans.add('multi_barcode', { miktar: '1', ...readCode(no) });
+  await scan({ no: 'P-1' });
+  expect(sent.map(([method, kart]) => [method, kart.islemturu, kart.serino1, kart.sayimmiktari])).toEqual([
+    ['serilot_ekle', 'SERI', 'BO1', 1],
+    ['serilot_ekle', 'SERI', 'BO2', 1],
+    ['serilot_ekle', 'LOT', 'P-1', '12'],
+  ]);
+  expect([count.scans.failed, count.leads.get()]).toEqual([[], undefined]);
+});
+
 test.each([
   ['weighed cheese', '2700043031200', '3.12'],
   ['a box of twelve', 'box', '12'],

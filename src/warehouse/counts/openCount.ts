@@ -63,6 +63,8 @@ export class OpenCount {
   readonly picked = new Cell<Row[]>([]);
   /** The next code is a number of the goods whose barcode was read last: so much of a lot, or one serial after the other. */
   readonly leads = new Cell<{ by: Tracking; barcode: number; amount?: string } | undefined>(undefined);
+  /** The same for codes that were read before that was known, on a slow line or without one. */
+  private numbered?: { by: Tracking; barcode: number; amount?: string };
   readonly scans = new ScanQueue((kind, [entry], at) => this.take(kind, entry!, at), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   /** Codes that were on their way when the app was closed. They must not go out again by themselves. */
@@ -212,6 +214,9 @@ export class OpenCount {
   ): Promise<true | Pick<Scan, 'reason' | 'unsure' | 'text'>> {
     const isNext = !!entry.barcode && entry.turu === 'S';
     if (!isNext) this.leads.set(undefined);
+    const { numbered } = this;
+    this.numbered = undefined;
+    let { barcode, turu } = entry;
     const before = this.jobs.get(entry);
     let job = before ? again(before, this.interrupted.has(entry)) : this.start(kind, entry);
     if (before) this.jobs.set(entry, job);
@@ -221,16 +226,26 @@ export class OpenCount {
       const goods = await this.carry(entry, this.start(BARCODE.kind, { ...entry, turu: undefined }));
       if (goods.stock) job = goods;
     }
+    if (numbered && job.code && job.reason && !job.stock) {
+      // A number that was read before anybody knew that one was wanted.
+      const { by, amount: miktar } = numbered;
+      const number = await this.carry(entry, this.start(kind, { ...entry, turu: by, miktar }));
+      if (number.reason !== NOT_FOUND) {
+        job = number;
+        ({ barcode, by: turu } = numbered);
+        if (by === 'S') this.numbered = numbered;
+      }
+    }
     this.jobs.set(entry, { ...job, log: [] });
     for (const read of job.log.toReversed()) {
       const id = this.scans.tell(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
-      if (entry.turu && !job.stock && !job.corrects) void this.tellStock(id, String(entry.no), entry.turu);
+      if (turu && !job.stock && !job.corrects) void this.tellStock(id, String(entry.no), turu);
     }
-    // Whoever has gone on scanning sees it among what has failed.
+    if (job.by) this.numbered = { by: job.by, barcode: at, amount: job.wanted };
     const isLast = this.scans.scans.get().at(-1)?.id === at;
-    if (job.by && isLast) this.leads.set({ by: job.by, barcode: at, amount: job.wanted });
+    if (this.numbered && isLast) this.leads.set(this.numbered);
     else if (isNext && job.stock) this.leads.set(undefined);
-    if (entry.barcode && !job.stock && !job.reason) this.scans.drop(Number(entry.barcode));
+    if (barcode && !job.stock && !job.reason) this.scans.drop(Number(barcode));
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
     return job.reason ? { reason: job.reason, unsure: job.unsure, text: textOf(job) } : true;
   }
