@@ -23,7 +23,9 @@ import {
   movementsOf,
   openOf,
   PAID,
+  PAYERS,
   PAYMENTS,
+  paidBy,
   remaining,
 } from './checkOut';
 import { leave, leavings, owedNow } from './leaving';
@@ -105,8 +107,26 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
   });
 }
 
+/** What stays in the box of each payment: the change comes out of the last notes. For foreign ones it is booked nowhere. */
+function keptOf(f: Form): Values[] {
+  const payments = [...f.lines(PAYMENTS)];
+  for (const payer of PAYERS) {
+    const change = changeOf(f, [payer]);
+    const notes = paidBy(payer, payments).findLast(
+      ({ _key_sis_doviz, _key_scf_odeme_plani, tutar }) =>
+        sameKey(keyOf(_key_sis_doviz), data.anadovizkey) &&
+        isCash(f, _key_scf_odeme_plani) &&
+        amount(tutar).gt(change),
+    );
+    if (!notes || change.eq(0)) continue;
+    const kept = amount(notes.tutar).minus(change).toFixed(2);
+    payments[payments.indexOf(notes)] = { ...notes, tutar: kept, yereltutar: kept };
+  }
+  return payments;
+}
+
 function movesOf(f: Form): Values[] {
-  const payments = f.lines(PAYMENTS);
+  const payments = keptOf(f);
   const [agency = ''] = currenciesOf(f).find(([, name]) => name === balances(f).agency.name) ?? [];
   // What is closed goes where this user takes his money.
   const boxes = [ownBox(), payments.at(-1)?._key_scf_kasa, f.v._key_scf_kasa].map(keyOf);
@@ -189,7 +209,6 @@ async function agreed(f: Form, io: Io): Promise<Stop> {
       ['Misafirin alacağı', amount(extra).times(-1)] as const,
       // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
       ['Acentenin alacağı', amount(extra).minus(amount(total))] as const,
-      // What leaves the cash box is booked nowhere: the desk has to know.
       ['Para üstü', changeOf(f)] as const,
     ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${ownMoney(sum.toFixed())}`] : [])),
     ...(isUnpaid(f) ? ['', translate._(UNPAID)] : []),

@@ -26,7 +26,7 @@ export const accountOf = ({ extra, agency }: Balances): string =>
 export const isClosed = (f: Form): boolean => (f.v.$closes ?? f.record.closes) === f.v.hesap;
 export const paidIn = (f: Form): Big => total(f.lines(PAYMENTS), 'yereltutar');
 
-const PAYERS = ['E', 'A'] as const;
+export const PAYERS = ['E', 'A'] as const;
 /** The payments of one of them; a guest's own don't say so in older copies. */
 export const paidBy = (payer: Payer, payments: Values[]): Values[] =>
   payments.filter(({ odemeturu = 'E' }) => odemeturu === payer);
@@ -48,8 +48,8 @@ export function remaining(f: Form): Big {
 }
 
 /** What is given back of the payments. Credit that was there before isn't change. */
-export const changeOf = (f: Form): Big =>
-  PAYERS.reduce((all, payer) => {
+export const changeOf = (f: Form, payers: readonly Payer[] = PAYERS): Big =>
+  payers.reduce((all, payer) => {
     const paid = total(paidBy(payer, f.lines(PAYMENTS)), 'yereltutar');
     return all.plus(positive(paid.minus(positive(owedBy(payer, balances(f))))));
   }, new Big(0));

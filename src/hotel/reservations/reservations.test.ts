@@ -444,7 +444,7 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
   ['all at once by card as the agency’s', [{ tutar: '1380', odemeturu: 'A' }], 1380, 0, [0, 500]],
   ['the agency’s by card', [{ odemeturu: 'A' }], 880, 0, [0, 500]],
   ['both by card, one after the other', [{}, { odemeturu: 'A' }], 0, 0, [880, 500]],
-  ['a note of 1.000', [{ tutar: '1000', odemeturu: 'E', _key_scf_odeme_plani: CASH }], 500, 120, [1000, 500]],
+  ['a note of 1.000', [{ tutar: '1000', odemeturu: 'E', _key_scf_odeme_plani: CASH }], 500, 120, [880, 500]],
 ])(
   'a guest owes 880 and his agency 500. The desk is given %s: neither pays for the other, and a card has no change',
   async (_, payments, left, change, booked) => {
