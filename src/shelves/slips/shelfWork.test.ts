@@ -142,6 +142,13 @@ test('a code that is neither stock nor shelf is kept, and stops nothing', async 
   expect(work.movement.get()?.code).toBe('u1');
 });
 
+test('a code that nobody knows doesn’t keep goods in hand from their shelf', async () => {
+  const { work, read, booked } = hall();
+  await read('u1', '???', 'A', 'A');
+  expect(pairs(booked)).toEqual(['u1 A']);
+  expect(work.scans.failed).toMatchObject([{ text: '???', reason: 'Barkod bulunamadı' }]);
+});
+
 test('a double tap books once; without an answer the stock stays in hand and nothing is sent again', async () => {
   const { work, read, booked } = hall(shelfSlips.entry, () => ({ state: 'unknown' }));
   await read('u1', 'A');

@@ -30,6 +30,7 @@ import {
 
 const FIRST = 'Önce bu ürünü işleme ekleyin ya da kaldırın. Sonra okuttuklarınız sırada bekliyor.';
 const ITS_SHELF = 'Önce bu ürünün rafını yeniden okutun. Sonra okuttuklarınız sırada bekliyor.';
+const NOT_FOUND = 'Barkod bulunamadı';
 const NO_MORE = 'Belge kaleminde bu kadar yok. Başka kalem içinse önce rafı okutun.';
 const NOT_BOOKED = 'Sunucudan yanıt gelmedi, işlem eklenmemiş. Tekrar ekleyin.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
@@ -242,6 +243,11 @@ export class ShelfWork {
           if (taken) return taken;
           continue;
         }
+        case 'wait': {
+          // The next number of these goods is none of their codes.
+          const unknown = read.is === 'goods' && !isNumbered(now!.line) && (await this.unknown(kind, code));
+          if (unknown) return unknown;
+        }
       }
       before = now;
       await this.free();
@@ -335,9 +341,16 @@ export class ShelfWork {
     if (!rows.length) {
       this.isLost = isTransfer(this.slip);
       if (this.isLost) this.place.set(undefined);
-      return translate._('Barkod bulunamadı');
+      return translate._(NOT_FOUND);
     }
     return (await this.show(code, rows, kind, many?.toFixed() ?? '', picked)) || undefined;
+  }
+
+  /** Why a code is for no other goods. It doesn't wait for them then, and holds up no shelf that is read after it. */
+  private async unknown(kind: Kind, code: string): Promise<string | undefined> {
+    const answer = await this.goods.find(kind, code);
+    if (answer.state === 'refused') return reasonOf(answer);
+    return answer.state === 'done' && !answer.reply.result?.length ? translate._(NOT_FOUND) : undefined;
   }
 
   private readShelf(shelf: Place): true | string {
