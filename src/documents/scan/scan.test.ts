@@ -1,3 +1,5 @@
+import { methods } from '@/core/methods';
+import { type Call, resultOf } from '@/core/webservice';
 import { ScanQueue } from '@/framework/barcode/queue';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
@@ -466,22 +468,47 @@ test.each([
   expect(road.session.lines).toEqual([wanted]);
 });
 
-test('of sizes only those that are there can be taken out, no more than there are, and an empty line goes', async () => {
+/** A shirt in sizes, in a document of the demo company. */
+async function shirts(says: Row = {}) {
   const there = company();
   const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
-  const [small, large] = there.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
-  const session = new EditingSession(documentSession, async (method, args) => there.send(method, args));
-  await session.open({ key: '0', sifType: 'FAT', sifTur: '3' });
-  const { road, told } = await start([], {});
-  Object.assign(road, { session });
+  const [small, large]: Row[] = there.result('scf_stokkart_getir', { key: _key }).m_varyantlar;
+  const call: Call = async (method, args) => there.send(method, args);
+  const open = async (sifType: string, sifTur: string) => {
+    const session = new EditingSession(documentSession, call);
+    await session.open({ key: '0', sifType, sifTur });
+    return session;
+  };
+  const { road, told } = await start([], {}, { says });
+  Object.assign(road.io, { call });
   const scan = async ({ barkod: no }: Row, miktar: string) => {
     told.length = 0;
     const { taken, reason } = await scanCodes(road, 'multi_barcode', [{ no, miktar }]);
-    const left = session.lines.map(line => [line, ...line.m_varyantlar].map(one => Number(one.miktar)));
+    const left = road.session.lines.map(line => [line, ...line.m_varyantlar].map(one => Number(one.miktar)));
     return [taken ? told.join() : reason, ...left];
   };
+  return { road, open, scan, small: small!, large: large! };
+}
+
+test('of sizes only those that are there can be taken out, no more than there are, and an empty line goes', async () => {
+  const { road, open, scan, small, large } = await shirts();
+  Object.assign(road, { session: await open('FAT', '3') });
   expect(await scan(small, '-1')).toEqual(['Belgede yok.']);
   await scan(small, '2');
   expect(await scan(large, '-1')).toEqual(['Belgede yok.', [2, 2]]);
   expect(await scan(small, '-5')).toEqual([expect.stringMatching(/^Çıkarıldı: 2 /)]);
+});
+
+test('who checks sizes that came with an order leaves them as they are', async () => {
+  const { road, open, scan, small, large } = await shirts({ 'Siparişte Var': 'Kontrol' });
+  const order = await open('SIP', '1');
+  for (const { barkod: no } of [small, small, large])
+    await order.scan('multi_barcode', [{ no, miktar: '1' }]);
+  const { _key } = resultOf<Row>(await order.save())!;
+  const session = await open('IRS', '1');
+  Object.assign(road, { session });
+  const taken = { keyler: [_key], aktarim_tipi: 'siparisfisi' };
+  await session.run(methods.tsifmFisAktar, taken, 'document');
+  expect(await scan(small, '1')).toEqual([expect.stringContaining('Siparişte Var'), [3, 2, 1]]);
+  expect(unlikeChecked(road)).toEqual(['Personel Tişörtü 1 / 3']);
 });

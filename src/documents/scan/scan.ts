@@ -24,7 +24,7 @@ import type { Counted, Road } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
 import { orderToTake } from '../page/transfers';
 import { areAdded, check } from './checking';
-import { levelOut } from './takenOut';
+import { levelOut, takeBack } from './takenOut';
 import type { Cells } from './variantGrid';
 
 export type BatchKind =
@@ -58,12 +58,6 @@ function leftOf(rows: Row[], reason: string): RefusedCode | undefined {
 /** Lines come in once, also when the answer gets lost. */
 const addOnce = (road: Road, lines: Row[], before?: Map<LineId, Row>) =>
   insist(road, () => road.session.addLines(lines, before), road.session.wasDone);
-
-/** Takes back from a line what a batch has put there, and nothing that stood there before. */
-async function takeBack(road: Road, { id, added }: Touched): Promise<void> {
-  const { session } = road;
-  sayRefusal(road.io, await insist(road, () => session.addTo(id, added.times(-1)), session.wasDone));
-}
 
 /** A passive stock is sold, asked about or refused, as the company wants it. What is left of it can still come back or be scrapped. */
 async function passiveStockPasses(of: Entry, io: Io, card: Row): Promise<boolean> {
