@@ -416,8 +416,8 @@ test('a size that has come back can’t come back again: the others of its line 
     expect(Number(session.lines[0]!.miktar)).toBe(Number(selectedMiktar));
     expect((await session.save({ earsivrapor: true })).state).toBe('done');
   }
-  // What is left then is all of one size.
-  expect(offered).toEqual([['3', '5']]);
+  // Also when only one is left: another one may lie on the counter. All that is left needs no question.
+  expect(offered).toEqual([['3', '5'], ['5']]);
   expect(Number(row().iadekalanmiktar)).toBe(0);
 });
 

@@ -169,7 +169,8 @@ async function mirrorOf(
   for (const name of ['m_seriler', 'm_varyantlar']) {
     const all: Row[] = row[name];
     const most = inMain ? quantity : quantity.times(one);
-    const only = all.length === 1 && [{ ...all[0]!, miktar: most.toFixed() }];
+    // Where the others have come back before, whoever holds one of those would give back what is left.
+    const only = line[name]?.length === 1 && [{ ...all[0]!, miktar: most.toFixed() }];
     const back: Row[] | undefined = total(all, 'miktar').lte(most)
       ? all
       : only || (await choose(cardName(line), all, most));
