@@ -57,6 +57,8 @@ test('goods for two sites of a builder: the question says where they go, and who
       `${orders[1]!.fisno} siparişinin adresi farklı: Kartal Şantiyesi`,
     ]),
   );
+  there.fault({ kind: 'silent', method: 'scf_siparis_listele' });
+  expect((await note.facts()).at(-1)).toMatch(/^Siparişlerin sevk adresi okunamadı/);
   await note.leave();
 });
 

@@ -34,10 +34,11 @@ export async function addressFacts(
   );
   const query = listArgs({ filters: [filter('_key', 'IN', keys.join())] });
   const read = keys.length && (await io.call('scf_siparis_listele', query, { silent: true, ms: 3000 }));
-  const orders = (read && rowsOf<Row>(read)) || [];
+  const orders = read ? rowsOf<Row>(read) : [];
   return [
     `${translate._('Sevk Adresi')}: ${nameOf(address)}`,
-    ...orders
+    ...(orders ? [] : [translate._('Siparişlerin sevk adresi okunamadı, kontrol edin')]),
+    ...(orders ?? [])
       .filter(({ _key_scf_carikart_adresleri: its }) => hasRef(its) && !sameRef(its, address))
       .map(
         order =>
