@@ -14,7 +14,7 @@ jest.useFakeTimers();
 let log: string[];
 let now = 0;
 
-/** Keys as a device tells of them; each line end is the return key. */
+/** Keys as a device tells of them; each line end is the return key, and a tab a button that asks something. */
 async function press(keys: string, ms: number) {
   const field = screen.getByTestId('barkod-input', { includeHiddenElements: true });
   now += PAUSE;
@@ -23,6 +23,7 @@ async function press(keys: string, ms: number) {
     now += ms;
     await act(() => jest.advanceTimersByTimeAsync(ms));
     if (key === '\n') await fireEvent(field, 'submitEditing', { timeStamp: now });
+    else if (key === '\t') for (const event of ['blur', 'focus']) await fireEvent(field, event);
     else {
       await fireEvent(field, 'change', { timeStamp: now });
       await fireEvent.changeText(field, field.props.value + key);
@@ -50,6 +51,13 @@ beforeEach(async () => {
   await fireEvent(screen.getByTestId('barkod-input'), 'focus');
 });
 
+/** Digits count while they are typed, until they turn out to belong to a code. */
+const counted = () =>
+  log
+    .join()
+    .replace(/(= \d+,)+= ,/g, '')
+    .split(',');
+
 type Case = [what: string, keys: [string, number][], log: string[]];
 test.each<Case>([
   [
@@ -69,6 +77,15 @@ test.each<Case>([
       [`${RICE}\n`, SCANNER],
     ],
     [TEA, '= 24', RICE],
+  ],
+  [
+    'also where a question stood between them',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['36\t', HAND],
+      [`${RICE}\n`, SCANNER],
+    ],
+    [TEA, '= 36', RICE],
   ],
   [
     'a code that is typed by hand stays a code',
@@ -114,12 +131,13 @@ test.each<Case>([
   ],
 ])('%s', async (_, keys, expected) => {
   for (const [text, ms] of keys) await press(text, ms);
-  expect(
-    log
-      .join()
-      .replace(/(= \d+,)+= ,/g, '')
-      .split(','),
-  ).toEqual(expected);
+  expect(counted()).toEqual(expected);
+});
+
+test('digits that were just typed behind a scan count for the save that is pressed at once', async () => {
+  await press(`${TEA}\n`, SCANNER);
+  await press('4\t', HAND);
+  expect(log).toEqual([TEA, '= 4']);
 });
 
 test('"1.250" behind a scan is asked about, and the next code waits for the answer', async () => {
@@ -148,5 +166,5 @@ test.each([
     await fireEvent.press(screen.getByRole('button', { name: meant }));
   }
   await act(() => jest.advanceTimersByTimeAsync(0));
-  expect(log).toEqual(expected);
+  expect(counted()).toEqual(expected);
 });

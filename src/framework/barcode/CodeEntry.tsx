@@ -285,8 +285,10 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
         maxLength={p.maxLength ?? 64}
         value={code}
         onChange={text => write(text ?? '')}
-        onDone={(_text, _isScanned, code) => {
+        onDone={(text, _isScanned, code) => {
           scanner.current.code = code;
+          // Whoever presses "Kaydet" right behind the last digit has typed it for this.
+          if (!code) hear(text);
         }}
         onSubmit={() => finish(true)}
         testID={`${p.testID}-input`}

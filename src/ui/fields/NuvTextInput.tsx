@@ -122,7 +122,7 @@ export function NuvTextInput(p: NuvTextInputProps) {
       onDrawn={ms => keys.current.drawn(ms)}
       onDone={finish}
       onFocus={() => {
-        keys.current = new TypedKeys(text);
+        keys.current = new TypedKeys(text, !p.keepFocus);
         p.onFocus?.();
       }}
       input={{

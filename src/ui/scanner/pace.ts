@@ -26,8 +26,11 @@ export class TypedKeys {
   private last: string;
   /** Before the last run of keys. */
   private pause = Number.NaN;
-  /** The keys that followed one another without a pause: where they begin in `all`, and their first and last time. */
-  private run = { from: 0, began: Number.NaN, at: Number.NaN };
+  /**
+   * The keys that followed one another without a pause: where they begin in `all`, and their first and last time. What stood there
+   * before is from long ago.
+   */
+  private run = { from: 0, began: Number.NaN, at: Number.NEGATIVE_INFINITY };
 
   /** `stored`: what the field showed when it was entered; `marked`: the first key takes its place. */
   constructor(
