@@ -57,6 +57,8 @@ export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts:
   return { gifts };
 }
 
+const TITLE = 'Promosyon Uygula';
+
 /** Once, also when the answer gets lost: gifts would be given twice. False: it isn't applied. */
 export async function applyPromotion(
   road: Road,
@@ -66,21 +68,25 @@ export async function applyPromotion(
   const { session, io } = road;
   const kind = Number(promotion.hediyeturu);
   if (!(kind >= 0 && kind <= 11)) return false;
+  // The promotions come back, and would hide what the bar says.
+  const refuse = async (text: string) => {
+    await io.ask(TITLE, text, ['Tamam'], 'Warning');
+    return false;
+  };
   const promosyon: Row = { promosyon_key: promotion._key };
   if (kind === 0) {
     const { gifts, refusal } = giftsOf(promotion, typed);
-    if (refusal) io.say(refusal, 'Warning');
-    if (refusal || !gifts.length) return false;
+    if (refusal || !gifts.length) return refuse(refusal ?? 'Hediye miktarını yazın.');
     promosyon.hediyeStoklar = gifts;
   }
   // Nobody knows whether a server counts the goods that have earned it before once more.
   const isGiven = session.lines.some(line => sameRef(line._key_scf_promosyon, promotion));
   const question = 'Bu promosyon bu belgede uygulandı. Yeni satırlar için bir daha uygulansın mı?';
-  if (isGiven && !(await confirm(io, 'Promosyon Uygula', question))) return false;
+  if (isGiven && !(await confirm(io, TITLE, question))) return false;
   const send = () => session.run(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
   const outcome = await insist(road, send, session.wasDone);
-  sayRefusal(io, outcome);
-  return outcome.state === 'done';
+  const isToSay = outcome.state === 'refused' && [0, 202].includes(Number(outcome.reply.code));
+  return isToSay ? refuse(outcome.reasons.join('\n')) : outcome.state === 'done';
 }
 
 export async function removePromotion(road: Road, line: LineId): Promise<void> {

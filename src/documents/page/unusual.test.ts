@@ -117,9 +117,21 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
     await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
     expect(await document.facts()).toContain(gift);
     const [promotion] = (await listPromotions(road)) as [Row];
-    await applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: '1' });
+    const give = (many: string) =>
+      applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: many });
+    // The list that comes back would hide the bar.
+    for (const [many, why] of [
+      ['', 'Hediye miktarını yazın.'],
+      ['9', 'En fazla 1 miktar girebilirsiniz!'],
+    ] as const) {
+      await give(many);
+      expect(outside.ask).toHaveBeenLastCalledWith('Promosyon Uygula', why, ['Tamam'], 'Warning');
+    }
+    jest.mocked(outside.ask).mockClear();
+    await give('1');
     expect(await document.facts()).not.toContain(gift);
     expect(session.lines.filter(line => Number(line.hediye))).toHaveLength(gifts);
+    // Whether it is given once more.
     expect(outside.ask).toHaveBeenCalledTimes(gifts - 1);
   }
   await removePromotion(road, session.state.ids[0]!);
