@@ -6,13 +6,13 @@ import { rowsOf } from '@/core/webservice';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '@/framework/barcode/queue';
 import { weightOf } from '@/framework/barcode/weight';
 import type { Row, Touched } from '@/framework/session/editingSession';
-import { cardName, cardOf, mainUnitsIn, unitOfNumbers } from '@/framework/session/lineCard';
+import { cardName, cardOf, detailName, mainUnitsIn, unitOfNumbers } from '@/framework/session/lineCard';
 import type { Road } from '../documentRoad';
-import { hasRef } from '../entry';
+import { hasRef, refText } from '../entry';
 
 /**
  * What scans of goods mean that an order has brought into the document: its user says it once. Where they check what came, how much
- * of it was read, by the stock's key.
+ * of it was read, by its `goodsOf`.
  */
 export interface Checked {
   checks: boolean;
@@ -21,23 +21,43 @@ export interface Checked {
 
 const stockOf = (line: Row): string => keyText(keyOf(cardOf(line)));
 
+const FEATURES = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(n => `_key_scf_stokkart_ozellik${n}`);
+
+/** Another size is another piece: the stock's key, and those of its features. */
+const goodsOf = (stock: string, size: Row = {}): string =>
+  [stock, ...FEATURES.map(name => (hasRef(size[name]) ? refText(size[name]) : ''))].join(' ').trim();
+
 /** What a correction of such a scan needs: its goods, and how many main units one of it is. */
 interface CountedAs {
-  stock: string;
+  goods: string;
   holds: string;
 }
 
+interface Ordered {
+  line: Row;
+  name: string;
+  many: Big;
+}
+
 /** Goods that an order has brought in, with all that is there of them in their main unit. Services have no code to scan. */
-function orderedIn(lines: Iterable<Row>): Map<string, { line: Row; many: Big }> {
-  const ordered = new Map<string, { line: Row; many: Big }>();
+function orderedIn(lines: Iterable<Row>): Map<string, Ordered> {
+  const ordered = new Map<string, Ordered>();
   for (const line of lines) {
     const isService = line.kalemturu && line.kalemturu !== 'MLZM';
     if (isService || !hasRef(line._key_scf_siparis_kalemi)) continue;
-    const before = ordered.get(stockOf(line))?.many ?? new Big(0);
-    ordered.set(stockOf(line), { line, many: before.plus(amount(line.anamiktar ?? line.miktar)) });
+    const whole = { miktar: line.anamiktar ?? line.miktar };
+    for (const one of line.m_varyantlar?.length ? (line.m_varyantlar as Row[]) : [whole]) {
+      const goods = goodsOf(stockOf(line), one);
+      const many = amount(one.miktar).plus(ordered.get(goods)?.many ?? 0);
+      ordered.set(goods, { line, name: [cardName(line), detailName(one)].filter(Boolean).join(' '), many });
+    }
   }
   return ordered;
 }
+
+/** All of a stock that is on order, in whichever sizes. */
+const allOf = (ordered: Map<string, Ordered>, stock: string): Ordered[] =>
+  [...ordered.values()].filter(({ line }) => stockOf(line) === stock);
 
 /**
  * Whoever scans what came with an order may want to check it, and not to add as much again. Says whether these codes, which have just
@@ -49,9 +69,11 @@ export async function areAdded(
   before: Iterable<Row>,
 ): Promise<boolean | undefined> {
   const ordered = orderedIn(before);
-  const { line } = touched.find(one => one.added.gt(0) && ordered.has(stockOf(one.line))) ?? {};
+  const isOrdered = ({ line, added }: Touched) => added.gt(0) && allOf(ordered, stockOf(line)).length > 0;
+  const { line } = touched.find(isOrdered) ?? {};
   if (road.checked.get() || !line) return true;
-  const much = `${showNumber(ordered.get(stockOf(line))!.many)} ${unitOfNumbers(line)} ${cardName(line)}`;
+  const many = allOf(ordered, stockOf(line)).reduce((all, one) => all.plus(one.many), new Big(0));
+  const much = `${showNumber(many)} ${unitOfNumbers(line)} ${cardName(line)}`;
   const ask = translate._('Okuttuklarınız bunun kontrolü mü, yoksa eklensin mi?');
   const text = `${translate._('Siparişten gelen:')} ${much}\n${ask}`;
   const answer = await road.io.ask('Siparişte Var', text, ['Kontrol', 'Ekle'], 'Warning');
@@ -63,23 +85,23 @@ interface Checks {
   reads: Read[];
   /** They aren't on order, and are added. */
   others: Row[];
-  /** Nobody could say what they are. */
+  /** Nobody could say what they are, or they are ordered in other sizes. */
   unread: (NotTaken & { entry: Row })[];
 }
 
 /** Counts so many more of goods, and says how many there are now. */
-function count({ checked }: Road, { stock, holds }: CountedAs, more: Big, ordered: Big): string {
+function count({ checked }: Road, { goods, holds }: CountedAs, more: Big, ordered: Big): string {
   const { read } = checked.get()!;
-  const all = more.times(holds).plus(amount(read[stock])).toFixed();
-  checked.set({ checks: true, read: { ...read, [stock]: all } });
+  const all = more.times(holds).plus(amount(read[goods])).toFixed();
+  checked.set({ checks: true, read: { ...read, [goods]: all } });
   return `${translate._('Siparişten gelen:')} ${showNumber(all)} / ${showNumber(ordered)}`;
 }
 
 /** So much was meant of a scan that checks an order. False: it is none. */
 export function correctCheck(road: Road, scans: ScanQueue<any>, read: LoggedRead, meant: string): boolean {
   const as = read.of as CountedAs;
-  if (!as.stock) return false;
-  const many = orderedIn(road.session.lines).get(as.stock)?.many ?? new Big(0);
+  if (!as.goods) return false;
+  const many = orderedIn(road.session.lines).get(as.goods)?.many ?? new Big(0);
   const detail = count(road, as, amount(meant).minus(amount(read.amount)), many);
   scans.tell({ amount: meant, detail }, read.id);
   return true;
@@ -95,20 +117,29 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
     const answer = await road.io.call<Row[]>(methods.barkodOku, args, { silent: true });
     const [found] = rowsOf(answer) ?? [];
     const stock = keyText(found?.stokkart?._key);
-    const there = found && ordered.get(stock);
+    // An assortment has several sizes.
+    const sizes: Row[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
+    const isThere = sizes.every(size => ordered.has(goodsOf(stock, size)));
     if (answer.state === 'unknown') checks.unread.push({ ...unread(answer), entry });
-    else if (!there) checks.others.push(entry);
+    else if (!found || !allOf(ordered, stock).length) checks.others.push(entry);
+    else if (!isThere) checks.unread.push({ reason: translate._('Siparişte bu varyant yok.'), entry });
     else {
       const unit = found.stokkart.m_birimler?.find((one: Row) => sameKey(one._key, found._key_secilibirim));
-      const many = amount(entry.miktar).times(weightOf(String(entry.no), found) ?? 1);
-      const of: CountedAs = { stock, holds: mainUnitsIn(unit).toFixed() };
-      checks.reads.push({
-        name: cardName(there.line),
-        detail: count(road, of, many, there.many),
-        amount: many.toFixed(),
-        unit: unit?._key_sis_stok_birim_listesi?.birimadi ?? unitOfNumbers(there.line),
-        of,
-      });
+      for (const size of sizes) {
+        const goods = goodsOf(stock, size);
+        const { line, name, many: wanted } = ordered.get(goods)!;
+        // Sizes are told in the main unit.
+        const isSize = size.miktar !== undefined;
+        const of: CountedAs = { goods, holds: isSize ? '1' : mainUnitsIn(unit).toFixed() };
+        const many = amount(entry.miktar).times(size.miktar ?? weightOf(String(entry.no), found) ?? 1);
+        checks.reads.push({
+          name,
+          detail: count(road, of, many, wanted),
+          amount: many.toFixed(),
+          unit: (!isSize && unit?._key_sis_stok_birim_listesi?.birimadi) || unitOfNumbers(line),
+          of,
+        });
+      }
     }
   }
   return checks;
@@ -118,9 +149,7 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
 export function unlikeChecked({ checked, session }: Road): string[] {
   const { checks, read = {} } = checked.get() ?? {};
   if (!checks) return [];
-  return [...orderedIn(session.lines)].flatMap(([stock, { line, many }]) =>
-    many.eq(amount(read[stock]))
-      ? []
-      : [`${cardName(line)} ${showNumber(amount(read[stock]))} / ${showNumber(many)}`],
+  return [...orderedIn(session.lines)].flatMap(([goods, { name, many }]) =>
+    many.eq(amount(read[goods])) ? [] : [`${name} ${showNumber(amount(read[goods]))} / ${showNumber(many)}`],
   );
 }

@@ -499,16 +499,17 @@ test('of sizes only those that are there can be taken out, no more than there ar
   expect(await scan(small, '-5')).toEqual([expect.stringMatching(/^Çıkarıldı: 2 /)]);
 });
 
-test('who checks sizes that came with an order leaves them as they are', async () => {
+test('who checks sizes that came with an order leaves them as they are, and is told of another size', async () => {
   const { road, open, scan, small, large } = await shirts({ 'Siparişte Var': 'Kontrol' });
   const order = await open('SIP', '1');
-  for (const { barkod: no } of [small, small, large])
+  for (const { barkod: no } of [small, small, small])
     await order.scan('multi_barcode', [{ no, miktar: '1' }]);
   const { _key } = resultOf<Row>(await order.save())!;
   const session = await open('IRS', '1');
   Object.assign(road, { session });
   const taken = { keyler: [_key], aktarim_tipi: 'siparisfisi' };
   await session.run(methods.tsifmFisAktar, taken, 'document');
-  expect(await scan(small, '1')).toEqual([expect.stringContaining('Siparişte Var'), [3, 2, 1]]);
-  expect(unlikeChecked(road)).toEqual(['Personel Tişörtü 1 / 3']);
+  expect(await scan(small, '1')).toEqual([expect.stringContaining('Siparişte Var'), [3, 3]]);
+  expect(await scan(large, '1')).toEqual(['Siparişte bu varyant yok.', [3, 3]]);
+  expect(unlikeChecked(road)).toEqual(['Personel Tişörtü Kırmızı-S 1 / 3']);
 });
