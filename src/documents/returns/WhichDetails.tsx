@@ -17,7 +17,10 @@ export const whichDetails = (name: string, details: Row[], most: Big): Promise<R
   });
 
 function Which(p: { name: string; details: Row[]; most: Big; close: (back?: Row[]) => void }) {
-  const [typed, setTyped] = useState<Record<number, string | null>>({});
+  // Of one that is left its user only says that it is the one.
+  const [typed, setTyped] = useState<Record<number, string | null>>(
+    p.details.length === 1 ? { 0: p.most.toFixed() } : {},
+  );
   const given = p.details.map((_, at) => amount(typed[at]));
   const back = p.details.flatMap((one, at) =>
     given[at]!.gt(0) ? [{ ...one, miktar: given[at]!.toFixed() }] : [],
