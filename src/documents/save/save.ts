@@ -58,8 +58,8 @@ async function isComplete({ of, session, io }: Road, { isFilled }: Asking): Prom
       `${translate._('Varyant miktarı ile satır miktarı uyuşmuyor ')}${uneven + 1}${translate._(' .satır')}`,
     );
   // Others can have reasons for what stands in a stored one.
-  const isBelow = ({ miktar, m_varyantlar = [] }: Row): boolean =>
-    amount(miktar).lt(0) || m_varyantlar.some(isBelow);
+  const isBelow = ({ miktar, m_varyantlar = [], m_seriler = [] }: Row): boolean =>
+    amount(miktar).lt(0) || [...m_varyantlar, ...m_seriler].some(isBelow);
   const below = isUnsaved(of) && lines.find(isBelow);
   if (below)
     return notice(

@@ -499,6 +499,20 @@ test('of sizes only those that are there can be taken out, no more than there ar
   expect(await scan(small, '-5')).toEqual([expect.stringMatching(/^Çıkarıldı: 2 /)]);
 });
 
+test('of lots, too, only those that are there can be taken out', async () => {
+  const { road, open } = await shirts();
+  const session = await open('FAT', '3');
+  Object.assign(road, { session });
+  const scan = async (no: string, miktar: string) => {
+    const { taken } = await scanCodes(road, 'multi_serial', [{ no, miktar, turu: 'L' }]);
+    return [taken, ...session.lines.map(({ miktar }) => Number(miktar))];
+  };
+  expect(await scan('PEY-3', '5')).toEqual([true, 5]);
+  expect(await scan('PEY-4', '-1')).toEqual([false, 5]);
+  expect(await scan('PEY-3', '-1')).toEqual([true, 4]);
+  expect(await scan('PEY-3', '-9')).toEqual([true]);
+});
+
 test('who checks sizes that came with an order leaves them as they are, and is told of another size', async () => {
   const { road, open, scan, small, large } = await shirts({ 'Siparişte Var': 'Kontrol' });
   const order = await open('SIP', '1');

@@ -4,55 +4,59 @@ import { detailName } from '@/framework/session/lineCard';
 import { insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 
-type Size = [name: string, many: Big];
+/** So many of a size, a serial or a lot. */
+interface Part {
+  list: 'm_varyantlar' | 'm_seriler';
+  name: string;
+  many: Big;
+}
 
-const sizesOf = (line: Row | undefined): Size[] =>
-  (line?.m_varyantlar ?? []).map((one: Row) => [detailName(one), amount(one.miktar)]);
+const partsOf = (line: Row | undefined): Part[] =>
+  (['m_varyantlar', 'm_seriler'] as const).flatMap(list =>
+    (line?.[list] ?? []).map((one: Row) => ({ list, name: detailName(one), many: amount(one.miktar) })),
+  );
 
-/** Leaves so many of these sizes in a line, and no line in which nothing is left. */
-async function leave(road: Road, id: LineId, sizes: Size[]): Promise<void> {
+/** Leaves so many of these in a line, and no line in which nothing is left. */
+async function leave(road: Road, id: LineId, parts: Part[]): Promise<void> {
   const { session, io } = road;
-  if (sizes.length) {
+  if (parts.length) {
     const edit = session.editLine(id);
-    for (const [name, many] of sizes) {
-      const size = {
-        list: 'm_varyantlar',
-        name,
-        ...(many.gt(0) && { value: { miktar: many.toFixed() } }),
-      } as const;
-      sayRefusal(io, await insist(road, () => edit.detail(size), session.wasDone));
+    for (const { list, name, many } of parts) {
+      const part = { list, name, ...(many.gt(0) && { value: { miktar: many.toFixed() } }) };
+      sayRefusal(io, await insist(road, () => edit.detail(part), session.wasDone));
     }
     await edit.keep();
   }
   const line = session.lineOf(id);
-  const isEmpty = amount(line?.miktar).lte(0) && !sizesOf(line).some(([, many]) => many.gt(0));
+  const isEmpty = amount(line?.miktar).lte(0) && !partsOf(line).some(({ many }) => many.gt(0));
   if (isEmpty) sayRefusal(io, await insist(road, () => session.deleteLine(id), session.wasDone));
 }
 
 /**
- * "-1" of a size that isn't there can stand in the document as minus one, and take another size off its total. Such sizes go out
- * again.
+ * "-1" of a size or a lot that isn't there can stand in the document as minus one, and take another one off its total. Such ones go
+ * out again.
  */
 export async function levelOut(road: Road, before: Map<LineId, Row>): Promise<void> {
   for (const { id, line } of road.session.touchedSince(before)) {
-    const below = sizesOf(line).filter(([, many]) => many.lt(0));
+    const below = partsOf(line).filter(({ many }) => many.lt(0));
     await leave(road, id, below);
   }
 }
 
 /**
- * Takes back from a line what a batch has put there, and nothing that stood there before. One in sizes has no quantity of its own
- * that could be changed.
+ * Takes back from a line what a batch has put there, and nothing that stood there before. One in sizes, serials or lots has no
+ * quantity of its own that could be changed.
  */
 export async function takeBack(road: Road, { id, line, old, added }: Touched): Promise<void> {
   const { session, io } = road;
-  const before = new Map(sizesOf(old));
-  const grown = sizesOf(line).filter(([name, many]) => many.gt(before.get(name) ?? 0));
+  const before = new Map(partsOf(old).map(({ name, many }) => [name, many]));
+  const were = (name: string) => before.get(name) ?? amount(0);
+  const grown = partsOf(line).filter(({ name, many }) => many.gt(were(name)));
   if (grown.length)
     return leave(
       road,
       id,
-      grown.map(([name]) => [name, before.get(name) ?? amount(0)]),
+      grown.map(part => ({ ...part, many: were(part.name) })),
     );
   sayRefusal(io, await insist(road, () => session.addTo(id, added.times(-1)), session.wasDone));
 }
