@@ -1,20 +1,8 @@
-import { amount, type Big } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import type { LineId, Row, Touched } from '@/framework/session/editingSession';
-import { detailName } from '@/framework/session/lineCard';
+import { type Part, partsOf } from '@/framework/session/lineCard';
 import { insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-
-/** So many of a size, a serial or a lot. */
-interface Part {
-  list: 'm_varyantlar' | 'm_seriler';
-  name: string;
-  many: Big;
-}
-
-const partsOf = (line: Row | undefined): Part[] =>
-  (['m_varyantlar', 'm_seriler'] as const).flatMap(list =>
-    (line?.[list] ?? []).map((one: Row) => ({ list, name: detailName(one), many: amount(one.miktar) })),
-  );
 
 /** Leaves so many of these in a line, and no line in which nothing is left. */
 async function leave(road: Road, id: LineId, parts: Part[]): Promise<void> {

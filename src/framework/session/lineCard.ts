@@ -1,6 +1,7 @@
 import { hasKey, keyOf, type Row } from '@/core/keys';
 import { amount, Big, showNumber, total } from '@/core/numbers';
 import { chosenOf, offeredBy } from '../form/offered';
+import type { Detail } from './journal';
 
 /** The goods or the service that a line is about. */
 export const cardOf = (line: Row): Row => {
@@ -40,6 +41,16 @@ const variantName = (row: Row): string =>
 
 /** What a serial, a lot or a variant is called. */
 export const detailName = (row: Row): string => numberOf(row) || variantName(row);
+
+/** A size, a serial or a lot of a line, and how much there is of it, in the main unit. */
+export interface Part extends Pick<Detail, 'list' | 'name'> {
+  many: Big;
+}
+
+export const partsOf = (line: Row = {}): Part[] =>
+  (['m_varyantlar', 'm_seriler'] as const).flatMap(list =>
+    ((line[list] ?? []) as Row[]).map(part => ({ list, name: detailName(part), many: amount(part.miktar) })),
+  );
 
 /** Serials and lots are counted in the main unit: a box of ten takes ten of a lot. */
 export const unitOfNumbers = (line: Row): string => unitsOf(line).units[0]?.[1] ?? '';

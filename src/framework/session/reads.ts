@@ -2,19 +2,9 @@ import { type Row, sameKey } from '@/core/keys';
 import { amount, Big, showNumber } from '@/core/numbers';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '../barcode/queue';
 import type { EditingSession, Touched } from './editingSession';
-import type { Detail, LineId } from './journal';
-import { cardName, cardOf, detailName, unitOfNumbers, unitsOf } from './lineCard';
+import type { LineId } from './journal';
+import { cardName, cardOf, type Part, partsOf, unitOfNumbers, unitsOf } from './lineCard';
 import { insist, type OpenRecord } from './road';
-
-/** A size, a serial or a lot of a line, and how much there is of it, in the main unit. */
-interface Part extends Pick<Detail, 'list' | 'name'> {
-  many: Big;
-}
-
-const partsOf = (line: Row = {}): Part[] =>
-  (['m_varyantlar', 'm_seriler'] as const).flatMap(list =>
-    ((line[list] ?? []) as Row[]).map(part => ({ list, name: detailName(part), many: amount(part.miktar) })),
-  );
 
 const partOf = (line: Row | undefined, called?: string): Part | undefined =>
   partsOf(line).find(({ name }) => name === called);
