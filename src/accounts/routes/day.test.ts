@@ -12,7 +12,7 @@ import {
   weekdayOf,
   wrongOdometer,
 } from './day';
-import { balancesOf } from './work';
+import { balancesOf, groups } from './work';
 
 const ROUTE = 9223365439785136700n;
 const customer = (sirano: number): RouteCustomer => ({
@@ -116,6 +116,11 @@ test.each`
 test('a visit outside the route can be found until it is ended', () => {
   expect(openOutside(visits('8/1 8/2/0 8/10/0 10/2/0')).map(one => one.carikartkodu)).toEqual(['10']);
   expect(byCustomer(visits('7 8/1 8/2 10/1 11')).map(group => group.length)).toEqual([1, 2, 1, 1]);
+});
+
+test('whoever visits customers with a new phone sells: no document begins as a purchase or a return', () => {
+  const first = groups.filter(({ screen }) => screen === 'Scf2201').map(({ kinds }) => kinds[0]!.text);
+  expect(first).toEqual(['Perakende Satış', 'Perakende Satış', 'Perakende Satış Faturası (Kasadan)']);
 });
 
 test('an account owes what is booked, with its notes, with its orders', () => {

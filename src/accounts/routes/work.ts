@@ -43,10 +43,13 @@ const kindOf = ({ turu, name, returnOf, priceDifference }: SubKind, right: strin
 const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
   documentKinds[type].kinds.filter(kind => kind.side === 'S').map(kind => kindOf(kind, kind.add!));
 
-const fromCash = [...cashInvoices].map(([turu, right]) => {
-  const kind = subKind('FAT', turu)!;
-  return kindOf(kind, right, `${kind.name} Faturası (Kasadan)`);
-});
+const sells = ({ side, returnOf }: SubKind): boolean => side === 'S' && !returnOf;
+
+/** Sales come first: whoever visits customers has a new phone begin with one, and not with a purchase. */
+const fromCash = [...cashInvoices]
+  .map(([turu, right]) => ({ kind: subKind('FAT', turu)!, right }))
+  .sort((a, b) => Number(sells(b.kind)) - Number(sells(a.kind)))
+  .map(({ kind, right }) => kindOf(kind, right, `${kind.name} Faturası (Kasadan)`));
 
 /** Goods go to the shop in which they are ordered, and not to the customer's first one. */
 const document =
