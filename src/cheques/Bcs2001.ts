@@ -1,5 +1,5 @@
 import { defineForm } from '@/framework/form/define';
-import { atPar, bothAmounts, rateOf, SLIP_RATE } from '@/framework/form/rates';
+import { atPar, atRate, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -50,7 +50,7 @@ export const Bcs2001 = defineForm({
       ...each(without, { show: false }),
     };
   },
-  ties: [bothAmounts('tutar', 'toplamtutar')],
+  ties: [atRate('tutar', 'toplamtutar')],
   whole: [SLIP_RATE],
   rules: [
     {

@@ -241,11 +241,6 @@ test.each<[string, Steps, Values]>([
     [usd, ['tutar', '100'], ['tutar_cari', '4100'], rate, ['dovizkuru_iliski', '42']],
     { tutar: 100, toplamtutar: 4200, tutar_cari: 4100 },
   ],
-  [
-    'dollars, and the lira that it was taken for',
-    [usd, rate, ['tutar', '100'], ['toplamtutar', '4130']],
-    { tutar: 100, dovizkuru_iliski: 41.3, toplamtutar: 4130, tutar_cari: 4130 },
-  ],
   ['lira', [['tutar', '12500.55'], rate], { tutar: 12500.55, toplamtutar: 12500.55, tutar_cari: 12500.55 }],
 ])('a lira customer’s cheque: %s', async (serino, steps, expected) => {
   const parameters = { ...received, cariData: demo.result('scf_carikart_listele', { limit: 2 })[1] };
@@ -309,7 +304,6 @@ test.each<[string, Steps, Steps, Values]>([
 test.each<[string, Steps, string, string]>([
   ['lira while the rate is on its way', [usd, ['toplamtutar', '5000'], rate], '121.213', '5000'],
   ['another rate for its amount', [usd, rate, ['tutar', '100'], ['dovizkuru', '40']], '100', '4000.000'],
-  ['both its amounts', [usd, rate, ['tutar', '100'], ['toplamtutar', '4130']], '100', '4130'],
 ])('the card of a cheque: %s', async (_, steps, tutar, toplamtutar) => {
   const { send: server } = demo;
   const card = demo.find('bcs_ceksenet', 'serino', '0048214');

@@ -7,8 +7,8 @@ import { defineForm, defineLineForm } from '@/framework/form/define';
 import {
   accountRate,
   atPar,
+  atRate,
   atRates,
-  bothAmounts,
   dayRate,
   forAccount,
   isConverted,
@@ -84,7 +84,7 @@ function completeLines(pages: Page[], f: Form) {
 const RATE = 'dovizkuru_iliski';
 /** What a cheque is worth: in the main currency, and for the account that it comes from or goes to. */
 const ties: Tie[] = [
-  { ...bothAmounts('tutar', 'toplamtutar', RATE), when: f => 'toplamtutar' in f.v },
+  { ...atRate('tutar', 'toplamtutar', RATE), when: f => 'toplamtutar' in f.v },
   { ...forAccount('tutar', 'tutar_cari', RATE, 'toplamtutar'), when: f => 'tutar_cari' in f.v },
 ];
 

@@ -81,16 +81,6 @@ function misfit(f: Form, deal: Deal): string | undefined {
     : undefined;
 }
 
-/** An amount, and what it is in the main currency: both can be typed. */
-export const bothAmounts = (own: string, lira: string, rate = 'dovizkuru'): Tie => ({
-  of: [own, lira],
-  by: [rate],
-  stands: [own],
-  faces: { [lira]: own },
-  follow: (f, given, origins) => settled(f, [own, rate, lira], given, origins),
-  misfit: (f, name) => (name === lira ? misfit(f, [own, rate, lira]) : undefined),
-});
-
 /**
  * An amount, and what it is in the main currency, at a rate that is the day's, whatever anybody pays: what was given last stays.
  * Nothing is computed without a rate. `stands`: see `Tie`.
