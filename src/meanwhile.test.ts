@@ -41,7 +41,7 @@ jest.spyOn(layers, 'add').mockImplementation(({ title, draw }) => {
     later?.();
     later = undefined;
     return (props.onChoice ?? props.onChoose ?? props.close)(
-      answers[title.split(' · ')[0]!] ?? props.choices?.[0],
+      answers[title.split(' · ')[0]!.replace(/.*: /, '')] ?? props.choices?.[0],
     );
   });
   return 0;

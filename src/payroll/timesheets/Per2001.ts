@@ -158,13 +158,13 @@ export const Per2001 = defineForm({
 
 const secret = (f: Form): Looks => secretAmounts(f, CARDS, ['tutar']);
 /** A line may be incomplete: the timesheet's own fields are checked when it is saved. */
-const line = (code: string, { rules = [], ...more }: Partial<LineDef> = {}) =>
+const line = (tag: Tag, code: string, { rules = [], ...more }: Partial<LineDef> = {}) =>
   defineLineForm({
     code,
     checks: [],
     look: secret,
     whole: ['tutar netbrut'],
-    rules: [kindFollows(...TAGS.map(tag => KINDS[tag].card)), ...rules],
+    rules: [kindFollows(KINDS[tag].card), ...rules],
     ...more,
   });
 
@@ -180,11 +180,11 @@ const paidByTime: Rule = {
   },
 };
 
-export const Per2001EkKazancKalemleri = line('Per2001EkKazancKalemleri', {
+export const Per2001EkKazancKalemleri = line('m_ekkazanckalemleri', 'Per2001EkKazancKalemleri', {
   whole: ['gun saat tutar netbrut'],
   rules: [paidByTime],
 });
-export const Per2001KesintiKalemleri = line('Per2001KesintiKalemleri', {
+export const Per2001KesintiKalemleri = line('m_kesintikalemleri', 'Per2001KesintiKalemleri', {
   send: (body, f) => (f.mode === 'New' ? { ...body, brutucretkesintisi: 'H' } : body),
 });
-export const Per2001YardimKalemleri = line('Per2001YardimKalemleri');
+export const Per2001YardimKalemleri = line('m_yardimkalemleri', 'Per2001YardimKalemleri');
