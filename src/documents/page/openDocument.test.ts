@@ -1232,6 +1232,30 @@ test('a quantity that is typed for a size or a lot is its own, whatever else sta
   await document.leave();
 });
 
+test('whoever is quicker than the server has typed ten cheeses, and six of their lot', async () => {
+  const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
+  const { session, scans } = document;
+  const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');
+  const read = (kind: BatchKind, code: Row, typed?: string) => {
+    scans.add(kind, code);
+    if (!typed) return;
+    expect(scans.isCounted).toBe(true);
+    scans.type(typed);
+  };
+  read('multi_barcode', { no: barkodu, miktar: '1' }, '10');
+  read('multi_serial', { no: 'PEY-3', turu: 'L' });
+  await scans.settled();
+  expect([scans.failed, Number(session.lines[0]!.miktar)]).toEqual([[], 10]);
+  read('multi_serial', { no: 'PEY-4', turu: 'L' }, '6');
+  await scans.settled();
+  const lots: Row[] = session.lines[0]!.m_seriler;
+  expect(lots.map(lot => [detailName(lot), Number(lot.miktar)])).toEqual([
+    ['PEY-3', 10],
+    ['PEY-4', 6],
+  ]);
+  await document.leave();
+});
+
 test('a lot that is collected with others takes what these leave of its line', async () => {
   const { document } = await open({ mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } });
   const { barkodu } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT');

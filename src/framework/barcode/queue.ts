@@ -218,7 +218,8 @@ export class ScanQueue<Kind extends string = string> {
     if (scan) {
       const no = codeOf(scan);
       const { name, detail, unit } = this.reads.get().find(one => one.code === no) ?? { name: no };
-      const amount = isMany(scan) ? (scan.meant ?? scan.entry.miktar) : undefined;
+      // A lot that takes what is left has none yet, but one can be typed for it.
+      const amount = isMany(scan) ? (scan.meant ?? scan.entry.miktar ?? '') : undefined;
       return { id, scan: id, name, detail, unit, amount, of: scan, isComing: true };
     }
     const read = this.readOf(id) ?? this.reads.get().find(one => !one.isRemark);
@@ -272,9 +273,13 @@ export class ScanQueue<Kind extends string = string> {
 
   /**
    * Sends the quantity along with a code that hasn't been sent yet. Else it is sent as a correction, after the codes
-   * before it.
+   * before it. `isNext`: before all others, as a lot among them would settle how much there is.
    */
-  private mean({ id, name }: Pick<LoggedRead, 'id' | 'name'>, miktar: string | undefined): void {
+  private mean(
+    { id, name }: Pick<LoggedRead, 'id' | 'name'>,
+    miktar: string | undefined,
+    isNext = false,
+  ): void {
     if (this.scanOf(id)) {
       this.change(id, { meant: miktar });
       return;
@@ -290,7 +295,8 @@ export class ScanQueue<Kind extends string = string> {
     const entry = { no: read.name, miktar, corrects: read };
     const scan: Scan<Kind> = { id: moment(), kind: BARCODE.kind as Kind, entry, state: 'typed' };
     const isTyped = this.resting !== undefined && this.typed.get()?.of === read.id;
-    this.scans.set([...this.without(read), isTyped ? scan : this.ready(scan)]);
+    const others = this.without(read);
+    this.scans.set(others.toSpliced(isNext ? 0 : others.length, 0, isTyped ? scan : this.ready(scan)));
     this.run();
   }
 
@@ -370,7 +376,9 @@ export class ScanQueue<Kind extends string = string> {
    */
   through(at: number): Promise<void> | undefined {
     const isThrough = () => {
-      const first = this.scans.get().find(({ state }) => state === 'sending') ?? this.next;
+      // A newer correction waits for no change, and older codes can follow it.
+      const scans = this.scans.get().filter(({ id, entry }) => id <= at || !entry.corrects);
+      const first = scans.find(({ state }) => state === 'sending') ?? scans.find(this.isReady);
       return !first || first.id > at;
     };
     return isThrough() ? undefined : this.scans.until(isThrough);
@@ -415,7 +423,7 @@ export class ScanQueue<Kind extends string = string> {
       const { of = undefined, id = 0, amount } = read ?? {};
       this.typed.set(of === undefined ? undefined : { ...typed, of: id, before: typed.before ?? amount });
     }
-    this.mean(read ?? { id: scan.id, name: codeOf(scan) }, scan.meant);
+    this.mean(read ?? { id: scan.id, name: codeOf(scan) }, scan.meant, true);
   }
 
   private get unsent(): readonly Scan<Kind>[] {
