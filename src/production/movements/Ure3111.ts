@@ -12,6 +12,7 @@ import {
   BEFORE,
   chosenLine,
   follows,
+  isProduct,
   kindOf,
   linesOf,
   materialsOf,
@@ -44,7 +45,8 @@ const endOf = (f: Form): Moment =>
 function beginning(f: Form): Values {
   const { opener, v } = f;
   const end = endOf(f);
-  const start = beginningOf(end, v.$acilis ?? now(), v.$hareketler, v.$kendi);
+  // What is used or lost is noted beside the work, whose hours are its product's.
+  const start = beginningOf(end, (isProduct(f) && v.$acilis) || end, v.$hareketler, v.$kendi);
   const hour = f.typed('baslangicsaati') ? v.baslangicsaati : opener.baslangicSaati;
   const day = hour ? addDays(end.tarih, hour > end.saat ? -1 : 0) : start.tarih;
   return {

@@ -47,9 +47,9 @@ const series = {
 };
 
 export const kindOf = ({ opener }: Pick<Form, 'opener'>): string => String(opener.urunTur);
+export const isProduct = (f: Pick<Form, 'opener'>): boolean => kindOf(f) === PRODUCT;
 /** Only a product that another order's work goes into follows one of its movements. */
-export const follows = (f: Pick<Form, 'opener'>): boolean =>
-  kindOf(f) === PRODUCT && hasKey(f.opener.isEmriKey);
+export const follows = (f: Pick<Form, 'opener'>): boolean => isProduct(f) && hasKey(f.opener.isEmriKey);
 export const materialsOf = (f: Pick<Form, 'opener'>): Values[] => f.opener.mKalem ?? [];
 export const linesOf = (f: Pick<Form, 'opener'>) =>
   materialsOf(f).filter(one => String(one.kalemturu) === kindOf(f));
@@ -98,7 +98,7 @@ function extraPage(pages: Page[] | undefined): Page[] {
 export async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
   const of = { opener };
   const kind = kindOf(of);
-  const isProduct = kind === PRODUCT;
+  const makes = isProduct(of);
   const own = (name: string, title: string, type = 'text', more: Partial<FieldDefinition> = {}) =>
     field(`${TABLE}.${name}`, title, type, more);
   const fixed = { readonly: true };
@@ -115,7 +115,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
       .call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} })
       .then(resultOf),
     atWork,
-    atWork.then(one => (one && isProduct ? madeBy(io, one) : undefined)),
+    atWork.then(one => (one && makes ? madeBy(io, one) : undefined)),
     follows(of) ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)]) : undefined,
     PRINTS
       ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
@@ -133,7 +133,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
         ...fixed,
         default: [opener.stokkartKodu, opener.stokAciklama].filter(Boolean).join(' - '),
       }),
-      ...(isProduct
+      ...(makes
         ? []
         : [
             combo(
@@ -143,7 +143,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
             ),
           ]),
       own('$planlanan', 'Planlanan', 'text', fixed),
-      own('$onceki', isProduct ? 'Önceki Üretilen' : 'Miktar', 'text', fixed),
+      own('$onceki', makes ? 'Önceki Üretilen' : 'Miktar', 'text', fixed),
       own('miktar_terazi', 'Terazi', 'numeric'),
       combo('_key_scf_stokkart_dara', 'Dara', [
         ['', 'Yok'],

@@ -402,7 +402,8 @@ describe('what an operator records', () => {
         {},
         '2026-03-02 08:00 08:00',
       ],
-    ])('a form that stays open records work %s', async (_, opened, saved, own, edits, is) => {
+      ['but none of its own for material', '08:05', `${day} 11:30`, [], {}, `${day} 11:30 11:30`, '2'],
+    ])('a form that stays open records work %s', async (_, opened, saved, own, edits, is, urunTur = '1') => {
       followClock(`${day} ${opened}:20`);
       const io = testIo({
         replies: {
@@ -412,7 +413,7 @@ describe('what an operator records', () => {
           ure_is_emri_operator_hareket_ekle: {},
         },
       });
-      const parameters = { urunTur: '1', hareketTuru: 9, _key: KEY, operatorKodu: '102', mKalem };
+      const parameters = { urunTur, hareketTuru: 9, _key: KEY, operatorKodu: '102', mKalem };
       const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, io, jest.fn());
       await open.load();
       for (const [name, value] of Object.entries(edits)) open.form!.choose(name, value);
