@@ -140,6 +140,15 @@ test('digits that were just typed behind a scan count for the save that is press
   expect(log).toEqual([TEA, '= 4']);
 });
 
+test('digits behind a scan are its quantity, also if something else was pressed before the next one', async () => {
+  await press(`${TEA}\n`, SCANNER);
+  await press('12', HAND);
+  await act(() => jest.advanceTimersByTimeAsync(PAUSE));
+  await fireEvent(screen.getByTestId('barkod-input'), 'focus');
+  await press(`${RICE}\n`, SCANNER);
+  expect(log).toEqual([TEA, '= 12', RICE]);
+});
+
 test('"1.250" behind a scan is asked about, and the next code waits for the answer', async () => {
   data.parameters = { '32767.sis.ondalik.miktar': 3 };
   await press(`${TEA}\n`, SCANNER);
