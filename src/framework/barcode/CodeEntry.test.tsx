@@ -1,4 +1,5 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import type { ComponentProps } from 'react';
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
@@ -31,23 +32,25 @@ async function press(keys: string, ms: number) {
   }
 }
 
+const counted = { isCounted: true, type: (many: string) => log.push(`= ${many}`) };
+const entry = (props: Partial<ComponentProps<typeof CodeEntry>> = {}) => (
+  <DialogHost>
+    <CodeEntry
+      label="Barkod"
+      testID="barkod"
+      quantity={false}
+      counted={counted}
+      onCode={code => {
+        log.push(code);
+        return true;
+      }}
+      {...props}
+    />
+  </DialogHost>
+);
 beforeEach(async () => {
   log = [];
-  const counted = { isCounted: true, type: (many: string) => log.push(`= ${many}`) };
-  await render(
-    <DialogHost>
-      <CodeEntry
-        label="Barkod"
-        testID="barkod"
-        quantity={false}
-        counted={counted}
-        onCode={code => {
-          log.push(code);
-          return true;
-        }}
-      />
-    </DialogHost>,
-  );
+  await render(entry());
   await fireEvent(screen.getByTestId('barkod-input'), 'focus');
 });
 
@@ -177,3 +180,18 @@ test.each([
   await act(() => jest.advanceTimersByTimeAsync(0));
   expect(counted()).toEqual(expected);
 });
+
+test.each([
+  ['Miktar', '= 26364'],
+  ['Lot Numarası', '26364'],
+])(
+  'a lot whose label can’t be scanned is typed by hand, and can be called like a quantity: meant is %s',
+  async (meant, expected) => {
+    await screen.rerender(entry({ label: 'Lot Numarası', quantity: 'rest' }));
+    await press('PEY-3\n', SCANNER);
+    await press('26364\n', HAND);
+    await fireEvent.press(screen.getByRole('button', { name: `26364 ${meant}` }));
+    await act(() => jest.advanceTimersByTimeAsync(0));
+    expect(log.at(-1)).toBe(expected);
+  },
+);

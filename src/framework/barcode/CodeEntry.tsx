@@ -96,15 +96,23 @@ const SHORT_CODE = /^\d{3,5}$/;
 /** Whoever has typed it goes on meanwhile. */
 const LOOK_MS = 2000;
 
-/** Whether digits behind a scan are its quantity or other goods' code: it is asked where there are such goods. */
-async function askCode(text: string): Promise<'quantity' | 'code' | undefined> {
+async function goodsCalled(text: string): Promise<string | undefined> {
   const args = { barkodtipi: 'BARKOD', barkodlist: [text] };
   const answer = await webservice.call<Row[]>(methods.barkodOku, args, { silent: true, ms: LOOK_MS });
   const goods = rowsOf(answer)?.[0]?.stokkart;
-  if (!goods) return 'quantity';
+  return goods && `${translate._('Kod')}: ${goods.aciklama}`;
+}
+
+/**
+ * Whether digits behind a scan are its quantity or a code: it is asked where there are such goods. `lot`: what a lot's number is
+ * called. Each can be one, as nobody knows those that come in.
+ */
+async function askCode(text: string, lot?: string): Promise<'quantity' | 'code' | undefined> {
+  const code = lot ?? (await goodsCalled(text));
+  if (!code) return 'quantity';
   const meant = await askWhich([
     [text, translate._('Miktar')],
-    [text, `${translate._('Kod')}: ${goods.aciklama}`],
+    [text, code],
   ]);
   if (meant === 0) confirmQuantity(text);
   return (['quantity', 'code'] as const)[meant ?? -1];
@@ -212,7 +220,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
 
   /** What comes meanwhile waits, in its turn. */
   async function countOrGive(text: string): Promise<boolean> {
-    const meant = await askCode(text);
+    const meant = await askCode(text, quantity === 'rest' ? translate._(p.label) : undefined);
     if (meant === 'quantity') tell(text);
     else tell('');
     told.current = '';
@@ -232,8 +240,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   function finish(isReturned = false) {
     const { code: text } = typed.current;
     // Who has pressed something else meanwhile comes back to a field in which his digits still stand.
-    const code =
-      scanner.current.code === text ? text.slice(rested.current.length) : scanner.current.code;
+    const code = scanner.current.code === text ? text.slice(rested.current.length) : scanner.current.code;
     scanner.current.code = undefined;
     if (!text.trim()) return;
     const hand = p.counted ? beforeCode(text, code) : '';
@@ -242,9 +249,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     takeOut();
     onceMeant(() => {
       if (!isCount(hand) || !hasRested) return enter(text, !!code);
-      // A lot is no code of goods.
-      if (isReturned && !code && quantity !== 'rest' && SHORT_CODE.test(hand))
-        return awaitMeant(countOrGive(hand));
+      if (isReturned && !code && SHORT_CODE.test(hand)) return awaitMeant(countOrGive(hand));
       count(hand);
       if (code) enter(code, true);
     }, true);
