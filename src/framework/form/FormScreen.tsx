@@ -44,8 +44,8 @@ import type { Waits } from './waits';
 
 type FormScreenProps = FormOpenProps & { componentId: string; def: FormDef; io?: Io };
 
-/** No hour that is shown is older. */
-const TICK_MS = 5000;
+/** No hour that is shown is older. Each time a form that was begun is written to the device. */
+const TICK_MS = 60_000;
 
 /** Draws a declared form: what the server describes, with the looks and rules that the definition adds. */
 export function NuvDynamicView({ def, componentId, io = outside, ...props }: FormScreenProps) {
