@@ -32,14 +32,14 @@ async function press(keys: string, ms: number) {
   }
 }
 
-const counted = { isCounted: true, type: (many: string) => log.push(`= ${many}`) };
+const newest = { isCounted: true, type: (many: string) => log.push(`= ${many}`) };
 const entry = (props: Partial<ComponentProps<typeof CodeEntry>> = {}) => (
   <DialogHost>
     <CodeEntry
       label="Barkod"
       testID="barkod"
       quantity={false}
-      counted={counted}
+      counted={newest}
       onCode={code => {
         log.push(code);
         return true;

@@ -57,6 +57,8 @@ export function readAnew({ session, scans }: Scanned, id: LineId): void {
   scans.tell(readOf({ id, line, added: amount(line.miktar) }), newest.id);
 }
 
+const wholeOf = (line: Row = {}): Big => amount(line.anamiktar ?? line.miktar);
+
 /** Sizes and lots make the quantity of their line, which can't be changed by itself. */
 async function setPart(session: EditingSession, id: LineId, { list, name }: Part, many: Big) {
   const edit = session.editLine(id);
@@ -75,6 +77,7 @@ export async function correctRead(
   const id = corrects.of as LineId;
   const part = partOf(session.lineOf(id), corrects.detail);
   if (!session.lineOf(id) || (corrects.detail && !part)) return { reason: 'Kalem silinmiş.' };
+  const before = wholeOf(session.lineOf(id));
   const more = amount(meant).minus(amount(corrects.amount));
   const many = part?.many.plus(more);
   if (many?.lte(0)) return { reason: 'Miktarı değiştirilemez.' };
@@ -84,9 +87,13 @@ export async function correctRead(
   // Without an answer the user has been asked, and has given it up.
   if (outcome.state === 'done') scans.tell({ amount: meant }, corrects.id);
   const line = session.lineOf(id);
+  const now = wholeOf(line);
   // Six of a lot that was taken for all ten can leave six of the goods.
-  if (part && line)
-    road.io.say(`${cardName(line)}: ${showNumber(line.anamiktar ?? line.miktar)} ${unitOfNumbers(line)}`);
+  if (part && line && !now.eq(before))
+    road.io.say(
+      `${cardName(line)}: ${showNumber(before)} yerine ${showNumber(now)} ${unitOfNumbers(line)}`,
+      now.lt(before) ? 'Warning' : undefined,
+    );
   record.showHeader();
   return true;
 }
