@@ -239,8 +239,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   /** `isReturned`: with the return key, which enters a code as well as a quantity. */
   function finish(isReturned = false) {
     const { code: text } = typed.current;
-    // Who has pressed something else meanwhile comes back to a field in which his digits still stand.
-    const code = scanner.current.code === text ? text.slice(rested.current.length) : scanner.current.code;
+    const { code } = scanner.current;
     scanner.current.code = undefined;
     if (!text.trim()) return;
     const hand = p.counted ? beforeCode(text, code) : '';
