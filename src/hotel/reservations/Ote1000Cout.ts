@@ -16,6 +16,7 @@ import { hasLeft } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
 import {
   accountOf,
+  agencyOpen,
   balances,
   balancesOf,
   changeOf,
@@ -298,12 +299,12 @@ export const Ote1000Cout = defineForm({
       // Nothing is closed before the check-out: whoever gives it up, or leaves it to another desk, loses no money.
       on: 'press:kapat',
       async run(f, io) {
-        const { extra, agency } = balances(f);
+        const [payments, owed] = [f.lines(PAYMENTS), balances(f)];
         const text = [
           translate._('Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'),
           '',
-          `${translate._('Ekstra Bakiye')}: ${ownMoney(extra)}`,
-          `${translate._('Acente Bakiye')}: ${showNumber(agency.amount, 2)} ${agency.name}`,
+          `${translate._('Ekstra Bakiye')}: ${ownMoney(openOf('E', payments, owed).toFixed())}`,
+          `${translate._('Acente Bakiye')}: ${showNumber(agencyOpen(payments, owed).toFixed(), 2)} ${owed.agency.name}`,
         ].join('\n');
         const $closes = f.v.hesap;
         const answer = await io.ask('Bakiyeleri Kapat', text, ['Tamam', 'Vazgeç']);

@@ -40,6 +40,9 @@ export function openOf(payer: Payer, payments: Values[], all: Balances): Big {
   const owed = owedBy(payer, all);
   return owed.gt(0) ? positive(owed.minus(total(paidBy(payer, payments), 'yereltutar'))) : owed;
 }
+/** The same of the agency's, in its own currency: what it owes in euros is worth what they were charged at. */
+export const agencyOpen = (payments: Values[], all: Balances): Big =>
+  over(amount(all.agency.amount).times(openOf('A', payments, all)), owedBy('A', all)).round(3);
 export function remaining(f: Form): Big {
   if (isClosed(f)) return new Big(0);
   const open = PAYERS.map(payer => openOf(payer, f.lines(PAYMENTS), balances(f)));
@@ -129,10 +132,8 @@ export function movementsOf(
   { agency: currency, closed, _key_scf_kasa }: Closing,
 ): Values[] {
   const rest = openOf('E', payments, all).toFixed();
-  // What an account owes in euros is worth what they were charged at.
   const worth = openOf('A', payments, all).abs();
-  const owed = owedBy('A', all).abs();
-  const due = over(amount(all.agency.amount).abs().times(worth), owed).round(3);
+  const due = agencyOpen(payments, all).abs();
   const main = { _key_sis_doviz: keyText(data.anadovizkey), dovizkuru: '1.0000000000' };
   const isForeign = hasKey(currency) && !sameKey(currency, data.anadovizkey) && due.gt(0);
   return [

@@ -469,6 +469,20 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
   },
 );
 
+test('who has paid his extras reads that only the rest of his agency’s balance is closed', async () => {
+  const io = testIo({ server: there.send });
+  const { form, press } = await desk(io);
+  for (const values of [{ yereltutar: '1000' }, { yereltutar: '125', odemeturu: 'A' }])
+    form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
+  let said = '';
+  io.ask = async (_title, text) => {
+    said = text;
+    return 'Vazgeç';
+  };
+  await press();
+  expect(said).toContain('Ekstra Bakiye: 0,00 TL\nAcente Bakiye: 375,00 TL');
+});
+
 test('a guest has paid 1.000 in advance and owes 880: the rest pays nothing of what his agency owes', async () => {
   posts('0', { turu: 'K', alacak: '1000' });
   expect(remaining((await desk()).form).toFixed()).toBe('500');
