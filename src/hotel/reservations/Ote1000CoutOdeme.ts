@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { keyOf, keyText, sameKey } from '@/core/keys';
-import { amount, ownMoney, toBig } from '@/core/numbers';
+import { amount, type Big, ownMoney, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { defineLineForm } from '@/framework/form/define';
 import { workingDay } from '@/framework/form/hotelDay';
@@ -12,7 +12,6 @@ import {
   type Payer,
   paidWith,
   payerChoices,
-  payerOf,
   RATES,
   ROOM_RATE,
   roomRate,
@@ -70,8 +69,6 @@ function currencyChoices(f: Form): Choice[] {
 /** The payments beside this one. */
 const others = (f: Form): Values[] => f.up!.lines(PAYMENTS).filter((_, at) => at !== f.index);
 const openBy = (f: Form, payer: Payer) => openOf(payer, others(f), balances(f.up!));
-/** The agency owes something, too. */
-const isShared = (f: Form): boolean => openBy(f, 'A').gt(0);
 
 /** What this payment counts as: what others have paid of the same account isn't owed any more. */
 function moneyOf(f: Form, given: readonly string[]) {
@@ -113,13 +110,26 @@ function proposed(f: Form, payer: Payer | null): string | null {
   return open?.gt(0) ? open.toFixed(2) : null;
 }
 
+/**
+ * Whose bill is paid. Notes for a guest's own can come to a little more: nearer to it than to two of them, to his agency's, or to both.
+ * All else only the desk can tell.
+ */
+function evidentPayer(f: Form, given: Big): Payer | null {
+  const { _key_scf_odeme_plani, dovizkuru } = f.v;
+  const [own, agencys] = [openBy(f, 'E'), openBy(f, 'A')];
+  if (!agencys.gt(0)) return 'E';
+  if (!own.gt(0)) return 'A';
+  const isNearest = [own.times(2), agencys, own.plus(agencys)].every(due =>
+    due.minus(given).abs().gte(given.minus(own)),
+  );
+  const isHis = isCash(f, _key_scf_odeme_plani) ? isNearest : !isMore(given, own, dovizkuru);
+  return isHis ? 'E' : null;
+}
+
 const payer: Tie = {
   of: ['odemeturu'],
-  by: ['yereltutar'],
-  follow: (f, [said]) =>
-    said
-      ? undefined
-      : { odemeturu: payerOf(amount(f.v.yereltutar), openBy(f, 'E'), f.v.dovizkuru, isShared(f)) },
+  by: ['yereltutar', '_key_scf_odeme_plani'],
+  follow: (f, [said]) => (said ? undefined : { odemeturu: evidentPayer(f, amount(f.v.yereltutar)) }),
 };
 
 /** What one has paid too much is neither the other's, nor does a card give it back. */
@@ -137,8 +147,7 @@ export const Ote1000CoutOdeme = defineLineForm({
   title: 'Ödeme',
   remember: ['_key_scf_odeme_plani'],
   first(f) {
-    const open = openBy(f, 'E');
-    const odemeturu = payerOf(open, open, 1, isShared(f));
+    const odemeturu = evidentPayer(f, openBy(f, 'E'));
     const owed = proposed(f, odemeturu) ?? undefined;
     return {
       tutar: owed,
@@ -154,7 +163,7 @@ export const Ote1000CoutOdeme = defineLineForm({
     dovizkuru: { must: true, lock: isMain(f) || amount(f.v.$dovizkuru).eq(1) },
     yereltutar: { title: `${translate._('Toplam')} ${data.anadovizadi}` },
     // Where the agency owes nothing there is nothing to say.
-    odemeturu: { choices: payerChoices(f), show: isShared(f) || f.v.odemeturu === 'A' },
+    odemeturu: { choices: payerChoices(f), show: openBy(f, 'A').gt(0) || f.v.odemeturu === 'A' },
     _key_scf_odeme_plani: { choices: planChoices(f) },
   }),
   ties: [worth, payer, roomRate('tutar', ['odemeturu'], moneyOf)],

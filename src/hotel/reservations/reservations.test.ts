@@ -445,6 +445,23 @@ test.each<[string, Values[], open: number, change: number, booked: [guest: numbe
   ['the agency’s by card', [{ odemeturu: 'A' }], 880, 0, [0, 500]],
   ['both by card, one after the other', [{}, { odemeturu: 'A' }], 0, 0, [880, 500]],
   ['a note of 1.000', [{ tutar: '1000', odemeturu: 'E', _key_scf_odeme_plani: CASH }], 500, 120, [880, 500]],
+  [
+    'a note of 1.000, and nobody says for whom',
+    [{ tutar: '1000', _key_scf_odeme_plani: CASH }],
+    500,
+    120,
+    [880, 500],
+  ],
+  ['notes for both at once', [{ tutar: '1380', _key_scf_odeme_plani: CASH }], 1380, 0, [0, 500]],
+  [
+    '1.200 in notes, nearly enough for both',
+    [{ tutar: '1200', _key_scf_odeme_plani: CASH }],
+    1380,
+    0,
+    [0, 500],
+  ],
+  ['1.000 by card, and nobody says for whom', [{ tutar: '1000' }], 1380, 0, [0, 500]],
+  ['both one after the other, and nobody says for whom', [{}, {}], 0, 0, [880, 500]],
 ])(
   'a guest owes 880 and his agency 500. The desk is given %s: neither pays for the other, and a card has no change',
   async (_, payments, left, change, booked) => {
