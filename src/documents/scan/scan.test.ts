@@ -78,6 +78,27 @@ test.each([
   expect(reads).toMatchObject([{ name: 'Kalem', amount: '3', detail }]);
 });
 
+test.each<
+  [string, was: [miktar: string, serials: number], is: [miktar: string, serials: number], told: string]
+>([
+  ['the first of a box', ['1', 0], ['0.0833333333', 1], 'Okuyucu: 1 Koli → 1 Adet'],
+  ['one more', ['0.0833333333', 1], ['0.1666666667', 2], 'Eklendi: 1 Adet Okuyucu'],
+  ['three at once', ['0.0833333333', 1], ['0.3333333333', 4], 'Eklendi: 3 Adet Okuyucu'],
+])(
+  'serial numbers that are read into a line in boxes are told of as pieces: %s',
+  async (_, was, is, said) => {
+    const boxes = ([miktar, serials]: [string, number]) =>
+      line({ _key: 9, aciklama: 'Okuyucu', takip: 'S' }, miktar, {
+        _key_scf_kalem_birimleri: [[70, 'Adet'], [71, 'Koli'], 71],
+        m_seriler: Array.from({ length: serials }, (_, at) => serial(`A${at}`)),
+      });
+    const { road, told } = await start([boxes(was)], { tsifm_barkod_islem: { result: [boxes(is)] } });
+    const { reads } = await scanCodes(road, 'multi_serial', [{ no: 'A', turu: 'S', miktar: '1' }]);
+    expect(told).toEqual([said]);
+    expect(reads).toMatchObject([{ amount: String(is[1] - was[1]), unit: 'Adet' }]);
+  },
+);
+
 const cheese = { _key: 8, aciklama: 'Peynir', takip: 'L' };
 const lots = (miktar: string) => ({ m_seriler: [{ numarasi: 'PEY-3', miktar }] });
 test.each<[what: string, was: Row[], sent: string, name: string]>([

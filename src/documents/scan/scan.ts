@@ -279,15 +279,23 @@ const heard = (road: Road, onCode: ScanOptions['onCode']): Road => ({
   },
 });
 
+const textOf = ({ amount = '', unit }: Read): string => `${showNumber(amount.replace('-', ''))} ${unit}`;
+
 /** The newest word on the screen is about the newest code, also when it worked. */
 function sayAdded(io: Io, touched: Touched[], added: Touched[]): void {
-  const { amount = '', unit, name } = readOf((added.length ? added : touched)[0]!);
-  const what = `${showNumber(amount.replace('-', ''))} ${unit} ${name}`;
+  const [first] = (added.length ? added : touched) as [Touched];
+  const read = readOf(first);
+  const { old } = first;
+  const what = `${textOf(read)} ${read.name}`;
+  const isOut = read.amount!.startsWith('-');
   if (!added.length) io.say(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
   else if (added.length > 1)
     io.say(`${translate._('Eklendi:')} ${added.length} ${translate._('satır')}`, 'Success');
-  // Also when the lot that was chosen for twenty pieces holds one.
-  else io.say(`${translate._(amount.startsWith('-') ? 'Çıkarıldı:' : 'Eklendi:')} ${what}`, 'Success');
+  else if (old && !isOut && first.added.lt(0)) {
+    // The lot that was chosen for twenty pieces holds one.
+    const was = readOf({ ...first, line: old, old: undefined, added: amount(old.miktar) });
+    io.say(`${read.name}: ${textOf(was)} → ${textOf(read)}`, 'Success');
+  } else io.say(`${translate._(isOut ? 'Çıkarıldı:' : 'Eklendi:')} ${what}`, 'Success');
 }
 
 export interface ScanOptions {

@@ -1,5 +1,5 @@
 import { type Row, sameKey } from '@/core/keys';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { amount, Big, showNumber, total, whole } from '@/core/numbers';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '../barcode/queue';
 import type { EditingSession, Touched } from './editingSession';
 import type { LineId } from './journal';
@@ -9,12 +9,12 @@ import { insist, type OpenRecord } from './road';
 const partOf = (line: Row | undefined, called?: string): Part | undefined =>
   partsOf(line).find(({ name }) => name === called);
 
-/** Which of them was read, and how much of it. Of several at once their line tells. */
-function changedPart(line: Row, old?: Row): Part | undefined {
+/** How much of them was read, and which, if it is one. */
+function changedPart(line: Row, old?: Row): { many: Big; name?: string } | undefined {
   const changed = partsOf(line)
     .map(part => ({ ...part, many: part.many.minus(partOf(old, part.name)?.many ?? 0) }))
     .filter(({ many }) => !many.eq(0));
-  return changed.length === 1 ? changed[0] : undefined;
+  return changed.length > 1 ? { many: total(changed, 'many') } : changed[0];
 }
 
 /** Serials and lots that have come to goods which stood there before: no quantity tells of them. */
@@ -24,7 +24,7 @@ export const numbersSince = (
 ): (Read & { line: LineId })[] =>
   [...session.linesById()].flatMap(([id, line]) => {
     const old = before.get(id);
-    const isRead = old && changedPart(line, old);
+    const isRead = old && changedPart(line, old)?.name;
     return isRead ? { ...readOf({ id, line, old, added: new Big(0) }), line: id } : [];
   });
 
@@ -33,9 +33,10 @@ export function readOf({ id, line, old, added }: Touched): Read {
   const { units, chosen } = unitsOf(line);
   const part = changedPart(line, old);
   const isMadeOfParts = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
-  // A lot for goods that stood there before, or one that brought its goods.
-  const isNumber = !!part && added.eq(0);
-  const isPart = cardOf(line).takip !== 'S' && (isNumber || part?.many.eq(added));
+  const isGone = !old && added.lt(0);
+  // Numbers of goods that stood there before, even if fewer stand there now, or pieces of a box.
+  const isNumber = !!part && !isGone && (added.times(part.many).lte(0) || !added.eq(whole(added)));
+  const isPart = cardOf(line).takip !== 'S' && !!part?.name && (isNumber || part.many.eq(added));
   return {
     name: cardName(line),
     detail: part?.name,
@@ -57,7 +58,8 @@ export function readAnew({ session, scans }: Scanned, id: LineId): void {
   scans.tell(readOf({ id, line, added: amount(line.miktar) }), newest.id);
 }
 
-const wholeOf = (line: Row = {}): Big => amount(line.anamiktar ?? line.miktar);
+/** Seven pieces of a box of twelve come back as 6,9999999996. */
+const wholeOf = (line: Row = {}): Big => amount(line.anamiktar ?? line.miktar).round(6);
 
 /** Sizes and lots make the quantity of their line, which can't be changed by itself. */
 async function setPart(session: EditingSession, id: LineId, { list, name }: Part, many: Big) {
@@ -91,7 +93,7 @@ export async function correctRead(
   // Six of a lot that was taken for all ten can leave six of the goods.
   if (part && line && !now.eq(before))
     road.io.say(
-      `${cardName(line)}: ${showNumber(before)} yerine ${showNumber(now)} ${unitOfNumbers(line)}`,
+      `${cardName(line)}: ${showNumber(before)} → ${showNumber(now)} ${unitOfNumbers(line)}`,
       now.lt(before) ? 'Warning' : undefined,
     );
   record.showHeader();
