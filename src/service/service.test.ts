@@ -897,6 +897,55 @@ test.each([
   expect([form.v, service.session.document!].map(one => keyOf(one[ACCOUNT]) ?? 0)).toEqual([chosen, chosen]);
 });
 
+/** A device whose last customer has two shops, and has it in the second. */
+function inBranch(shop: Workshop) {
+  const device = shop.rows('scf_serilot').find(one => one.numarasi === 'BO20261001')!;
+  const { sonteknikserviscarisi: _key } = device;
+  const read = () => (resultOf(shop.answer('scf_carikart_getir', { key: _key })) as any).m_adresler;
+  const [main] = read();
+  const branch = { ...main, _key: 0, anaadres: '0', adresadi: 'Çarşı', telefon1: '0212 1' };
+  shop.answer('scf_carikart_guncelle', { kart: { _key, m_adresler: [main, branch] } });
+  const last = shop.rows('shy_servisformu').find(one => one._key_scf_serilot === device._key)!;
+  const kart = { _key: last._key, _key_scf_carikart: _key, adres1: read()[1]._key };
+  shop.answer('shy_servisformu_guncelle', { kart });
+  return { device, main };
+}
+
+test.each<[string, answer: string, site: string, phone: string, Record<string, Fault[]>]>([
+  ['at the branch where it was mended last', 'Son Servis Carisi', 'Çarşı', '0212 1', {}],
+  ['at its buyer’s, whose branch nobody knows', 'Son Satış Carisi', 'Fatura Adresi', '0212 000 00 01', {}],
+  [
+    'at head office, where nobody hears of its last form',
+    'Son Servis Carisi',
+    'Fatura Adresi',
+    '0212 000 00 00',
+    { shy_servisformu_listele: [null, 'silent'] },
+  ],
+])('a device that is chosen by its number stands %s', async (_, answer, adresadi, telefon1, faults) => {
+  const shop = workshop(faults);
+  const { device } = inBranch(shop);
+  const { form, service } = await open(shop, { mod: 'New' }, { 'Uyarı!': answer });
+  form.choose('_key_scf_serilot', device, device);
+  await form.settle();
+  expect(form.v).toMatchObject({ adres1: { adresadi }, telefon1 });
+  expect((await service.facts()).join().includes(' · Çarşı')).toBe(adresadi === 'Çarşı');
+});
+
+test('an address that is chosen while the device’s customer is still being taken over stays', async () => {
+  const shop = workshop();
+  const { device, main } = inBranch(shop);
+  const { form, service, world } = await open(shop, { mod: 'New' });
+  jest.spyOn(world, 'ask').mockImplementation(async title => {
+    if (title === 'Uyarı!') return 'Son Servis Carisi';
+    // He has a form that is still open.
+    form.choose('adres1', main, main);
+    return 'Tamam';
+  });
+  form.choose('_key_scf_serilot', device, device);
+  await form.settle();
+  expect([form.v, service.session.document!].map(one => keyOf(one.adres1))).toEqual([main._key, main._key]);
+});
+
 test('of two equal devices each has its serial number beside its name, and can’t be made two', async () => {
   const { service } = await open(workshop(), { mod: 'New' });
   const numbers = ['BO20261002', 'BO20261003'];

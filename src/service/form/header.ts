@@ -40,7 +40,7 @@ const pick = (from: Row, names: readonly string[]): Values =>
 export const takenFrom = (document: Row): Values => pick(document, TAKEN);
 
 /** A branch is called at its own numbers, and one that has none at its customer's. */
-function phonesAt(address: Row | undefined, document: Row): Values {
+export function phonesAt(address: Row | undefined, document: Row): Values {
   const names = ['telefon1', 'telefon2', 'ceptel', 'fax'];
   return pick(names.some(name => address?.[name]) ? address! : document, names);
 }

@@ -69,6 +69,7 @@ import {
   DEVICE,
   isTakenOver,
   PROCESS,
+  phonesAt,
   serviceSheet,
   shownRecord,
   startedBy,
@@ -84,6 +85,13 @@ interface KeptMore extends KeptRecord {
   form?: State<KeptForm>;
   signed?: Signed;
 }
+
+/** A customer that a device is known to have had. Of his sixty branches its last form names the one; nobody waits for that. */
+interface Offered extends Row {
+  last?: { form?: Row };
+}
+/** The list may show the address in words. */
+const isNumber = (key: unknown): boolean => /^\d+$/.test(keyText(key));
 
 const LISTS = ['m_sorunlar', 'm_yapilanislemler', 'm_alinanhizmetler'];
 const OPERATION = '_key_sis_ust_islem_turu';
@@ -304,16 +312,34 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     }
     if (Object.keys(answers).length) await insist(road, () => change(answers));
     sayWarnings(road.io, outcome.reply);
-    return takenFrom(session.document!);
+    const { [ACCOUNT]: owner, adres1: site } = (account as Offered | undefined)?.last?.form ?? {};
+    const main = keyOf(session.document!.adres1);
+    if (!sameKey(owner, keyOf(account)) || !isNumber(site) || sameKey(site, main))
+      return takenFrom(session.document!);
+    await session.change('adres1', site, {}, undefined, true);
+    return { ...takenFrom(session.document!), ...phonesAt(session.document!.adres1, session.document!) };
+  }
+
+  /** The newest form of a device, once it has come. */
+  private lastOf(device: unknown): NonNullable<Offered['last']> {
+    const last: Offered['last'] = {};
+    const filters = [{ field: DEVICE, operator: '=', value: device }];
+    const sorts = [{ field: '_cdate', sorttype: 'DESC' }];
+    const args = { filters, sorts, params: { __tumdonemler: true }, limit: 1, offset: 0 };
+    void this.road.io.call(this.listed, args, { silent: true }).then(forms => {
+      last.form = rowsOf<Row>(forms)?.find(form => sameKey(form[DEVICE], device));
+    });
+    return last;
   }
 
   /** A device knows whom it was sold to, and who had it mended last. */
-  async offerLastAccount(device: Row | undefined): Promise<Row | undefined> {
+  async offerLastAccount(device: Row | undefined): Promise<Offered | undefined> {
     const offers = [
       ['Son Servis Carisi', device?.sonteknikserviscarisi, device?.sonteknikserviscariunvan],
       ['Son Satış Carisi', device?.sonsatiscarisi, device?.sonsatiscarikod],
     ].filter(([, key]) => hasKey(key)) as [string, Key, string][];
     if (!offers.length) return undefined;
+    const last = this.lastOf(device!._key);
     const names = offers.map(([text, , name]) => `${translate._(text)}: ${name ?? ''}`);
     const answer = await this.road.io.ask(
       'Uyarı!',
@@ -323,7 +349,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       'Warning',
     );
     const chosen = offers.find(([text]) => text === answer);
-    return chosen && { _key: chosen[1], unvan: chosen[2] };
+    return chosen && { _key: chosen[1], unvan: chosen[2], last };
   }
 
   // ---- material and services ----------------------------------------------------------------------
