@@ -27,6 +27,8 @@ test('an operator records what was made; the order is completed with exactly tha
 
   await app.press('Mamül Üretimi');
   await page.getByLabel('Şimdi Üretilen').fill('12');
+  // Nobody's work is without its hours.
+  await expect(page.getByRole('button', { name: 'Temizle' }).filter({ visible: true })).toHaveCount(0);
   await app.press('Kaydet');
   await page.getByRole('tab', { name: 'Operatör Hareketleri' }).click();
   const movement = page.getByRole('button', { name: 'Operatör Hareketi 2', exact: true });

@@ -5,6 +5,7 @@ import { showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { Form, Values } from '@/framework/form/types';
+import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { clockTime } from '../time';
 import { beginningOf, type Moment } from './beginning';
@@ -92,6 +93,7 @@ export const Ure3111 = defineForm({
     const weighs = isOn(f, 'mob.uretim.dara');
     const net = netOf(f);
     return {
+      ...each('baslangictarihi baslangicsaati tarih saat', { clear: false }),
       // An empty quantity becomes the net weight: whoever weighs sees it before it is saved.
       miktar_terazi: { show: weighs, title: net && `Terazi (Net: ${showNumber(net)})` },
       _key_scf_stokkart_dara: { show: weighs },
