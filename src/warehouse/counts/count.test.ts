@@ -166,11 +166,12 @@ test('numbers that are read before anybody knows that they are wanted are counte
   const { count, sent, scan } = open();
   for (const no of ['reader', 'BO1', 'BO2', 'box'])
     count.scans.add('multi_barcode', { miktar: '1', ...readCode(no) });
+  count.scans.type('2');
   await scan({ no: 'P-1' });
   expect(sent.map(([method, kart]) => [method, kart.islemturu, kart.serino1, kart.sayimmiktari])).toEqual([
     ['serilot_ekle', 'SERI', 'BO1', 1],
     ['serilot_ekle', 'SERI', 'BO2', 1],
-    ['serilot_ekle', 'LOT', 'P-1', '12'],
+    ['serilot_ekle', 'LOT', 'P-1', '24'],
   ]);
   expect([count.scans.failed, count.leads.get()]).toEqual([[], undefined]);
 });

@@ -43,6 +43,13 @@ interface Collected {
   miktar: string;
 }
 
+/** Goods that are counted by their numbers: when their barcode was read, and how much of them that is. */
+interface Numbered {
+  by: Tracking;
+  barcode: number;
+  amount?: string;
+}
+
 const GONE = 'Kalem bu arada silinmiş ya da azaltılmış. Kalemler sekmesine bakın.';
 
 const PATIENCE_MS = 3000;
@@ -62,9 +69,9 @@ export class OpenCount {
   /** Rows that are being picked in the stock list, with their quantities. */
   readonly picked = new Cell<Row[]>([]);
   /** The next code is a number of the goods whose barcode was read last: so much of a lot, or one serial after the other. */
-  readonly leads = new Cell<{ by: Tracking; barcode: number; amount?: string } | undefined>(undefined);
+  readonly leads = new Cell<Numbered | undefined>(undefined);
   /** The same for codes that were read before that was known, on a slow line or without one. */
-  private numbered?: { by: Tracking; barcode: number; amount?: string };
+  private numbered?: Numbered;
   readonly scans = new ScanQueue((kind, [entry], at) => this.take(kind, entry!, at), true);
   private readonly jobs = new WeakMap<ScanEntry, Job>();
   /** Codes that were on their way when the app was closed. They must not go out again by themselves. */
@@ -110,7 +117,9 @@ export class OpenCount {
 
   /** So much of a lot is counted: all that was read of its goods, as often as was typed for them since. */
   get lotAmount(): string | undefined {
-    const { barcode, amount: wanted } = this.leads.get() ?? {};
+    return this.amountOf(this.leads.get());
+  }
+  private amountOf({ barcode, amount: wanted }: Partial<Numbered> = {}): string | undefined {
     const { entry, meant } = this.scans.scans.get().find(({ id }) => id === barcode) ?? {};
     if (!wanted || !meant) return wanted;
     return amount(wanted)
@@ -228,7 +237,8 @@ export class OpenCount {
     }
     if (numbered && job.code && job.reason && !job.stock) {
       // A number that was read before anybody knew that one was wanted.
-      const { by, amount: miktar } = numbered;
+      const { by } = numbered;
+      const miktar = this.amountOf(numbered);
       const number = await this.carry(entry, this.start(kind, { ...entry, turu: by, miktar }));
       if (number.reason !== NOT_FOUND) {
         job = number;
