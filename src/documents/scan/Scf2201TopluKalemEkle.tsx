@@ -103,6 +103,7 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
           label={placeholder}
           testID="toplu"
           quantity={mode === 'Lot' ? 'rest' : mode !== 'Seri'}
+          ofNumbers={mode === 'Lot'}
           keepsQuantity={hizliSay}
           counted={mode === 'Seri' ? undefined : newest}
           onCode={(text, many) => {

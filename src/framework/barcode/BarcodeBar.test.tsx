@@ -27,3 +27,35 @@ test('codes are read by the company’s own definition from the first one on, al
   await read('0108690000000029');
   expect(sent.map(({ kareBarkod }) => kareBarkod)).toEqual([String(GS1), String(GS1)]);
 });
+
+test.each([
+  ['a lot', '123L'],
+  ['a serial', '123S'],
+])(
+  'digits behind a scan are its quantity, also where %s was awaited and other goods are read',
+  async (_, awaited) => {
+    const queue = new ScanQueue(async () => new Promise(() => {}));
+    const modes = ['123B', awaited];
+    const bar = (leads?: string) => <BarcodeBar queue={queue} modes={modes} leads={leads} log />;
+    let now = 0;
+    const press = async (keys: string, ms: number) => {
+      now += 1000;
+      for (const key of keys) {
+        now += ms;
+        const field = screen.getByTestId(/^(barkod|lot|seri)-input$/);
+        if (key === '\n') await fireEvent(field, 'submitEditing', { timeStamp: now });
+        else {
+          await fireEvent(field, 'change', { timeStamp: now });
+          await fireEvent.changeText(field, field.props.value + key);
+        }
+      }
+    };
+    await render(bar(awaited));
+    await press('8690000000012\n', 10);
+    await press('3', 200);
+    // Now it is known what that was.
+    await screen.rerender(bar());
+    await press('6\n', 200);
+    expect(queue.scans.get()).toMatchObject([{ entry: { no: '8690000000012' }, meant: '36' }]);
+  },
+);

@@ -125,7 +125,8 @@ export function BarcodeBar({
   const first = offered[0] ?? BARCODE;
   const definable = p.definitions ?? offered.length > 1;
   const [chosen, setMode] = useState(start);
-  const mode = offered.find(one => one.key === (p.leads ?? chosen)) ?? first;
+  const usual = offered.find(one => one.key === chosen) ?? first;
+  const mode = offered.find(one => one.key === p.leads) ?? usual;
   // What is scanned before its name has been read is of this kind, too.
   const isOwn = definable && !!start && !offered.some(one => one.key === start);
   const [definition, setDefinition] = useState(isOwn ? { key: start, name: '' } : undefined);
@@ -269,15 +270,16 @@ export function BarcodeBar({
           <RangeEntry ref={entry} queue={queue} makesDigit={mode.makesDigit} />
         ) : (
           <CodeEntry
-            key={mode.key}
+            // What leads to another kind of code comes while somebody types.
+            key={usual.key}
             ref={entry}
             label={mode.placeholder}
             placeholder={definition?.name || undefined}
             testID={mode.testID}
             maxLength={mode.maxLength}
             quantity={hasField && p.quantity !== false && (mode.quantity === 'rest' ? 'rest' : true)}
-            // A number that is awaited can be typed, too.
-            counted={p.leads || !takesMany ? undefined : counted}
+            ofNumbers={!!mode.turu}
+            counted={takesMany || p.leads ? counted : undefined}
             onCode={(code, quantity) => {
               const scan = entryOf(mode, code, quantity, definition?.key);
               if (scan) queue.add(mode.kind, scan);

@@ -187,7 +187,7 @@ test.each([
 ])(
   'a lot whose label can’t be scanned is typed by hand, and can be called like a quantity: meant is %s',
   async (meant, expected) => {
-    await screen.rerender(entry({ label: 'Lot Numarası', quantity: 'rest' }));
+    await screen.rerender(entry({ label: 'Lot Numarası', ofNumbers: true }));
     await press('PEY-3\n', SCANNER);
     await press('26364\n', HAND);
     await fireEvent.press(screen.getByRole('button', { name: `26364 ${meant}` }));

@@ -42,6 +42,8 @@ interface Props {
   maxLength?: number;
   /** `rest`: it begins empty, which is as much as is left. */
   quantity: boolean | 'rest';
+  /** Its codes are serials or lots: whatever a hand types can be one. */
+  ofNumbers?: boolean;
   /** Codes go on counting with the quantity typed last. */
   keepsQuantity?: boolean;
   /** What digits stand for that a hand types after a scan; none: they are a code. */
@@ -104,11 +106,11 @@ async function goodsCalled(text: string): Promise<string | undefined> {
 }
 
 /**
- * Whether digits behind a scan are its quantity or a code: it is asked where there are such goods. `lot`: what a lot's number is
- * called. Each can be one, as nobody knows those that come in.
+ * Whether digits behind a scan are its quantity or a code: it is asked where there are such goods. `number`: what a lot's
+ * or a serial's is called. Each can be one, as nobody knows those that come in.
  */
-async function askCode(text: string, lot?: string): Promise<'quantity' | 'code' | undefined> {
-  const code = lot ?? (await goodsCalled(text));
+async function askCode(text: string, number?: string): Promise<'quantity' | 'code' | undefined> {
+  const code = number ?? (await goodsCalled(text));
   if (!code) return 'quantity';
   const meant = await askWhich([
     [text, translate._('Miktar')],
@@ -220,7 +222,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
 
   /** What comes meanwhile waits, in its turn. */
   async function countOrGive(text: string): Promise<boolean> {
-    const meant = await askCode(text, quantity === 'rest' ? translate._(p.label) : undefined);
+    const meant = await askCode(text, p.ofNumbers ? translate._(p.label) : undefined);
     if (meant === 'quantity') tell(text);
     else tell('');
     told.current = '';

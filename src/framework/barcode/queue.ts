@@ -3,7 +3,7 @@ import { connection } from '@/core/connection';
 import { data } from '@/core/data';
 import { infoPanel } from '@/core/info';
 import { moment } from '@/core/moment';
-import { showNumber } from '@/core/numbers';
+import { isRetailCode, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, webservice } from '@/core/webservice';
 import { beep, missSound } from '@/platform/sound';
@@ -107,9 +107,12 @@ export const codeOf = ({ entry }: Scan): string => String(entry.no ?? `${entry.s
 export const textOf = (scan: Scan): string =>
   (!scan.meant && scan.text) || `${codeOf(scan)} × ${showNumber(scan.meant ?? scan.entry.miktar ?? 1)}`;
 
-/** A barcode or a lot can stand for many. Of what is looked at first, the quantity is entered there. */
+/**
+ * A barcode or a lot can stand for many, also a barcode that is read where a serial is awaited. Of what is looked at first, the
+ * quantity is entered there.
+ */
 const isMany = ({ kind, entry }: Scan): boolean =>
-  (kind === BARCODE.kind || entry.turu === 'L') && entry.quick !== false;
+  (kind === BARCODE.kind || entry.turu === 'L' || isRetailCode(entry.no ?? '')) && entry.quick !== false;
 
 /** The same code, read as something else: a serial as a barcode, a lot with its quantity as a serial. */
 const isOtherwise = (a: Scan, b: Scan): boolean =>
