@@ -6,7 +6,14 @@ import { rowsOf } from '@/core/webservice';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '@/framework/barcode/queue';
 import { weightOf } from '@/framework/barcode/weight';
 import type { Row, Touched } from '@/framework/session/editingSession';
-import { cardName, cardOf, detailName, mainUnitsIn, unitOfNumbers } from '@/framework/session/lineCard';
+import {
+  cardName,
+  cardOf,
+  detailName,
+  mainUnitsIn,
+  numbered,
+  unitOfNumbers,
+} from '@/framework/session/lineCard';
 import type { Road } from '../documentRoad';
 import { hasRef, refText } from '../entry';
 
@@ -37,6 +44,8 @@ interface Ordered {
   line: Row;
   name: string;
   many: Big;
+  /** So much of it has its serials or lots: whoever has read those has seen it. */
+  numbers: Big;
 }
 
 /** Goods that an order has brought in, with all that is there of them in their main unit. Services have no code to scan. */
@@ -48,8 +57,11 @@ function orderedIn(lines: Iterable<Row>): Map<string, Ordered> {
     const whole = { miktar: line.anamiktar ?? line.miktar };
     for (const one of line.m_varyantlar?.length ? (line.m_varyantlar as Row[]) : [whole]) {
       const goods = goodsOf(stockOf(line), one);
-      const many = amount(one.miktar).plus(ordered.get(goods)?.many ?? 0);
-      ordered.set(goods, { line, name: [cardName(line), detailName(one)].filter(Boolean).join(' '), many });
+      const before = ordered.get(goods);
+      const many = amount(one.miktar).plus(before?.many ?? 0);
+      const numbers = numbered(line).entered.plus(before?.numbers ?? 0);
+      const name = [cardName(line), detailName(one)].filter(Boolean).join(' ');
+      ordered.set(goods, { line, name, many, numbers });
     }
   }
   return ordered;
@@ -149,7 +161,9 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
 export function unlikeChecked({ checked, session }: Road): string[] {
   const { checks, read = {} } = checked.get() ?? {};
   if (!checks) return [];
-  return [...orderedIn(session.lines)].flatMap(([goods, { name, many }]) =>
-    many.eq(amount(read[goods])) ? [] : [`${name} ${showNumber(amount(read[goods]))} / ${showNumber(many)}`],
-  );
+  return [...orderedIn(session.lines)].flatMap(([goods, { name, many, numbers }]) => {
+    const scanned = amount(read[goods]);
+    const came = numbers.gt(scanned) ? numbers : scanned;
+    return many.eq(came) ? [] : [`${name} ${showNumber(came)} / ${showNumber(many)}`];
+  });
 }

@@ -181,6 +181,15 @@ test('freight that came with an order can’t be scanned, and isn’t missed', a
   }
 });
 
+test('of ordered cheese that is checked so much has come as its lots were read', async () => {
+  const { road } = await start(
+    [line(cheese, '5', { _key_scf_siparis_kalemi: { _key: 6 }, ...lots('4') })],
+    {},
+  );
+  road.checked.set({ checks: true, read: {} });
+  expect(unlikeChecked(road)).toEqual(['Peynir 4 / 5']);
+});
+
 test('who adds to what came with an order is asked once, too', async () => {
   const { road, scan, there, told } = await receive('Ekle');
   for (const many of ['1', '2']) await scan(many);

@@ -56,7 +56,7 @@ export const partsOf = (line: Row = {}): Part[] =>
 export const unitOfNumbers = (line: Row): string => unitsOf(line).units[0]?.[1] ?? '';
 
 /** How much of a line has its serials or lots, and how much lacks them. */
-function numbered(line: Row): { entered: Big; lacks: Big } {
+export function numbered(line: Row): { entered: Big; lacks: Big } {
   const numbers: Row[] = line.m_seriler ?? [];
   const entered = cardOf(line).takip === 'S' ? amount(numbers.length) : total(numbers, 'miktar');
   return { entered, lacks: amount(line.anamiktar ?? line.miktar).minus(entered) };
