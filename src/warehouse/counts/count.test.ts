@@ -549,6 +549,34 @@ test('a quantity that was typed when the screen was left counts at the next visi
   await jest.advanceTimersByTimeAsync(1000);
 });
 
+test('numbers that were awaited when the app was closed are awaited at the next visit', async () => {
+  const visit = async () => {
+    const opened = open();
+    await opened.count.resume();
+    await opened.count.scans.settled();
+    return opened;
+  };
+  const leave = async ({ count }: ReturnType<typeof open>) => {
+    count.close();
+    await jest.advanceTimersByTimeAsync(1000);
+  };
+  const first = await visit();
+  await first.scan({ no: 'reader' });
+  first.count.scans.stop();
+  for (const no of ['BO1', 'BO2', 'box']) first.count.scans.add('multi_barcode', { no, miktar: '1' });
+  first.count.scans.type('2');
+  await leave(first);
+
+  const second = await visit();
+  expect(second.sent.map(([, kart]) => kart.serino1)).toEqual(['BO1', 'BO2']);
+  await leave(second);
+
+  const { count } = await visit();
+  expect([count.leads.get()?.by, count.lotAmount]).toEqual(['L', '24']);
+  count.scans.drop(count.scans.failed[0]!.id);
+  await jest.advanceTimersByTimeAsync(1000);
+});
+
 test('after the app was killed: what waited goes on, and what was on its way is looked at first', async () => {
   const before = open([done(), new Promise<never>(() => {}) as never]);
   await before.count.resume();

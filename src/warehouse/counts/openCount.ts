@@ -35,6 +35,8 @@ interface KeptScans {
   shown: readonly Shown[];
   collected?: readonly Collected[];
   isShared?: boolean;
+  /** Its `barcode` is a place among the scans here: they are named anew. */
+  numbered?: Numbered;
 }
 
 /** A code that is collected with others, before all of them go in at once. */
@@ -151,7 +153,8 @@ export class OpenCount {
       return 0;
     }
     this.draft = draft;
-    const { scans = [], shown = [], collected = [], isShared = false } = head ?? {};
+    const { scans = [], shown = [], collected = [], isShared = false, numbered } = head ?? {};
+    this.numbered = numbered;
     this.sums.isShared ||= isShared;
     if (collected.length) this.collected.set(collected);
     if (picked.length) this.picked.set(picked);
@@ -163,6 +166,8 @@ export class OpenCount {
         return scan;
       }),
     );
+    if (numbered) numbered.barcode = this.scans.scans.get()[numbered.barcode]?.id ?? 0;
+    if (scans.every(({ state }) => state === 'failed')) this.leads.set(numbered);
     this.keep();
     return scans.filter(({ state }) => state !== 'failed').length + shown.length;
   }
@@ -176,9 +181,12 @@ export class OpenCount {
         job: this.jobs.get(scan.entry),
       }));
       const [collected, picked] = [this.collected.get(), this.picked.get()];
-      return this.isBusy || collected.length || picked.length
-        ? { head: { scans, shown: this.shown.get(), collected, isShared: this.sums.isShared }, list: picked }
-        : undefined;
+      if (!this.isBusy && !collected.length && !picked.length) return undefined;
+      const awaited = this.leads.get() ?? this.numbered;
+      const barcode = this.scans.scans.get().findIndex(({ id }) => id === awaited?.barcode);
+      const numbered = awaited && { ...awaited, barcode };
+      const head = { scans, shown: this.shown.get(), collected, isShared: this.sums.isShared, numbered };
+      return { head, list: picked };
     });
 
   /** What hasn't got in is on the device, and goes on the next time. */
@@ -224,7 +232,7 @@ export class OpenCount {
     const isNext = !!entry.barcode && entry.turu === 'S';
     if (!isNext) this.leads.set(undefined);
     const { numbered } = this;
-    this.numbered = undefined;
+    let awaited: Numbered | undefined;
     let { barcode, turu } = entry;
     const before = this.jobs.get(entry);
     let job = before ? again(before, this.interrupted.has(entry)) : this.start(kind, entry);
@@ -243,7 +251,7 @@ export class OpenCount {
       if (number.reason !== NOT_FOUND) {
         job = number;
         ({ barcode, by: turu } = numbered);
-        if (by === 'S') this.numbered = numbered;
+        if (by === 'S') awaited = numbered;
       }
     }
     this.jobs.set(entry, { ...job, log: [] });
@@ -251,9 +259,10 @@ export class OpenCount {
       const id = this.scans.tell(job.corrects ? read : { ...read, code: entry.no }, job.corrects);
       if (turu && !job.stock && !job.corrects) void this.tellStock(id, String(entry.no), turu);
     }
-    if (job.by) this.numbered = { by: job.by, barcode: at, amount: job.wanted };
+    if (job.by) awaited = { by: job.by, barcode: at, amount: job.wanted };
+    this.numbered = awaited;
     const isLast = this.scans.scans.get().at(-1)?.id === at;
-    if (this.numbered && isLast) this.leads.set(this.numbered);
+    if (awaited && isLast) this.leads.set(awaited);
     else if (isNext && job.stock) this.leads.set(undefined);
     if (barcode && !job.stock && !job.reason) this.scans.drop(Number(barcode));
     if (job.shown) this.shown.set([{ ...job.shown, id: ++this.lastShown }, ...this.shown.get()]);
