@@ -199,6 +199,7 @@ function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
         readonly={!!sent || line.takip === 'S'}
         value={movement.amount}
         onChange={amount => work.change({ amount })}
+        onTyping={isTyping => work.typing.set(isTyping)}
         testID="miktar"
         style={styles.close}
       />

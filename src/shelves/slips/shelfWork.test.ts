@@ -199,6 +199,19 @@ test('a shelf that is read twice books, without a button', async () => {
   expect(work.isBusy).toBe(false);
 });
 
+test('a shelf that is read while a quantity is being typed waits for it', async () => {
+  const { work, read, booked } = hall();
+  await read('u1');
+  work.typing.set(true);
+  await read('A', 'A', 'u2');
+  expect(booked).toEqual([]);
+  work.change({ amount: '12' });
+  work.typing.set(false);
+  await settle();
+  expect(booked.map(({ miktar }) => miktar)).toEqual(['12']);
+  expect(work.movement.get()?.code).toBe('u2');
+});
+
 test.each<[what: string, codes: string[], booked: string[], inHand: string | undefined]>([
   ['is made up for later', ['u1', 'A', 'u2', 'A'], ['u1 A'], 'u2'],
   ['comes after more goods and another shelf', ['u1', 'A', 'u2', 'B', 'u3', 'A'], ['u1 A'], 'u2'],

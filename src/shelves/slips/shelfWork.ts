@@ -80,6 +80,8 @@ export class ShelfWork {
   /** The shelves that the goods come from and go to. Both stay chosen for the next stock. */
   readonly place = new Cell<Place | undefined>(undefined);
   readonly target = new Cell<Place | undefined>(undefined);
+  /** How much of it there is, is being typed: its shelf can be read before that is done. */
+  readonly typing = new Cell(false);
   /** Why it doesn't go on. It stays until that is dealt with. */
   readonly problem = new Cell<string | undefined>(undefined);
   readonly calls: ScanCalls;
@@ -114,10 +116,8 @@ export class ShelfWork {
     this.goods = new Goods(slip, documents, this.calls);
     if (hasDocuments(slip)) this.picking = new Picking(slip, documents, this.calls);
     for (const cell of [this.scans.scans, this.movement, this.place, this.target]) cell.watch(this.keep);
-    for (const cell of [this.scans.scans, this.movement]) {
-      cell.watch(this.checkSums);
-      cell.watch(() => this.waiting?.());
-    }
+    for (const cell of [this.scans.scans, this.movement]) cell.watch(this.checkSums);
+    for (const cell of [this.scans.scans, this.movement, this.typing]) cell.watch(() => this.waiting?.());
   }
 
   private keep = (): void =>
@@ -210,7 +210,7 @@ export class ShelfWork {
     let before: Movement | undefined;
     for (;;) {
       await this.booking;
-      await this.until(() => !this.movement.get()?.sent);
+      await this.until(() => !this.movement.get()?.sent && !this.typing.get());
       if (this.isLeft) return '';
       const now = this.movement.get();
       const read = await this.recognise(kind, code, now);
@@ -293,7 +293,7 @@ export class ShelfWork {
     const shelf = this.lastShelf;
     const { sent, was } = this.movement.get() ?? {};
     // Goods that were sent have had their second reading. What waits after a refusal is the shelf of the next ones.
-    if (shelf === undefined || sent || was !== undefined) return undefined;
+    if (shelf === undefined || sent || was !== undefined || this.typing.get()) return undefined;
     const isIt = ({ state, entry }: Scan) =>
       state === 'waiting' && sameKey(this.goods.knownShelf(entry.no)?._key, shelf);
     return this.scans.scans.get().find(isIt);

@@ -18,6 +18,8 @@ interface NuvStepperProps
   decimals?: number;
   /** A tap on the number opens large keys in place of the screen's keyboard: for gloves. */
   keys?: boolean;
+  /** The number is being typed, or no more. */
+  onTyping?: (isTyping: boolean) => void;
 }
 
 /** A number changed in place: "− 3 +" for one more or less, a tap on the number to type it. */
@@ -35,12 +37,14 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, keys, ...p }:
   }
 
   async function type() {
+    p.onTyping?.(true);
     const typed = toBig(
       await (keys
         ? askAmount({ title: p.label, value: number?.toFixed(), limit: max })
         : askNumber({ title: p.label, value: p.value, decimals, limit: max })),
     );
     if (typed) set(typed.round(decimals, 0));
+    p.onTyping?.(false);
   }
 
   const move = (icon: string, name: string, by: number) => {
