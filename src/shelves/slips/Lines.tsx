@@ -156,6 +156,8 @@ function Booking({ work, movement }: { work: ShelfWork; movement: Movement }) {
 }
 
 function Stock({ work, movement }: { work: ShelfWork; movement: Movement }) {
+  // Nobody is typing into a field that has gone: shelves would wait for him.
+  useEffect(() => () => work.typing.set(false), [work]);
   const { line, lines, code, name, sent } = movement;
   const numbered = isNumbered(line);
   return (
