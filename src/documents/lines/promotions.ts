@@ -3,7 +3,7 @@ import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
-import { confirm, insist, sayRefusal } from '@/framework/session/road';
+import { confirm, insist, refusalIn, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { type Entry, promotionsApply, sameRef } from '../entry';
 
@@ -85,8 +85,8 @@ export async function applyPromotion(
   if (isGiven && !(await confirm(io, TITLE, question))) return false;
   const send = () => session.run(methods.tsifmPromosyonUygula, { promosyon }, 'lists');
   const outcome = await insist(road, send, session.wasDone);
-  const isToSay = outcome.state === 'refused' && [0, 202].includes(Number(outcome.reply.code));
-  return isToSay ? refuse(outcome.reasons.join('\n')) : outcome.state === 'done';
+  const reasons = refusalIn(outcome);
+  return reasons ? refuse(reasons.join('\n')) : outcome.state === 'done';
 }
 
 export async function removePromotion(road: Road, line: LineId): Promise<void> {

@@ -1,9 +1,9 @@
 import { sameKey } from '@/core/keys';
-import { amount, showNumber, total } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf } from '@/core/webservice';
 import type { Row } from '@/framework/session/editingSession';
-import { cardName, cardOf } from '@/framework/session/lineCard';
+import { cardName, cardOf, numbered } from '@/framework/session/lineCard';
 import type { Road } from '../documentRoad';
 import { filter, hasRef, isUnsaved, maySeeAmounts, refText, sameRef } from '../entry';
 import { footerKinds } from '../lines/footers';
@@ -87,11 +87,8 @@ export function orderFacts({ of, session }: Road): string[] {
 export function numberFacts({ of, session }: Road): string[] {
   if (!of.cash) return [];
   const lacks = session.lines.filter(line => {
-    const { takip } = cardOf(line);
-    const numbers: Row[] = line.m_seriler ?? [];
-    const entered = takip === 'S' ? amount(numbers.length) : total(numbers, 'miktar');
-    const isTracked = line.m_seriler && (takip === 'S' || takip === 'L');
-    return isTracked && !hasRef(line._key_scf_irsaliye_kalemi) && entered.lt(amount(line.anamiktar));
+    const isTracked = line.m_seriler && ['S', 'L'].includes(cardOf(line).takip);
+    return isTracked && !hasRef(line._key_scf_irsaliye_kalemi) && numbered(line).lacks.gt(0);
   });
   return lacks.length
     ? [`${translate._('Seri ya da lot numarası eksik:')} ${lacks.map(cardName).join(', ')}`]

@@ -1,6 +1,6 @@
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { amount, Big, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '@/framework/barcode/queue';
@@ -84,7 +84,7 @@ export async function areAdded(
   const isOrdered = ({ line, added }: Touched) => added.gt(0) && allOf(ordered, stockOf(line)).length > 0;
   const { line } = touched.find(isOrdered) ?? {};
   if (road.checked.get() || !line) return true;
-  const many = allOf(ordered, stockOf(line)).reduce((all, one) => all.plus(one.many), new Big(0));
+  const many = total(allOf(ordered, stockOf(line)), 'many');
   const much = `${showNumber(many)} ${unitOfNumbers(line)} ${cardName(line)}`;
   const ask = translate._('Okuttuklarınız bunun kontrolü mü, yoksa eklensin mi?');
   const text = `${translate._('Siparişten gelen:')} ${much}\n${ask}`;

@@ -158,10 +158,13 @@ export const confirm = async (
   [yes, no]: [string, string] = ['Tamam', 'Vazgeç'],
 ): Promise<boolean> => (await io.ask(title, text, [yes, no], type)) === yes;
 
-/** Says why the server refused a call. Failures of the connection have been said by `webservice` already. */
+/** Why the server refused a call. Failures of the connection have been said by `webservice` already. */
+export const refusalIn = (outcome: Outcome<any>): readonly string[] | undefined =>
+  outcome.state === 'refused' && [0, 202].includes(Number(outcome.reply.code)) ? outcome.reasons : undefined;
+
 export function sayRefusal(io: Io, outcome: Outcome<any>): void {
-  if (outcome.state === 'refused' && [0, 202].includes(Number(outcome.reply.code)))
-    io.say(outcome.reasons, 'Error');
+  const reasons = refusalIn(outcome);
+  if (reasons) io.say(reasons, 'Error');
 }
 
 export function sayWarnings(io: Io, reply: Row): void {
