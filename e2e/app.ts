@@ -64,6 +64,17 @@ export class App {
     }
     await this.page.getByRole('button', { name: 'Bağlan' }).click();
     await expect(this.page.getByText('Favoriler')).toBeVisible();
+    await this.takesTouches();
+  }
+
+  /**
+   * Whatever has just come to the front takes no touch in its first moments: something lies over the window that belongs to
+   * no screen. The runner's clicks wait by themselves; what touches a place must not come earlier.
+   */
+  async takesTouches(): Promise<void> {
+    await this.page.waitForFunction(() =>
+      document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('[role=main], [role=dialog]'),
+    );
   }
 
   /** Time begins for the app and its server there, or goes on to there: as for a phone that has slept until a minute before. */
@@ -102,11 +113,12 @@ export class App {
     );
   }
 
-  /** Without the way through the menu. */
+  /** Without the way through the menu, until the screen takes touches. */
   async open(screen: string, props: object = {}): Promise<void> {
     await this.page.evaluate(([name, given]) => (globalThis as any).openScreen(name, given), [
       screen,
       props,
     ] as const);
+    await this.takesTouches();
   }
 }

@@ -145,8 +145,8 @@ for (const [width, height] of [
     const typeTwelve = async (code: string, name: string) => {
       await app.scan(code);
       await expect(page.getByRole('status').getByText(name)).toBeVisible();
-      // A screen that has just opened takes no tap, and the runner would scroll to get its own through.
-      await page.waitForTimeout(500);
+      // The runner would scroll to get its own taps through.
+      await app.takesTouches();
       await app.press('1', '2');
       expect(await page.getByTestId('1').boundingBox()).toEqual(place);
       await expect(page.getByText('8690000000017 × 1')).toBeInViewport({ ratio: 1 });

@@ -78,8 +78,8 @@ export class Hands {
 
   async tap(...names: (string | RegExp)[]): Promise<void> {
     for (const name of names) {
-      // What has just opened takes no touch for a moment.
-      await this.pause(320, 500);
+      await this.pause();
+      await this.app.takesTouches();
       this.tell(`taps ${name}`);
       await this.app.press(name);
     }
