@@ -1,5 +1,8 @@
-import { expect, test } from './app.ts';
+import { type App, expect, test } from './app.ts';
 import { slideRow } from './roads.ts';
+
+/** The window in which a task's next step is chosen. The rows behind it name steps, too. */
+const steps = ({ page }: App) => page.getByRole('dialog', { name: 'Süreci Değiştir' });
 
 test('a task is moved on from its row, the step wants a note, and a new task follows its type', async ({
   app,
@@ -11,10 +14,11 @@ test('a task is moved on from its row, the step wants a note, and a new task fol
   await page.getByRole('button', { name: 'İşlemler' }).last().click();
   await page.getByText('Süreç Değiştir').click();
   // From "Başlandı" a task is completed or given up; it doesn't go back.
-  await expect(page.getByText('Bekliyor', { exact: true }).last()).not.toBeInViewport();
+  await expect(steps(app).getByText('Tamamlandı', { exact: true })).toBeVisible();
+  await expect(steps(app).getByText('Bekliyor', { exact: true })).toBeHidden();
   // The server does it, and its answer is lost: the note is wanted all the same.
   server.set({ fault: { kind: 'cut', method: 'gts_toplu_gorev_guncelle' } });
-  await page.getByText('Tamamlandı', { exact: true }).last().click();
+  await steps(app).getByText('Tamamlandı', { exact: true }).click();
   await expect(page.getByRole('heading', { name: 'Görüşme Notu Ekle' })).toBeVisible();
   expect(server.calls('gts_toplu_gorev_guncelle')).toHaveLength(1);
   await page.goBack();
@@ -64,7 +68,7 @@ test('the note that a step wants opens over no other task that somebody has gone
   await page.getByText('GRV00002').click({ button: 'right' });
   await page.getByText('Süreç Değiştir').click();
   server.set({ fault: { kind: 'slow', method: 'gts_toplu_gorev_guncelle', ms: 1500 } });
-  await page.getByText('Tamamlandı', { exact: true }).last().click();
+  await steps(app).getByText('Tamamlandı', { exact: true }).click();
   await expect(page.getByRole('dialog', { name: 'Süreç Değiştir' })).toBeVisible();
   await expect(page.getByRole('heading', { name: 'Görüşme Notu Ekle' })).toBeVisible();
 });
@@ -130,7 +134,7 @@ test('what a colleague has done with a task since the list was read stays', asyn
   const done = type.__surecler.at(-1);
   ask('gts_gorev_guncelle', { kart: { _key, _key_gts_gorev_surec: done._key } });
   await choose('Süreç Değiştir');
-  await page.getByText('Tamamlandı', { exact: true }).last().click();
+  await steps(app).getByText('Tamamlandı', { exact: true }).click();
   await expect(page.getByText(/bu arada değişmiş/)).toBeVisible();
   expect(server.calls('gts_toplu_gorev_guncelle')).toEqual([]);
 });
