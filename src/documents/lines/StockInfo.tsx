@@ -18,7 +18,7 @@ import { useSent } from '@/framework/session/useSent';
 import { useSession } from '@/framework/session/useSession';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
-import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
+import { NuvNumberInput, type NuvNumberInputProps } from '@/ui/fields/NuvTextInput';
 import { maySeeAmounts } from '../entry';
 import { lineLook } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
@@ -62,6 +62,9 @@ function usePrices({ of }: OpenDocument, line: Row): [name: string, value: unkno
   });
 }
 
+/** "5+3" are the first two. */
+const FURTHER = ['indirim2', 'indirim3', 'indirim4', 'indirim5'];
+
 export function StockInfo({ document, id, edit, close }: Props) {
   const { of, road } = document;
   const { height } = useWindowDimensions();
@@ -80,6 +83,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
       decimals={decimals}
       isMoney={isMoney(name)}
       least={Math.min(decimals, 2)}
+      further={name === 'indirim1' ? FURTHER.map(one => value => void edit.change(one, value)) : undefined}
       readonly={readonly}
       value={line[name]}
       onDone={value => edit.change(name, value).then(outcome => sayRefusal(road.io, outcome))}
@@ -126,6 +130,7 @@ function Changed({
   label: string;
   decimals: number;
   isMoney: boolean;
+  further?: NuvNumberInputProps['further'];
   least: number;
   readonly: boolean;
   value: unknown;

@@ -5,6 +5,7 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { navigation, useOpened } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { areMeant } from '@/framework/barcode/areMeant';
 import { CodeEntry, type EntryHandle } from '@/framework/barcode/CodeEntry';
@@ -68,7 +69,8 @@ export function Scf2201TopluKalemEkle({ componentId, title, hizliSay, parameters
     const change = mode === 'Seri' ? [] : [{ key: 'miktar', text: 'Miktar' }];
     const entry = await chooseEntry('İşlem Seçiniz', [...change, { key: 'delete', text: 'Sil' }]);
     if (entry?.key === 'delete') list.set(list.get().filter(row => row.no !== no));
-    const miktar = entry?.key === 'miktar' && (await askAmount({ title: no, value }));
+    const miktar =
+      entry?.key === 'miktar' && (await askAmount({ title: no, value, decimals: decimalsFor('miktar') }));
     if (!miktar) return;
     const changed = list.get().map(row => (row.no === no ? { ...row, miktar } : row));
     list.set(changed.filter(row => !amount(row.miktar).eq(0)));

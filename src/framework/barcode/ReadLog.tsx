@@ -1,14 +1,16 @@
-import type { ReactNode } from 'react';
+import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { useCell } from '@/core/cell';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { decimalMark, showNumber, total } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { KeyPad, padText } from '@/ui/buttons/KeyPad';
+import { KeyPad } from '@/ui/buttons/KeyPad';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { useFirstMoment } from '@/ui/dialogs/firstMoment';
+import { padText, typeNumber, wrongIn } from '@/ui/fields/numberTyping';
 import { areMeant } from './areMeant';
 import type { LoggedRead, ScanQueue } from './queue';
 
@@ -51,7 +53,12 @@ export function ReadLog({ queue, keys, older = true, beside, between }: Props) {
   const before = reads.filter(({ id }) => id !== last.id);
 
   async function askFor(read: LoggedRead) {
-    const amount = await askAmount({ title: read.name, text: read.unit, value: read.amount });
+    const amount = await askAmount({
+      title: read.name,
+      text: read.unit,
+      value: read.amount,
+      decimals: decimalsFor('miktar'),
+    });
     if (amount === undefined || !(await areMeant([{ no: read.name, miktar: amount }]))) return;
     queue.correct(read, amount);
   }
@@ -105,9 +112,18 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
   const typed = useCell(queue.typed);
   // With what was typed its button goes, and what stands below moves under the finger.
   const isFirstMoment = useFirstMoment(!!typed);
+  const mark = decimalMark();
+  const text = typed?.text.replace('.', mark) ?? '';
+  const [wrong, setWrong] = useState<string>();
   // If all digits are deleted, nothing was typed. A 0 does count: the code was read once too often.
-  const type = (next: string) => queue.type(next && padText(typed?.text ?? '0', next));
-  const amount = typed ? typed.text.replace('.', decimalMark()) : showNumber(read.amount);
+  const type = (next: string) => {
+    const rules = { decimals: decimalsFor('miktar'), mark };
+    const now = next && padText(typeNumber({ text, raw: text }, next, rules).text);
+    const why = wrongIn(now, rules);
+    setWrong(why);
+    if (!why) queue.type(now.replace(mark, '.'));
+  };
+  const amount = text || showNumber(read.amount);
   return (
     <View style={styles.newest}>
       <View style={styles.fill}>
@@ -131,6 +147,11 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
               <Text style={styles.unit}>{read.unit}</Text>
             </Pressable>
           ) : null}
+          {wrong ? (
+            <Text role="alert" style={[styles.text, styles.remark]}>
+              {translate._(wrong)}
+            </Text>
+          ) : null}
           {inRow && !typed ? (
             <Text style={styles.inRow}>{`${translate._('Art arda:')} ${showNumber(inRow)}`}</Text>
           ) : null}
@@ -147,7 +168,7 @@ function Newest({ queue, read, keys, isLine, inRow, onPress, beside }: NewestPro
       </View>
       {keys ? (
         <View style={styles.keys}>
-          <KeyPad text={typed?.text || '0'} onType={type} />
+          <KeyPad text={text} onType={type} />
         </View>
       ) : null}
     </View>

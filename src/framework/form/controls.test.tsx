@@ -1,4 +1,5 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
+import { useState } from 'react';
 import { data } from '@/core/data';
 import { controlOf } from './controls';
 import type { FormModel } from './model';
@@ -13,6 +14,35 @@ test.each([
   const Control = controlOf(own);
   await render(<Control field={own} label={name} value="" onChange={() => {}} {...({} as any)} />);
   expect(screen.getByLabelText(name).props.autoCapitalize).toBe(capitals);
+});
+
+test('"5+3" is a discount of five percent and then one of three', async () => {
+  const fields = [1, 2, 3].map(n =>
+    field(`scf_fatura_kalemi.indirim${n}`, `İndirim ${n}`, 'numeric', { precision: 2 }),
+  );
+  const typed = jest.fn();
+  const form = { v: {}, shownFields: fields, type: typed, leave: () => {} } as unknown as FormModel;
+  function Owner() {
+    const [value, setValue] = useState('0');
+    const Control = controlOf(fields[0]!);
+    return (
+      <Control
+        {...{ form, order: 0, label: 'İndirim', testID: 'alan', value, onChange: setValue }}
+        field={fields[0]!}
+        onDone={now => typed('indirim1', now)}
+      />
+    );
+  }
+  await render(<Owner />);
+  const box = () => screen.getByTestId('alan');
+  await fireEvent(box(), 'focus');
+  for (const text of ['5', '5+', '5+3']) await fireEvent.changeText(box(), text);
+  await fireEvent(box(), 'blur');
+  expect(typed.mock.calls).toEqual([
+    ['indirim1', '5'],
+    ['scf_fatura_kalemi.indirim2', '3'],
+  ]);
+  expect(box().props.value).toBe('5,00');
 });
 
 test.each([

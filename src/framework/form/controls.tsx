@@ -84,6 +84,19 @@ function TextControl({ field, ...p }: ControlProps) {
   );
 }
 
+/** Discounts that are taken one after the other are written "5+3". Each has a field of its own. */
+function discountsAfter({ fieldname }: FieldDefinition, form: FormModel) {
+  const [, name = '', place] = /^(.*indirim)(\d)$/.exec(fieldname) ?? [];
+  if (!place) return undefined;
+  return form.shownFields
+    .filter(one => one.fieldname.startsWith(name) && /^\d$/.test(one.fieldname.slice(name.length)))
+    .filter(one => one.fieldname > fieldname && !one.readonly)
+    .map(one => (value: string) => {
+      form.type(one.fieldname, value);
+      form.leave(one.fieldname);
+    });
+}
+
 function NumberControl({ field, ...p }: ControlProps) {
   const Input = isQuantity(field) ? NuvQuantityInput : NuvNumberInput;
   return (
@@ -93,6 +106,7 @@ function NumberControl({ field, ...p }: ControlProps) {
       isMoney={isMoney(valueName(field.fieldname))}
       {...decimalsIn(field)}
       limit={Number(field.limit) || undefined}
+      further={discountsAfter(field, p.form)}
       maxLength={Number(field.minMaxlen) || undefined}
     />
   );

@@ -1,6 +1,7 @@
 import { translate } from '@/core/translate';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, choose } from '@/ui/dialogs/dialogs';
+import { MONEY } from '@/ui/fields/numberTyping';
 import { inMain } from '../house/numbers';
 import { GUESTS } from '../house/options';
 import type { Row } from '../house/types';
@@ -25,7 +26,7 @@ export async function isThere([like]: readonly Row[], of = ''): Promise<Row | 'm
 
 export const questions = {
   async price(dish: string): Promise<string | undefined> {
-    const typed = await askAmount({ title: 'Fiyat Gir', text: dish });
+    const typed = await askAmount({ title: 'Fiyat Gir', text: dish, ...MONEY });
     if (typed === undefined || Number(typed)) return typed;
     const text = `${dish}: ${translate._('Fiyat 0 olsun mu?')}`;
     const answer = await ask({ type: 'Warning', title: 'Fiyat Gir', text, choices: ['Tamam', 'Vazgeç'] });

@@ -17,6 +17,7 @@ import { askAmount } from '@/ui/dialogs/askAmount';
 import { mayDrop, useWayOut } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
+import { MONEY } from '@/ui/fields/numberTyping';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
 import { useRoomBeside } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -38,7 +39,7 @@ const pick = (screenName: string, lookupCode: string) => () =>
   });
 
 const asked: Asked = {
-  amount: (way, value, limit) => askAmount({ text: way.aciklama, value, limit }),
+  amount: (way, value, limit) => askAmount({ text: way.aciklama, value, limit, ...MONEY }),
   account: pick('Scf1100', 'unvan'),
   card: pick('Ote1060', 'kartno'),
   isThere,

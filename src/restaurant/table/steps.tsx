@@ -9,6 +9,7 @@ import { translate } from '@/core/translate';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { ask, warn } from '@/ui/dialogs/dialogs';
+import { MONEY } from '@/ui/fields/numberTyping';
 import { alone } from '../house/alone';
 import { askReason } from '../house/askReason';
 import { commands, PATIENCE, TOO_FEW } from '../house/commands';
@@ -134,7 +135,7 @@ async function discounted(open: OpenTable): Promise<readonly TableLine[] | undef
 export async function discountByRate(open: OpenTable): Promise<void> {
   const lines = await discounted(open);
   if (!lines) return;
-  const rate = await askAmount({ title: 'İndirim %', limit: 100 });
+  const rate = await askAmount({ title: 'İndirim %', limit: 100, decimals: 2 });
   if (amount(rate).gt(0)) await open.discount(lines, rate!);
 }
 
@@ -143,7 +144,7 @@ export async function discountToAmount(open: OpenTable): Promise<void> {
   if (!lines) return;
   // Money that was paid in advance makes nothing cheaper.
   const value = sumOf(lines.filter(line => line.kalemturu !== 'O')).toFixed(2);
-  const rest = await askAmount({ title: 'İndirim', text: 'İndirimden sonra kalacak tutar', value });
+  const rest = await askAmount({ title: 'İndirim', text: 'İndirimden sonra kalacak tutar', value, ...MONEY });
   if (rest === undefined) return;
   const rate = rateThatLeaves(rest, lines);
   if (rate === undefined) await warn('Kalacak tutar, satırların toplamından fazla olamaz.');

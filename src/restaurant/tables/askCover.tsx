@@ -52,9 +52,10 @@ export async function askCover(board: Board, table: Table): Promise<void> {
   const typed = await askAmount({
     text: 'rst00276',
     limit: 99999,
+    // The server takes whole amounts.
+    decimals: 0,
     below: value => <Kinds board={board} table={table} typed={value} />,
   });
-  // The server takes whole amounts.
   const kuvermiktari = Number(whole(typed));
   const [now] = kuvermiktari ? await board.still(table) : [];
   if (!now) return;

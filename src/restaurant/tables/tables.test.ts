@@ -3,7 +3,6 @@ import { followClock } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
 import { slowIo, testIo } from '@/framework/form/testing';
-import { padText } from '@/ui/buttons/KeyPad';
 import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
 import { tableLine, testHouse, testTable } from '../house/testing';
@@ -348,17 +347,6 @@ test.each<[Wanted, boolean]>([
 ])('an account’s table is looked for by %j', (wanted, isFound) => {
   const account = { carikartkodu: '120.002', cariunvan: 'SÖĞÜTPINARI Ltd. Şti.' };
   expect(fits(wanted, testTable(order(11, account)))).toBe(isFound);
-});
-
-test('the number pad', () => {
-  const type = (keys: string[], limit?: number) =>
-    keys.reduce((text, key) => padText(text, key === 'Sil' ? text.slice(0, -1) : text + key, limit), '0');
-  expect(type(['0', '0', '5'])).toBe('5');
-  expect(type(['1', '.', '.', '5'])).toBe('1.5');
-  expect(type(['.', '5'])).toBe('0.5');
-  expect(type(['2', '5'], 3)).toBe('2');
-  expect(type(['4'], 3)).toBe('0');
-  expect(type(['7', 'Sil'])).toBe('0');
 });
 
 test('the cover that is shown is the one that is sent', () => {

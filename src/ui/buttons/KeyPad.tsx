@@ -1,6 +1,6 @@
 import { StyleSheet, View } from 'react-native';
 import { colors } from '@/core/colors';
-import { amount, decimalMark } from '@/core/numbers';
+import { decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { useLowWindow } from '../page/columns';
 import { NuvButton } from './NuvButton';
@@ -11,16 +11,6 @@ const keys = [
   ['1', '2', '3'],
   ['0', '.', 'Sil'],
 ];
-
-/** What the pad shows after a key; `limit` is the most that may be entered. */
-export function padText(before: string, next: string, limit?: number | string): string {
-  if (next.length < before.length) return next || '0';
-  const key = next.slice(before.length);
-  if (key === '.' && before.includes('.')) return before;
-  const text = before === '0' && key !== '.' ? key : next;
-  if (limit === undefined || amount(text).lte(amount(limit))) return text;
-  return text.slice(0, -1) || '0';
-}
 
 /** Large digits for wet or hurried fingers. `onType` gets the text with the key's effect. */
 export function KeyPad({ text, onType }: { text: string; onType: (text: string) => void }) {
@@ -37,7 +27,9 @@ export function KeyPad({ text, onType }: { text: string; onType: (text: string) 
               color={colors.BUTTONDARK}
               style={[styles.key, isLow && styles.lowKey]}
               styleText={styles.label}
-              onPress={() => onType(key === 'Sil' ? text.slice(0, -1) : text + key)}
+              onPress={() =>
+                onType(key === 'Sil' ? text.slice(0, -1) : text + (key === '.' ? decimalMark() : key))
+              }
             />
           ))}
         </View>

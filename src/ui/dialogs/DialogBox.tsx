@@ -1,9 +1,10 @@
-import { type ReactNode, useContext } from 'react';
+import { type ReactNode, useContext, useState } from 'react';
 import { ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
+import { Holding } from '../fields/editing';
 import { SheetGrip } from './Sheet';
 
 export interface DialogButton {
@@ -45,6 +46,12 @@ export function DialogBox({
   children,
 }: Props) {
   const grip = useContext(SheetGrip);
+  const [held, setHeld] = useState(0);
+  const [hold] = useState(() => () => {
+    setHeld(many => many + 1);
+    return () => setHeld(many => many - 1);
+  });
+  const content = <Holding value={hold}>{children}</Holding>;
   return (
     <View
       style={[styles.box, { borderColor: color, maxWidth, maxHeight: maxHeight ?? '100%' }]}
@@ -64,10 +71,10 @@ export function DialogBox({
           contentContainerStyle={styles.body}
           keyboardShouldPersistTaps="handled"
         >
-          {children}
+          {content}
         </ScrollView>
       ) : (
-        children
+        content
       )}
       {buttons.length ? (
         <View testID={BUTTONS} style={styles.buttons}>
@@ -75,6 +82,8 @@ export function DialogBox({
             <NuvButton
               {...button}
               key={at}
+              // What is wrong stands at its field; whoever gives it up can leave.
+              disabled={button.disabled || (held > 0 && at === 0 && buttons.length > 1)}
               text={translate._(button.text)}
               testID={button.testID ?? button.text}
               style={styles.button}

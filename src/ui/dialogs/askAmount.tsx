@@ -4,17 +4,26 @@ import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { decimalMark } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { KeyPad, padText } from '../buttons/KeyPad';
+import { KeyPad } from '../buttons/KeyPad';
 import { NuvButton } from '../buttons/NuvButton';
+import { askMeant } from '../fields/askMeant';
+import {
+  meaningsOf,
+  type NumberRules,
+  padText,
+  type Typed,
+  typedValue,
+  typeNumber,
+  wrongIn,
+} from '../fields/numberTyping';
 import { useLowWindow } from '../page/columns';
 import { DialogBox, show } from './dialogs';
 import { type Shown, useNumberKeys } from './numberKeys';
 
-interface Wanted {
+interface Wanted extends Omit<NumberRules, 'mark' | 'least'> {
   title?: string;
   text?: string;
   value?: string;
-  limit?: number | string;
   /** Under the number: what follows from it. */
   below?: (value: string) => ReactNode;
 }
@@ -23,51 +32,68 @@ interface Wanted {
 export const askAmount = (wanted: Wanted = {}): Promise<string | undefined> =>
   show<string>(wanted.title ?? 'Numaratör', close => <Pad {...wanted} close={close} />, { question: true });
 
+const NOTHING: Typed = { text: '', raw: '' };
+
 function Pad({
   title = 'Numaratör',
-  text,
+  text: about,
   value = '0',
-  limit,
   below,
   close,
+  min = 0,
+  ...more
 }: Wanted & { close: (answer?: string) => void }) {
-  const [shown, setShown] = useState<Shown>({ typed: value, isProposed: value !== '0' });
-  const { typed, isProposed } = shown;
+  const rules = { min, ...more, mark: decimalMark() };
+  const [shown, setShown] = useState<Shown>(() => {
+    const text = value.replace('.', rules.mark);
+    return { text, raw: text, isProposed: value !== '0' };
+  });
+  const { isProposed } = shown;
+  const text = padText(shown.text);
+  const typed = typedValue(text) ?? '0';
+  const wrong = isProposed ? undefined : wrongIn(text, rules);
   const type = (next: string) => {
-    const key = next.slice(typed.length);
-    const text = isProposed && key ? padText('0', `0${key}`, limit) : padText(typed, next, limit);
-    setShown({ typed: text, isProposed: false });
+    const key = isProposed && next.slice(shown.text.length);
+    setShown(key ? typeNumber(NOTHING, key, rules) : typeNumber(shown, next, rules));
+  };
+  const done = () => {
+    const meanings = isProposed ? undefined : meaningsOf(shown.raw, rules);
+    if (meanings) askMeant(meanings, meant => meant && close(meant));
+    else if (!wrong) close(typed);
   };
   const box = useRef<ComponentRef<typeof View>>(null);
   const isLow = useLowWindow();
-  useNumberKeys({ box, shown, show: setShown, type, done: () => close(typed) });
+  useNumberKeys({ box, shown, show: setShown, type, done });
   return (
     <DialogBox
       title={title}
       buttons={[
-        { text: 'Tamam', color: colors.ACTIONPOSITIVE, onPress: () => close(typed) },
+        { text: 'Tamam', color: colors.ACTIONPOSITIVE, disabled: !!wrong, onPress: done },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => close() },
       ]}
     >
       <View style={isLow && styles.beside}>
         <View style={isLow && styles.half}>
-          {text ? <Text style={styles.text}>{translate._(text)}</Text> : null}
+          {about ? <Text style={styles.text}>{translate._(about)}</Text> : null}
           <View style={styles.line}>
             <Text testID="numarator" role="status" style={[styles.value, isProposed && styles.proposed]}>
-              {typed.replace('.', decimalMark())}
+              {text}
             </Text>
             <NuvButton
               icon="close"
               testID="numarator-temizle"
               label={translate._('Temizle')}
               color={colors.ACTIONNEGATIVE}
-              onPress={() => setShown({ typed: '0', isProposed: false })}
+              onPress={() => setShown(NOTHING)}
             />
           </View>
+          <Text role="alert" style={styles.wrong}>
+            {wrong && translate._(wrong)}
+          </Text>
           {below?.(typed)}
         </View>
         <View ref={box} style={isLow && styles.half}>
-          <KeyPad text={typed} onType={type} />
+          <KeyPad text={shown.text} onType={type} />
         </View>
       </View>
     </DialogBox>
@@ -84,7 +110,7 @@ const styles = StyleSheet.create({
     textAlign: 'center',
     color: colors.TEXTMODAL,
   },
-  line: { flexDirection: 'row', alignItems: 'center', gap: 8, marginBottom: 12 },
+  line: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   value: {
     flex: 1,
     minHeight: 48,
@@ -97,4 +123,12 @@ const styles = StyleSheet.create({
     backgroundColor: colors.DISABLEDBACKGROUND,
   },
   proposed: { color: colors.TEXTINFO },
+  // Its place is kept: no key moves under the thumb.
+  wrong: {
+    minHeight: 24,
+    lineHeight: 24,
+    fontSize: fonts.FONTSIZETEXT,
+    textAlign: 'center',
+    color: colors.TEXTERROR,
+  },
 });

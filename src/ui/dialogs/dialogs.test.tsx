@@ -1,5 +1,7 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { Text } from 'react-native';
+import { MONEY } from '../fields/numberTyping';
+import { askAmount } from './askAmount';
 import { ask, askNumber, askText, choose, chooseMany, DialogHost, show } from './dialogs';
 import { during } from './during';
 import { layers } from './layers';
@@ -82,6 +84,25 @@ test('entries: the text as typed, the number with a point', async () => {
   await fireEvent.changeText(screen.getByLabelText('Miktar'), '12,5');
   await press('Tamam');
   expect(await amount.answer).toBe('12.5');
+
+  const pages = await open(() => askNumber({ title: 'Sayfa', label: 'Adet', decimals: 0 }));
+  await fireEvent.changeText(screen.getByLabelText('Adet'), '12,5');
+  expect(screen.getByRole('button', { name: 'Tamam' })).toBeDisabled();
+  await fireEvent.changeText(screen.getByLabelText('Adet'), '12');
+  await press('Tamam');
+  expect(await pages.answer).toBe('12');
+});
+
+test('more than the limit stands on large keys until it is right, and is no answer', async () => {
+  const paid = await open(() => askAmount({ value: '480', limit: '480.00', ...MONEY }));
+  for (const key of '2000') await press(key);
+  expect(screen.getByTestId('numarator')).toHaveTextContent('2000');
+  expect(screen.getByText('En fazla 480,00')).toBeTruthy();
+  expect(screen.getByRole('button', { name: 'Tamam' })).toBeDisabled();
+  await press('Sil');
+  expect(screen.queryByText('En fazla 480,00')).toBeNull();
+  await press('Tamam');
+  expect(await paid.answer).toBe('200');
 });
 
 test('a text that is checked on the server says so, and goes there once', async () => {

@@ -131,6 +131,7 @@ export interface TextQuestion extends Entry {
 interface NumberQuestion extends Entry {
   value?: string | number | null;
   decimals?: number;
+  min?: number;
   limit?: number;
 }
 
@@ -235,6 +236,7 @@ function NumberEntry(p: NumberQuestion & Close) {
         label={p.label ?? p.title}
         hideLabel={!p.label}
         decimals={p.decimals}
+        min={p.min}
         limit={p.limit}
         value={value}
         onChange={text => setValue(text ?? '')}

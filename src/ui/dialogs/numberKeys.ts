@@ -1,9 +1,10 @@
 import type { RefObject } from 'react';
 
+import type { Typed } from '../fields/numberTyping';
+
 /** A number on large keys. What was proposed gives way to the first digit. */
-export interface Shown {
-  typed: string;
-  isProposed: boolean;
+export interface Shown extends Typed {
+  isProposed?: boolean;
 }
 
 export interface NumberKeys {

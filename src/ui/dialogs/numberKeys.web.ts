@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { WRITES } from '../fields/editing';
+import { typedAs } from '../fields/numberTyping';
 import { isText } from '../scanner/earlyKeys';
 import { TypedKeys } from '../scanner/pace';
 import { refuseCode } from '../scanner/read';
@@ -27,17 +28,17 @@ export function useNumberKeys({ box, shown, show, type, done }: NumberKeys): voi
     event.stopPropagation();
     if (scanned) {
       const { code, quantity } = scanned;
-      show(quantity ? { typed: quantity, isProposed: false } : run.current!.before);
+      show(quantity ? typedAs(quantity) : run.current!.before);
       if (!passCode(code)) refuseCode(code);
     } else if (isEnd && !event.repeat) done();
     if (isEnd || key === 'Backspace') run.current = undefined;
     if (isEnd) return;
-    if (key === 'Backspace') return type(shown.typed.slice(0, -1));
+    if (key === 'Backspace') return type(shown.text.slice(0, -1));
     run.current ??= begin();
     const { keys: typed, all } = run.current;
     run.current.all += key;
     typed.add(all, run.current.all, timeStamp);
-    if (/[\d.,]/.test(key)) type(shown.typed + key.replace(',', '.'));
+    type(shown.text + key);
   });
   useEffect(() => {
     const onKey = (event: KeyboardEvent) => take(event);

@@ -38,12 +38,13 @@ export function NuvStepper({ min = 0, max, step = 1, decimals = 0, keys, ...p }:
 
   async function type() {
     p.onTyping?.(true);
+    const rules = { decimals, min, limit: max };
     const typed = toBig(
       await (keys
-        ? askAmount({ title: p.label, value: number?.toFixed(), limit: max })
-        : askNumber({ title: p.label, value: p.value, decimals, limit: max })),
+        ? askAmount({ title: p.label, value: number?.toFixed(), ...rules })
+        : askNumber({ title: p.label, value: p.value, ...rules })),
     );
-    if (typed) set(typed.round(decimals, 0));
+    if (typed) set(typed);
     p.onTyping?.(false);
   }
 

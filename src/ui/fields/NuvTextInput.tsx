@@ -30,7 +30,7 @@ import { textWidth } from '../page/textWidth';
 import { TypedKeys } from '../scanner/pace';
 import { refuseCode } from '../scanner/read';
 import type { AskMeant } from './askMeant';
-import { editing, onceMeant, scannerFields } from './editing';
+import { editing, onceMeant, scannerFields, useHeld } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
 import {
@@ -38,9 +38,11 @@ import {
   meaningsOf,
   readTyped,
   type Typed,
+  typedAs,
   typedValue,
   typeNumber,
   viewText,
+  wrongIn,
 } from './numberTyping';
 import { afterPress, pressInto } from './pressing';
 import { selectAll, selectEntered, selecting } from './selecting';
@@ -146,8 +148,10 @@ export interface NuvNumberInputProps
   isMoney?: boolean;
   /** What the number counts, such as "$": it stands behind one that is only read. */
   unit?: string;
-  /** Upper bound while typing; 0 or absent: none. */
+  /** Upper bound; 0 or absent: none. */
   limit?: number;
+  /** Lower bound. */
+  min?: number;
   maxLength?: number;
   /**
    * For quantities: gets the code that was scanned here. What has a set number of decimals, also 0, is an amount and refuses what
@@ -156,6 +160,8 @@ export interface NuvNumberInputProps
   onCode?: (code: string) => void;
   /** For quantities: asks which number was meant. Undefined: what stood there before. */
   askMeant?: AskMeant;
+  /** Where "5+3" stands for several numbers: each takes one of those behind the first. */
+  further?: readonly ((value: string) => void)[];
 }
 
 /** No amount has so many digits. */
@@ -165,18 +171,28 @@ const sameNumber = (a: unknown, b: unknown) => viewText(a, { mark: ',' }) === vi
 
 /** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
 export function NuvNumberInput(p: NuvNumberInputProps) {
-  const { decimals, least, limit, isMoney } = p;
-  const rules = { decimals, least, limit, isMoney, mark: decimalMark() };
+  const { decimals, least, limit, min, isMoney, further = [] } = p;
+  const rules = { decimals, least, limit, min, isMoney, mark: decimalMark() };
+  const partsOf = (typed: string) => {
+    const parts = typed.split('+');
+    return parts.length - 1 > further.length ? [typed] : parts;
+  };
   // What is being typed, and the value it stands for: a value that the form sets meanwhile wins over it.
-  const [draft, setDraft] = useState<Typed & { value: unknown }>();
+  const [draft, setDraft] = useState<Typed & { value: unknown; wrong?: string }>();
   const own = draft && sameNumber(draft.value, p.value);
   const text = own ? draft.text : draft ? editText(p.value, rules) : viewText(p.value, rules);
+  const wrong = own ? draft.wrong : undefined;
+  useHeld(wrong);
+  const isReplaced = !!draft?.wrong && !own;
+  const takeBack = useEffectEvent(() => p.onRefused?.());
+  useEffect(() => {
+    if (isReplaced) takeBack();
+  }, [isReplaced]);
   /** The keys, for a code among them, the number that stood here before, and whether it has become another one. */
   const keys = useRef({ typed: new TypedKeys(), before: null as string | null, isNew: false });
 
   const mean = useEffectEvent((value: string | null) => {
-    const stored = editText(value, rules);
-    setDraft(now => now && { text: stored, raw: stored, value });
+    setDraft(now => now && { ...typedAs(value), value });
     p.onChange(value);
     p.onDone?.(value);
   });
@@ -187,17 +203,22 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
     const isAmount = p.decimals !== undefined;
     const scanned = p.onCode || isAmount ? typed.code(at, p.onCode ? 0 : CODE_DIGITS) : undefined;
     const raw = scanned ? typed.before(scanned.code) : own ? draft.raw : '';
-    const value = scanned ? ((scanned.quantity && readTyped(raw, rules)) ?? before) : typedValue(text);
+    const [first = '', ...more] = scanned ? [] : partsOf(text);
+    const value = scanned ? ((scanned.quantity && readTyped(raw, rules)) ?? before) : typedValue(first);
+    p.onRefused?.(scanned ? undefined : wrong);
+    // What was typed stays, to be mended.
+    if (wrong && !scanned) return true;
     const meanings = p.askMeant && meaningsOf(raw, rules);
     keys.current.isNew = false;
-    if (scanned || meanings) {
-      const stored = editText(value, rules);
-      keys.current = { typed: new TypedKeys(stored, false), before: value, isNew: false };
-      setDraft({ text: stored, raw: stored, value });
+    if (scanned || meanings || more.length) {
+      const stored = typedAs(value);
+      keys.current = { typed: new TypedKeys(stored.text, false), before: value, isNew: false };
+      setDraft({ ...stored, value });
       p.onChange(value);
     }
     if (meanings) p.askMeant!(meanings, meant => mean(meant ?? before));
     else if (isNew) p.onDone?.(value);
+    for (const [at, part] of more.entries()) further[at]!(typedValue(part) ?? '0');
     if (scanned) onceMeant(() => (p.onCode ?? refuseCode)(scanned.code), true);
     return !!scanned;
   }
@@ -206,12 +227,14 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
     <TextBody
       {...p}
       text={text}
+      error={wrong ?? p.error}
       placeholder={p.placeholder ?? (p.decimals ? viewText(0, rules) : undefined)}
       onText={(next, at) => {
         keys.current.typed.add(text, next, at);
         const typed = typeNumber(own ? draft : { text, raw: text }, next, rules);
-        const value = typedValue(typed.text);
-        setDraft({ ...typed, value });
+        const parts = partsOf(typed.text);
+        const value = typedValue(parts[0]!);
+        setDraft({ ...typed, value, wrong: parts.map(part => wrongIn(part, rules)).find(Boolean) });
         // Letters make no other number, but perhaps a code.
         if (sameNumber(value, p.value)) return;
         keys.current.isNew = true;
@@ -220,12 +243,18 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
       onDrawn={ms => keys.current.typed.drawn(ms)}
       onDone={finish}
       onFocus={() => {
-        const stored = editText(p.value, rules);
-        keys.current = { typed: new TypedKeys(stored), before: typedValue(stored), isNew: false };
-        setDraft({ text: stored, raw: stored, value: p.value });
+        const stored = typedAs(p.value);
+        if (!wrong) {
+          keys.current = {
+            typed: new TypedKeys(stored.text),
+            before: typedValue(stored.text),
+            isNew: false,
+          };
+          setDraft({ ...stored, value: p.value });
+        }
         p.onFocus?.();
       }}
-      onLeave={() => setDraft(undefined)}
+      onLeave={() => !wrong && setDraft(undefined)}
       input={{
         keyboardType: 'decimal-pad',
         inputMode: 'decimal',

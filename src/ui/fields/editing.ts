@@ -1,3 +1,4 @@
+import { createContext, useContext, useEffect } from 'react';
 import { Platform, TextInput } from 'react-native';
 
 export const WRITES = 'input, textarea, select, [contenteditable="true"]';
@@ -64,3 +65,13 @@ export const isWriting = (): boolean =>
 
 /** Fields that a scanner types into, by their element in the browser: what takes a key while a dialog has the focus. */
 export const scannerFields = new WeakMap<object, (key: string, at: number) => void>();
+
+/** Around the fields of a dialog: it can't be confirmed until what was said here is taken back. */
+export const Holding = createContext<() => () => void>(() => () => {});
+
+/** Whatever the field belongs to waits while it can't take what stands in it. */
+export function useHeld(wrong?: string): void {
+  const hold = useContext(Holding);
+  const isWrong = !!wrong;
+  useEffect(() => (isWrong ? hold() : undefined), [isWrong, hold]);
+}

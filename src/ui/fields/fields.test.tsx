@@ -349,6 +349,31 @@ test.each<[typed: string, more: object, asks: string | undefined]>([
   if (asks) await press(asks);
 });
 
+test('a number that the field can’t take stands there with the reason, and nobody acts on it', async () => {
+  const refused = jest.fn();
+  await show('1', bind => <NuvNumberInput {...bind} decimals={2} onRefused={refused} />);
+  await type('0,375');
+  await fireEvent(field(), 'submitEditing');
+  await leave();
+  expect(field().props.value).toBe('0,375');
+  expect(screen.getByText('En fazla 2 ondalık')).toBeTruthy();
+  expect(refused).toHaveBeenLastCalledWith('En fazla 2 ondalık');
+  await type('0,37');
+  await leave();
+  expect(refused).toHaveBeenLastCalledWith(undefined);
+  expect(heard.filter(([what]) => what === 'done')).toEqual([['done', '0.37']]);
+});
+
+test('a number that couldn’t be taken gives way to the one that the form sets', async () => {
+  const refused = jest.fn();
+  await show('1', bind => <NuvNumberInput {...bind} limit={100} onRefused={refused} />);
+  await type('150');
+  await leave();
+  await act(async () => setValue('10'));
+  expect(field().props.value).toBe('10');
+  expect(refused).toHaveBeenLastCalledWith();
+});
+
 /** As a form has it that keeps what it shows. */
 async function typeIntoForm(keys: string[]) {
   const saved: unknown[] = [];

@@ -1,32 +1,66 @@
-import { editText, typedValue, typeNumber, viewText } from './numberTyping';
+import {
+  editText,
+  MONEY,
+  padText,
+  type Typed,
+  typedValue,
+  typeNumber,
+  viewText,
+  wrongIn,
+} from './numberTyping';
 
 const rules = { decimals: 2, mark: ',' } as const;
+const EMPTY: Typed = { text: '', raw: '' };
 
 /** One key after the other into an empty field. */
 const type = (keys: string, more: object = {}) =>
-  [...keys].reduce((typed, key) => typeNumber(typed, typed.text + key, { ...rules, ...more }), {
-    text: '',
-    raw: '',
-  }).text;
+  [...keys].reduce((typed, key) => typeNumber(typed, typed.text + key, { ...rules, ...more }), EMPTY).text;
 const paste = (text: string) => typeNumber({ text: '5', raw: '5' }, text, rules).text;
 
 test.each([
-  ['3,756', '3,75'],
   ['10.000', '10000'],
   ['10.0000', '100000'],
-  ['41.2498', '41,24'],
-  ['41.2500', '41,25'],
+  ['41.2498', '41,2498'],
   ['1.234.5678', '12345678'],
   ['1.500,25', '1500,25'],
-  ['0.500', '0,50'],
+  ['0.500', '0,500'],
   ['3.75', '3,75'],
-  ['1.234,567', '1234,56'],
   ['1.234.567,8', '1234567,8'],
   ['12,,5', '12,5'],
   ['-4,5', '-4,5'],
-  ['4-a5', '45'],
+  ['4a5', '45'],
   [',5', ',5'],
 ])('typing %s leaves %s', (keys, shown) => expect(type(keys)).toBe(shown));
+
+test.each<[keys: string, more: object, why: string | undefined]>([
+  ['0,375', {}, 'En fazla 2 ondalık'],
+  ['41,2500', {}, undefined],
+  ['12,5', { decimals: 0 }, 'Yalnız tam sayı'],
+  ['1.234,567', {}, 'En fazla 2 ondalık'],
+  ['2000', { ...MONEY, limit: '480.00' }, 'En fazla 480,00'],
+  ['480', { limit: 480 }, undefined],
+  ['100,5', { limit: 100 }, 'En fazla 100'],
+  ['-5', {}, undefined],
+  ['-5', { min: 0 }, 'En az 0'],
+  ['5+3', {}, '+ burada olmaz.'],
+  ['5-3', {}, '- burada olmaz.'],
+  ['1/2', {}, '/ burada olmaz.'],
+  ['12,5,6', {}, 'Sayı okunamıyor.'],
+])('no key of %s in %j makes another number: %s', (keys, more, why) => {
+  const text = type(keys, more);
+  expect([text.length, wrongIn(text, { ...rules, ...more })]).toEqual([
+    keys.replace(/\.(?=.*,)/, '').length,
+    why,
+  ]);
+});
+
+test.each([
+  ['', '0'],
+  ['005', '5'],
+  [',5', '0,5'],
+  ['-', '-0'],
+  ['100', '100'],
+])('large keys show %j as %s', (typed, shown) => expect(padText(typed)).toBe(shown));
 
 test('a point groups three digits only where the field has no three decimals', () => {
   expect(type('1.500', { decimals: 0 })).toBe('1500');
@@ -35,18 +69,12 @@ test('a point groups three digits only where the field has no three decimals', (
   expect(type('1,500', { mark: '.' })).toBe('1500');
 });
 
-test('digits beyond the precision and what would pass the limit are refused', () => {
-  expect(type('7,6', { decimals: 0 })).toBe('7,');
-  expect(type('100,5', { limit: 100 })).toBe('100,');
-  expect(type('99,5', { limit: 100 })).toBe('99,5');
-});
-
 test.each([
   ['1.234,56', '1234,56'],
   ['1,234.56', '1234,56'],
   ['1 234,56 TL', '1234,56'],
   ['1.500', '1500'],
-  ['12.34.56', '5'],
+  ['12.34.56', '12.34.56'],
 ])('pasting %s leaves %s', (text, shown) => expect(paste(text)).toBe(shown));
 
 test.each([

@@ -1,25 +1,31 @@
 import { decimalMark, decimalsOf, readNumber, showNumber, toBig } from '@/core/numbers';
+import { translate } from '@/core/translate';
 
-interface NumberRules {
-  /** Digits after the decimal mark; not cut without it. */
+export interface NumberRules {
+  /** Digits after the decimal mark; any number of them without it. */
   decimals?: number;
   /** So many decimals are always shown, further ones only where they aren't 0; all of them if not given. */
   least?: number;
   /** Upper bound; 0 is none. */
-  limit?: number;
+  limit?: number | string;
+  /** Lower bound. */
+  min?: number;
   /** An amount or a price: "1.500" are one thousand five hundred, however many decimals it has. */
   isMoney?: boolean;
   mark: ',' | '.';
 }
 
-/** What a numeric field shows while it is edited, and all that was typed for it, refused digits as well. */
+export const MONEY = { decimals: 2, isMoney: true } as const;
+
+/** What a numeric field shows while it is edited, and all that was typed for it, the points between groups of digits as well. */
 export interface Typed {
   text: string;
   raw: string;
 }
 
 /** Decimal text with a point for what a numeric field shows while it is edited; null when there is no number. */
-export const typedValue = (text: string): string | null => readNumber(text.replace(/[.,]$/, '')) ?? null;
+export const typedValue = (text: string): string | null =>
+  (/^-?\d*[.,]?\d*$/.test(text) && readNumber(text.replace(/[.,]$/, ''))) || null;
 
 const hasThree = ({ decimals, isMoney }: Omit<NumberRules, 'mark'>): boolean =>
   !isMoney && (decimals === undefined || decimals > 2);
@@ -35,6 +41,7 @@ export function meaningsOf(raw: string, rules: NumberRules): [whole: string, par
 
 /** Whole part and decimals (undefined without a mark); nothing for what can be no number. */
 function split(raw: string, rules: NumberRules): [whole: string, part?: string] | undefined {
+  if (SIGN.test(raw)) return undefined;
   const marks = raw.match(/[.,]/g) ?? [];
   const last = marks.at(-1);
   if (!last) return [raw];
@@ -65,29 +72,58 @@ function typedBefore({ text, raw }: Typed, added: string): string {
   return goesOn && !/[.,]/.test(text) ? text : raw;
 }
 
+/** What people write beside a number: blanks between its groups, a unit, a currency. */
+const BESIDE = /[\p{L}\s'’%₺$€£]/gu;
+/** What can't stand where it does in a number. */
+const SIGN = /(?!^)-|[^\d.,-]/;
+
 /**
- * The next text of a numeric field. The first comma or point typed is the decimal mark, and digits beyond the
- * field's precision are refused; but in "1.234,5", and in "10.000" for money or where the field has no three decimals,
- * typed or pasted, the point groups the digits.
+ * The next text of a numeric field. The first comma or point typed is the decimal mark; but in "1.234,5", and in "10.000" for money
+ * or where the field has no three decimals, typed or pasted, the point groups the digits. Nothing is left out that could make
+ * another number: what can't be taken stands there, and `wrongIn` says why.
  */
 export function typeNumber(before: Typed, next: string, rules: NumberRules): Typed {
-  const { decimals, limit, mark } = rules;
   const more = next.startsWith(before.text) ? next.slice(before.text.length) : undefined;
   // What is left after a wrong digit was deleted is still typed with its own mark.
   const isLeft = hasThree(rules) && before.text.length === before.raw.length && before.text.startsWith(next);
   const left = isLeft ? before.raw.slice(0, next.length) : next;
   const added = more === undefined ? left : typedBefore(before, more) + more;
-  const raw = added.replace(/[^\d.,-]/g, '').replace(/(?!^)-/g, '');
+  // A mark that was pressed twice is one.
+  const raw = added.replace(BESIDE, '').replace(/([.,])[.,]+$/, '$1');
   const parts = split(raw, rules);
-  if (!parts) return before;
+  if (!parts) return { text: raw, raw };
   const [whole, part] = parts;
-  const text = part === undefined ? whole : `${whole}${mark}${part.slice(0, decimals)}`;
-  return limit && toBig(typedValue(text))?.gt(limit) ? before : { text, raw };
+  return { text: part === undefined ? whole : `${whole}${rules.mark}${part}`, raw };
+}
+
+/** What large keys show of it: they begin with a 0. */
+export const padText = (text: string): string =>
+  text.replace(/^(-?)0+(?=\d)/, '$1').replace(/^(-?)(?=[.,]|$)/, '$10');
+
+/** Why a text can't be taken as it was typed; undefined: it can. */
+export function wrongIn(text: string, rules: NumberRules): string | undefined {
+  const [sign] = SIGN.exec(text) ?? [];
+  if (sign) return `${sign} ${translate._('burada olmaz.')}`;
+  const number = toBig(typedValue(text));
+  if (!number) return /\d/.test(text) ? 'Sayı okunamıyor.' : undefined;
+  const { decimals, limit, min, isMoney } = rules;
+  const least = (value: number | string) =>
+    showNumber(value, isMoney ? decimalsOf(value, decimals ?? 2, 2) : undefined);
+  if (Number(limit) && number.gt(limit!)) return `${translate._('En fazla')} ${least(limit!)}`;
+  if (min !== undefined && number.lt(min)) return `${translate._('En az')} ${least(min)}`;
+  if (decimals === undefined || number.eq(number.round(decimals))) return undefined;
+  return decimals ? translate._('En fazla %s ondalık', { r: [decimals] }) : 'Yalnız tam sayı';
 }
 
 /** A stored number as it is edited: without grouping. */
 export const editText = (value: unknown, { mark }: NumberRules): string =>
   showNumber(value, undefined, { separator: '', mark });
+
+/** The same as if it had just been typed. */
+export function typedAs(value: unknown): Typed {
+  const text = editText(value, { mark: decimalMark() });
+  return { text, raw: text };
+}
 
 /** A stored number as it is read, by the same rule as in lists; a whole one is a name as often as an amount. */
 export const viewText = (value: unknown, { decimals, least, mark }: NumberRules): string =>
@@ -99,4 +135,4 @@ export const readTyped = (text: string, rules: NumberRules): string | undefined 
 
 /** The same for an amount: "5.000" are five thousand. */
 export const readAmount = (text: string): string | undefined =>
-  readTyped(text, { decimals: 2, mark: decimalMark() });
+  readTyped(text, { ...MONEY, mark: decimalMark() });
