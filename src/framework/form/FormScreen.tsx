@@ -169,6 +169,7 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
   // The problem is shown above the button, so the message bar needn't show it as well.
   useEffect(() => infoPanel.takeBack(problem), [problem]);
   const others = viewOnly ? null : <Buttons form={form} onSave={onSave} />;
+  const beside = viewOnly ? null : <Beside form={form} />;
 
   return (
     <>
@@ -195,11 +196,13 @@ export function Ready({ open, form, saveText, onSave, ...p }: ReadyProps) {
       ) : null}
       {!button ? null : low ? (
         <InBar>
+          {beside}
           {others}
           {button}
         </InBar>
       ) : (
         <View style={styles.bottom}>
+          {beside}
           {button}
           {others}
         </View>
@@ -294,6 +297,17 @@ function Buttons({ form, onSave }: Pick<ReadyProps, 'form' | 'onSave'>) {
       style={styles.button}
     />
   ));
+}
+
+/** Seen by whoever presses "Kaydet", however far down its fields stand. */
+function Beside({ form }: { form: FormModel }) {
+  const [title, text] = useForm(form, () => form.def.beside?.(form)) ?? [];
+  return title ? (
+    <View>
+      <Text style={styles.besideTitle}>{translate._(title)}</Text>
+      <Text style={styles.beside}>{text}</Text>
+    </View>
+  ) : null;
 }
 
 /** The form's menu: what its rules hear as 'press:<key>'. */
@@ -395,6 +409,8 @@ const styles = StyleSheet.create({
   saveInBar: { minHeight: 44, width: 160, margin: 2, marginRight: 12 },
   // On a narrow screen these get smaller before the main button does.
   button: { minHeight: 52, flexShrink: 99 },
+  besideTitle: { fontSize: fonts.FONTSIZESMALLTEXT, color: colors.LISTGRAYDARK },
+  beside: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
   waiting: {
     position: 'absolute',
     bottom: 12,

@@ -281,6 +281,8 @@ export interface Sheet {
    * for what its lines come to.
    */
   lead?: string[];
+  /** What the record or line comes to, in a word and its title: it stands beside "Kaydet" while it is filled in. */
+  beside?(form: Form): Maybe<[title: string, text: string]>;
   /** An own component above the fields ('bar') or in place of a page's fields ('<page>'). */
   parts?: Record<string, (props: { form: LiveForm }) => React.ReactNode>;
   /** Own controls by value name, drawn like those in controls.tsx. */

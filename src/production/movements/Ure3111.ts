@@ -1,4 +1,4 @@
-import { addDays, clock, timeOf, today } from '@/core/days';
+import { addDays, clock, two } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
 import { showNumber } from '@/core/numbers';
@@ -8,7 +8,7 @@ import type { Form, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { clockTime } from '../time';
-import { beginningOf, type Moment } from './beginning';
+import { beginningOf, type Moment, minutesBetween, momentOf } from './beginning';
 import {
   BEFORE,
   chosenLine,
@@ -20,6 +20,7 @@ import {
   PRINTS,
   pages,
   REPORT,
+  type Signs,
   TABLE,
 } from './entryPage';
 import { COLUMNS, movements } from './kinds';
@@ -34,7 +35,7 @@ function materialChosen(f: Form) {
   return { $planlanan: shown(line?.planlananMiktar), $onceki: shown(line?.gerceklesenMiktar) };
 }
 
-const now = (): Moment => ({ tarih: today(), saat: timeOf(clock()) });
+const now = () => momentOf(clock());
 
 /** When the work ended: now, unless somebody says otherwise. */
 const endOf = (f: Form): Moment =>
@@ -42,18 +43,35 @@ const endOf = (f: Form): Moment =>
     ? { tarih: f.v.tarih, saat: f.v.saat }
     : { tarih: f.opener.bitisTarihi ?? now().tarih, saat: f.opener.bitisSaati ?? now().saat };
 
+/** The movement that it follows, if he has chosen one. */
+const stepBefore = ({ v }: Form): (Values & Moment) | undefined =>
+  v.$hareketler?.find((one: Values) => sameKey(one._key, v[BEFORE]));
+
 /** When it began, but for what he has said of that himself. An hour that is later than the end was the evening before. */
 function beginning(f: Form): Values {
   const { opener, v } = f;
   const end = endOf(f);
+  const { own = [], here = [] }: Partial<Signs> = v.$vardiya ?? {};
   // What is used or lost is noted beside the work, whose hours are its product's.
-  const start = beginningOf(end, (isProduct(f) && v.$acilis) || end, v.$hareketler, v.$kendi);
+  const start = isProduct(f) ? beginningOf(end, own, [...here, v.$acilis ?? end], stepBefore(f)) : end;
   const hour = f.typed('baslangicsaati') ? v.baslangicsaati : opener.baslangicSaati;
   const day = hour ? addDays(end.tarih, hour > end.saat ? -1 : 0) : start.tarih;
   return {
     ...(!f.typed('baslangicsaati') && { baslangicsaati: hour ?? start.saat }),
     ...(!f.typed('baslangictarihi') && { baslangictarihi: opener.baslangicTarihi ?? day }),
   };
+}
+
+/** How long he has worked on it, in minutes. What is used or lost takes no time of its own. */
+const workedIn = (f: Form): number | undefined =>
+  isProduct(f)
+    ? minutesBetween({ tarih: f.v.baslangictarihi, saat: f.v.baslangicsaati }, f.v as Moment)
+    : undefined;
+
+/** "2 sa 05 dk" */
+function spoken(minutes: number): string {
+  const hours = Math.floor(minutes / 60);
+  return [hours && `${hours} sa`, `${hours ? two(minutes % 60) : minutes} dk`].filter(Boolean).join(' ');
 }
 
 async function print(f: Form, io: Io, key: unknown): Promise<void> {
@@ -80,6 +98,10 @@ export const Ure3111 = defineForm({
   template: pages,
   api: { add: `${TABLE}_ekle` },
   question: false,
+  beside(f) {
+    const minutes = workedIn(f);
+    return minutes === undefined ? undefined : ['Süre', spoken(Math.max(0, minutes))];
+  },
   ticks: true,
   first: f => ({
     ...endOf(f),
@@ -102,7 +124,7 @@ export const Ure3111 = defineForm({
   },
   rules: [
     { on: '$malzeme', run: f => ({ set: materialChosen(f) }) },
-    { on: ['tarih', 'saat', 'baslangicsaati'], run: f => ({ set: beginning(f) }) },
+    { on: ['tarih', 'saat', 'baslangicsaati', BEFORE], run: f => ({ set: beginning(f) }) },
   ],
   checks: [
     f =>
@@ -115,7 +137,7 @@ export const Ure3111 = defineForm({
         ? 'Ön Bağlantı Operatör Hareketi seçmelisiniz!'
         : undefined,
     f => {
-      const chosen = f.v.$hareketler?.find((one: Values) => sameKey(one._key, f.v[BEFORE]));
+      const chosen = stepBefore(f);
       if (!chosen || isSet(f.par('ure.ure.operator.hareket.bagli.miktar.kontrol'), true)) return undefined;
       const line = chosenLine(f);
       return tooMuch({

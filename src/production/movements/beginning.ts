@@ -1,34 +1,46 @@
-import { type Day, dayOf } from '@/core/days';
+import { type Day, dayOf, timeOf } from '@/core/days';
 
 export interface Moment {
   tarih: Day;
   saat: string;
 }
 
-const HOUR = 3_600_000;
-/** People rest for so long between two shifts: what ended earlier was another one's. */
-const REST = 11 * HOUR;
-/** Until then it is still the day on which the night shift began. */
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+/** With breaks and overtime. */
+const SHIFT = 12 * HOUR;
+/** A night's is shorter, but for the way to the machine. */
+const NIGHT_SHIFT = 8.25 * HOUR;
 const NIGHT_ENDS = 6 * HOUR;
 
-const timeOf = ({ tarih, saat }: Moment): number =>
+const at = ({ tarih, saat }: Moment): number =>
   new Date(`${String(tarih).slice(0, 10)}T${String(saat).slice(0, 5)}`).getTime();
-const workday = (moment: Moment): Day => dayOf(new Date(timeOf(moment) - NIGHT_ENDS));
+export const momentOf = (date: Date): Moment => ({ tarih: dayOf(date), saat: timeOf(date) });
+const workday = (one: Moment): Day => dayOf(new Date(at(one) - NIGHT_ENDS));
+
+/** So long nobody is at work without recording anything: he has been home. */
+const hasRested = (from: Moment, to: Moment): boolean =>
+  at(to) - at(from) > (workday(from) === workday(to) ? SHIFT : NIGHT_SHIFT);
+
+/** Of work that began and ended then. */
+export const minutesBetween = (from: Moment, to: Moment): number => (at(to) - at(from)) / MINUTE;
 
 /**
- * When work that ends then has begun: when the step before was recorded, if that was today and the operator has recorded nothing since;
- * else when his own last work ended. Whoever has just come to his shift begins when he opens the form, which can be long before he
- * saves it.
+ * When work that ends then has begun: when its operator's last one of this shift ended, else when he came to it.
+ * @param own when he has recorded something
+ * @param here when he was at this device: he gave his code, or opened the form
+ * @param step when the one was recorded that he says it follows: he can't have begun before
  */
 export function beginningOf(
   end: Moment,
-  opened: Moment,
-  before: readonly Moment[] = [],
-  own: readonly Moment[] = [],
+  own: readonly Moment[],
+  here: readonly Moment[],
+  step?: Moment,
 ): Moment {
-  const isOfShift = (one: Moment) => timeOf(one) <= timeOf(end) && timeOf(end) - timeOf(one) < REST;
-  const isOfDay = (one: Moment) => isOfShift(one) && workday(one) === workday(end);
-  const [last] = [...before.filter(isOfDay), ...own.filter(isOfShift)].sort((a, b) => timeOf(b) - timeOf(a));
-  if (last) return { tarih: last.tarih.slice(0, 10), saat: last.saat.slice(0, 5) };
-  return isOfDay(opened) ? opened : end;
+  const signs = [...own, ...here].filter(one => at(one) <= at(end)).sort((a, b) => at(a) - at(b));
+  const home = signs.findLastIndex((one, i) => hasRested(one, signs[i + 1] ?? end));
+  const shift = signs.slice(home + 1);
+  const begun = shift.findLast(one => own.includes(one)) ?? shift[0] ?? end;
+  const isLater = step && at(step) > at(begun) && at(step) <= at(end);
+  return momentOf(new Date(at(isLater ? step : begun)));
 }

@@ -7,6 +7,8 @@ import { type CallOptions, resultOf } from '@/core/webservice';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { arrivals } from './arrivals';
+import type { Moment } from './beginning';
 import { COLUMNS } from './kinds';
 
 export const TABLE = 'ure_is_emri_operator_hareket';
@@ -65,12 +67,21 @@ const rows = (
   io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options).then(resultOf);
 const equals = (name: string, value: unknown) => ({ field: name, operator: '=', value });
 
-/** What an operator has made since yesterday, whatever else he has noted beside it. */
-const madeBy = (io: Io, operator: Values): Promise<Values[] | undefined> => {
+/** What is known of an operator's shift, and of the one before. */
+export interface Signs {
+  /** When he has recorded what he made, whatever else he has noted beside it. */
+  own: Moment[];
+  /** When he came to this device. */
+  here: Moment[];
+}
+
+async function signsOf(io: Io, operator: Values): Promise<Signs | undefined> {
   const since = { field: 'tarih', operator: '>=', value: addDays(today(), -1) };
   const filters = [equals('_key_ure_operator', operator._key), equals('turu', PRODUCT), since];
-  return rows(io, `${TABLE}_listele`, filters, { silent: true });
-};
+  const own = await rows(io, `${TABLE}_listele`, filters, { silent: true });
+  // Who came at eight has begun then only if he has recorded nothing since.
+  return own && { own: own as Moment[], here: await arrivals.of(String(operator.operatorkodu)) };
+}
 
 const before = (move: Values): string =>
   [
@@ -110,12 +121,12 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
     'ure_operator_listele',
     opener.operatorKodu ? [equals('operatorkodu', opener.operatorKodu)] : [],
   ).then(all => all?.find(one => String(one.operatorkodu) === String(opener.operatorKodu)));
-  const [template, operator, made, moves, designs, number] = await Promise.all([
+  const [template, operator, signs, moves, designs, number] = await Promise.all([
     io
       .call('sis_dinamik_ekran_getir', { screen_name: 'ure3111', screen_type: '', params: {} })
       .then(resultOf),
     atWork,
-    atWork.then(one => (one && makes ? madeBy(io, one) : undefined)),
+    atWork.then(one => (one && makes ? signsOf(io, one) : undefined)),
     follows(of) ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)]) : undefined,
     PRINTS
       ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
@@ -184,9 +195,9 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
             ),
           ]
         : []),
-      // What the rules know of the movements that this one may follow, and of its operator's own.
+      // What the rules know of the movements that this one may follow, and of its operator's shift.
       own('$hareketler', '', 'text', { show: false, default: moves as any }),
-      own('$kendi', '', 'text', { show: false, default: made as any }),
+      own('$vardiya', '', 'text', { show: false, default: signs as any }),
     ]),
     ...extraPage(template),
   ];

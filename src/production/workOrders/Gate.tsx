@@ -8,6 +8,7 @@ import { readRows } from '@/framework/list/service';
 import type { Row } from '@/framework/list/types';
 import { CodeGate } from '@/ui/page/CodeGate';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { arrivals } from '../movements/arrivals';
 
 /** Who works at this device now, as the list and all that is opened from it know him. */
 export interface AtWork {
@@ -50,6 +51,7 @@ function Gated({ List, ...props }: { List: ComponentType<any>; componentId: stri
   async function enter(code: string) {
     const found = await operatorWith(code);
     if (!found) return code;
+    await arrivals.note(code);
     setOperator(found);
     return undefined;
   }

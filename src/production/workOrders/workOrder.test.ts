@@ -6,6 +6,8 @@ import { editLine } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
 import { lineScreen, type Surroundings, saveInTest, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { storage } from '@/platform/storage';
+import { arrivals } from '../movements/arrivals';
 import { movements } from '../movements/kinds';
 import { Ure3111Dynamic } from '../movements/Ure3110';
 import { Ure3111 } from '../movements/Ure3111';
@@ -328,105 +330,139 @@ describe('what an operator records', () => {
     expect(body).toMatchObject({ _key_ure_is_emri: KEY, _key_ure_operator: '5', turu: '9', ...expected });
   });
 
+  const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
+
   describe('of work that was done from then to then', () => {
-    const [yesterday, day] = ['2026-02-28', '2026-03-01'];
-    afterEach(() => followClock(new Date().toISOString()));
-    const at = (moment: string) => ({ tarih: moment.slice(0, 10), saat: `${moment.slice(11)}:7` });
-    /** When it began. `before`: when the step before was recorded; `own`: when its operator has recorded something. */
-    const begun = async (now: string, before: string[], own: string[], edits: Values = {}) => {
-      followClock(`${now}:20`);
-      const recorded = ({ filters }: Values) =>
-        (filters[0].field === '_key_ure_operator' ? own : before).map(at);
-      const replies = { ure_is_emri_operator_hareket_listele: recorded };
-      const { body } = await save('1', edits, {}, { isEmriKey: '3' }, replies);
-      return `${body!.baslangictarihi} ${body!.baslangicsaati.slice(0, 5)}`;
-    };
-
-    test.each([
-      ['when the step before was recorded', `${day} 10:05`, [`${day} 08:40`], [], `${day} 08:40`],
-      ['now, if that was yesterday', `${day} 10:05`, [`${yesterday} 11:20`], [], `${day} 10:05`],
-      ['now, if that was last night', `${day} 08:30`, [`${yesterday} 23:40`], [], `${day} 08:30`],
-      ['when his own last work ended', `${day} 10:05`, [`${day} 08:40`], [`${day} 09:30`], `${day} 09:30`],
-      ['now, if he has just come', `${day} 08:05`, [], [`${yesterday} 17:00`], `${day} 08:05`],
-      [
-        'before midnight',
-        `${day} 00:30`,
-        [`${yesterday} 22:50`],
-        [`${yesterday} 22:20`],
-        `${yesterday} 22:50`,
-      ],
-      ['his own before midnight', `${day} 06:04`, [], [`${yesterday} 23:50`], `${yesterday} 23:50`],
-      [
-        'now, if he went home this morning',
-        `${day} 22:10`,
-        [`${day} 05:40`],
-        [`${day} 06:03`],
-        `${day} 22:10`,
-      ],
-    ])('a movement begins %s', async (_, now, before, own, is) =>
-      expect(await begun(now, before, own)).toBe(is),
-    );
-
-    test.each([
-      ['an hour before midnight is the evening before', { baslangicsaati: '22:15' }, `${yesterday} 22:15`],
-      ['one after it is of the same night', { baslangicsaati: '00:10' }, `${day} 00:10`],
-      ['a chosen day stays', { baslangictarihi: day, baslangicsaati: '22:15' }, `${day} 22:15`],
-      [
-        'an hour stays when the end is put right after it',
-        { baslangicsaati: '22:15', saat: '23:30', tarih: yesterday },
-        `${yesterday} 22:15`,
-      ],
-      ['what ended later isn’t what it follows', { saat: '00:20' }, `${day} 00:20`],
-    ])('at 01:40, %s', async (_, edits, is) =>
-      expect(await begun(`${day} 01:40`, [], [`${day} 00:50`], edits)).toBe(is),
-    );
-
-    test.each([
-      ['when it was opened until now', '08:05', `${day} 11:30`, [], {}, `${day} 08:05 11:30`],
-      ['since his last work', '08:05', `${day} 11:30`, [`${day} 07:50`], {}, `${day} 07:50 11:30`],
-      ['until he says', '08:05', `${day} 11:30`, [], { saat: '10:15' }, `${day} 08:05 10:15`],
-      [
-        'of the hour that he says',
-        '08:05',
-        `${day} 11:30`,
-        [],
-        { baslangicsaati: '07:45' },
-        `${day} 07:45 11:30`,
-      ],
-      ['over midnight', '22:00', '2026-03-02 05:40', [], {}, `${day} 22:00 05:40`],
-      [
-        'and none of a night when it stood open',
-        '17:10',
-        '2026-03-02 08:00',
-        [],
-        {},
-        '2026-03-02 08:00 08:00',
-      ],
-      ['but none of its own for material', '08:05', `${day} 11:30`, [], {}, `${day} 11:30 11:30`, '2'],
-    ])('a form that stays open records work %s', async (_, opened, saved, own, edits, is, urunTur = '1') => {
-      followClock(`${day} ${opened}:20`);
-      const io = testIo({
-        replies: {
-          sis_dinamik_ekran_getir: [],
-          ure_operator_listele: [{ _key: '5', operatorkodu: '102', adi: 'Ümit' }],
-          ure_is_emri_operator_hareket_listele: own.map(at),
-          ure_is_emri_operator_hareket_ekle: {},
-        },
-      });
-      const parameters = { urunTur, hareketTuru: 9, _key: KEY, operatorKodu: '102', mKalem };
-      const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, io, jest.fn());
-      await open.load();
-      for (const [name, value] of Object.entries(edits)) open.form!.choose(name, value);
-      followClock(`${saved}:50`);
-      await open.save();
-      const { kart } = io.calls.find(({ method }) => method === 'ure_is_emri_operator_hareket_ekle')!.args;
-      const [from, until] = [kart.baslangicsaati, kart.saat].map(time => time.slice(0, 5));
-      expect(`${kart.baslangictarihi} ${from} ${until}`).toBe(is);
-      expect(kart.tarih).toBe(saved.slice(0, 10));
+    afterEach(async () => {
+      followClock(new Date().toISOString());
+      for (const name of await storage.keys()) await storage.remove(name);
     });
+    interface Shift {
+      /** When he has given his code at this device, and when he has recorded something. */
+      came?: string[];
+      own?: string[];
+      opened?: string;
+      saved: string;
+      edits?: Values;
+      urunTur?: string;
+    }
+    const at = (moment: string) => ({ tarih: moment.slice(0, 10), saat: `${moment.slice(11)}:7` });
+    /** Days are named by their last digit: 1 is New Year's Eve. */
+    const dated = (moment: string) =>
+      moment.replace(/^(\d) /, (_, day) => `${['2026-12-30', '2026-12-31', '2027-01-01'][day]} `);
+
+    test.each<[what: string, shift: Shift, from: string]>([
+      [
+        'when his own last work ended',
+        { came: ['1 16:00', '1 20:00'], own: ['1 18:00'], saved: '1 20:00' },
+        '1 18:00',
+      ],
+      [
+        'when he came to his shift',
+        { came: ['1 16:01', '1 17:58'], own: ['0 23:50'], saved: '1 18:00' },
+        '1 16:01',
+      ],
+      [
+        'when he came, if he worked late last night',
+        { came: ['0 22:01', '1 08:02'], own: ['0 22:00'], saved: '1 08:50' },
+        '1 08:02',
+      ],
+      [
+        'when he came, after a late shift',
+        { came: ['0 23:28', '1 08:00'], own: ['0 23:30'], saved: '1 08:20' },
+        '1 08:00',
+      ],
+      [
+        'in the morning, where a day gives one lot',
+        { came: ['1 07:55', '1 17:50'], own: ['1 08:10'], saved: '1 17:52' },
+        '1 08:10',
+      ],
+      [
+        'in the evening, where a night gives one lot',
+        { came: ['1 21:52', '2 06:05'], saved: '2 06:06' },
+        '1 21:52',
+      ],
+      ['in the year before', { came: ['1 22:00'], own: ['1 23:50'], saved: '2 02:10' }, '1 23:50'],
+      ['when the form was opened', { opened: '1 16:02', saved: '1 18:00' }, '1 16:02'],
+      ['over midnight', { opened: '1 22:00', saved: '2 05:40' }, '1 22:00'],
+      ['now, if it stood open over night', { opened: '1 17:10', saved: '2 08:00' }, '2 08:00'],
+      [
+        'with nothing of its own for material',
+        { came: ['1 08:00'], opened: '1 08:05', saved: '1 11:30', urunTur: '2' },
+        '1 11:30',
+      ],
+      [
+        'at the hour that he says',
+        { opened: '1 08:05', saved: '1 11:30', edits: { baslangicsaati: '07:45' } },
+        '1 07:45',
+      ],
+      [
+        'the evening before, if that hour is later than the end',
+        { saved: '2 01:40', edits: { baslangicsaati: '22:15' } },
+        '1 22:15',
+      ],
+      [
+        'on the day that he says',
+        { saved: '2 01:40', edits: { baslangictarihi: '2027-01-01', baslangicsaati: '22:15' } },
+        '2 22:15',
+      ],
+      [
+        'before the end that he says',
+        { own: ['2 00:10', '2 00:50'], saved: '2 01:40', edits: { saat: '00:20' } },
+        '2 00:10',
+      ],
+      [
+        'when the step before was recorded, if he has chosen it',
+        { own: ['1 18:00'], saved: '1 20:00', edits: { [BEFORE]: '77' } },
+        '1 19:55',
+      ],
+      [
+        'when he came, if that was later',
+        { came: ['1 19:57'], saved: '1 20:00', edits: { [BEFORE]: '77' } },
+        '1 19:57',
+      ],
+    ])(
+      'a movement begins %s',
+      async (_, { came = [], own = [], opened, saved, edits = {}, urunTur = '1' }, from) => {
+        for (const moment of came) {
+          followClock(`${dated(moment)}:20`);
+          await arrivals.note('102');
+        }
+        followClock(`${dated(opened ?? saved)}:20`);
+        const recorded = ({ filters }: Values) =>
+          filters[0].field === '_key_ure_operator'
+            ? own.map(dated).map(at)
+            : [{ ...before, ...at(dated('1 19:55')) }];
+        const io = testIo({
+          replies: {
+            sis_dinamik_ekran_getir: [],
+            ure_operator_listele: [{ _key: '5', operatorkodu: '102', adi: 'Ümit' }],
+            ure_is_emri_operator_hareket_listele: recorded,
+            ure_is_emri_operator_hareket_ekle: {},
+          },
+        });
+        const parameters = {
+          urunTur,
+          hareketTuru: 9,
+          _key: KEY,
+          operatorKodu: '102',
+          mKalem,
+          isEmriKey: '3',
+        };
+        const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, io, jest.fn());
+        await open.load();
+        for (const [name, value] of Object.entries(edits)) open.form!.choose(name, value);
+        followClock(`${dated(saved)}:50`);
+        await open.save();
+        const { kart } = io.calls.find(({ method }) => method === 'ure_is_emri_operator_hareket_ekle')!.args;
+        expect(`${kart.baslangictarihi} ${kart.baslangicsaati.slice(0, 5)}`).toBe(dated(from));
+        expect(`${kart.tarih} ${kart.saat.slice(0, 5)}`).toBe(
+          dated(edits.saat ? `${saved.slice(0, 2)}${edits.saat}` : saved),
+        );
+      },
+    );
   });
 
-  const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
   const linked = { 'ure.zorunlu.operatorhareketi.baglihareket': 'E' };
   test.each([
     ['the first step', '1', {}],
