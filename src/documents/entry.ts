@@ -145,6 +145,9 @@ export function mayChangeFooters({ kind, sub, may }: Entry): boolean {
   return sub?.group ? may(sub.group === 'borc' ? debit : credit) : true;
 }
 
+/** It changes what everything costs, in the header as in a line. */
+export const mayChangeRate = (of: Entry): boolean => mayChangeFooters(of) && of.may('gen.sis.sis1250.06');
+
 /** Unit prices and amounts go by the side of the document, not by its group: the two differ for returns. */
 export const mayChangePrices = ({ kind, sub, may }: Pick<Entry, 'kind' | 'sub' | 'may'>): boolean =>
   !kind.prices || may(kind.prices[sub?.side === 'S' ? 0 : 1]);

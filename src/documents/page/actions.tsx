@@ -1,7 +1,6 @@
 import { useState } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import type { SifType } from '@/core/documentKinds';
 import { fonts } from '@/core/fonts';
 import { whileWaiting } from '@/core/info';
 import { moment } from '@/core/moment';
@@ -28,20 +27,10 @@ import {
   type ActionKey,
   enterDispatchNumber,
   orderNumberTitle,
+  SOURCES,
   transferByNumber,
   transferFrom,
 } from './transfers';
-
-/** Entries that take over whole documents or some of their lines, and of which kind. */
-const SOURCES: Partial<Record<ActionKey, [type: SifType, are?: 'lines']>> = {
-  talepfisi: ['TLP'],
-  talephareketi: ['TLP', 'lines'],
-  tekliffisi: ['TEK'],
-  tekliffisihareketi: ['TEK', 'lines'],
-  siparisfisi: ['SIP'],
-  siparishareketi: ['SIP', 'lines'],
-  irsaliye: ['IRS'],
-};
 
 /** What the document's own menu does. */
 export async function runAction(document: OpenDocument, key: ActionKey): Promise<void> {

@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import type { Row } from '@/core/keys';
 import { type Answers, testRoad } from '../testing';
 import { changePaymentPlan, changeSalesPerson, headerChanged } from './header';
 
@@ -153,30 +154,41 @@ test('a cleared cash box, vehicle and customer leave the session too, his driver
   ]);
 });
 
-test('after a new date only lines in a foreign currency take new rates, on request, also when answers get lost', async () => {
+test.each<[string, string[], string, string[]]>([
+  ['to the new day’s, on request', [], 'Tamam', ['31.5000', '31.5000']],
+  ['not where their user doesn’t want that', [], 'Vazgeç', []],
+  ['unasked, where he may not say', ['gen.sis.sis1250.06'], '', ['31.5000', '31.5000']],
+])('on another day rates that nobody has agreed on change %s', async (_, without, answer, changes) => {
   let turn = 0;
-  const second = (reply: object) => () => (turn++ % 2 ? reply : 'unknown');
+  // Also when answers get lost.
+  const second = (reply: (args: Row) => Row) => (args: Row) => (turn++ % 2 ? reply(args) : 'unknown');
   const lines = [
     { _key_kalemturu: { _key: 1 }, _key_sis_doviz: { _key: 2 }, dovizkuru: '30.1' },
     { _key_kalemturu: { _key: 2 }, _key_sis_doviz: { _key: 1 }, dovizkuru: '1.0000000000' },
     { _key_kalemturu: { _key: 3 }, _key_sis_doviz: { _key: 3 }, dovizkuru: '33' },
+    { _key_kalemturu: { _key: 4 }, _key_sis_doviz: { _key: 2 }, dovizkuru: '29' },
   ];
-  const { road, sent } = await testRoad(
+  const { road, sent, told } = await testRoad(
     invoice,
     { m_kalemler: lines, tarih: '2026-03-01' },
     {
       answers: {
-        sis_doviz_kuru_getir: second({ result: [{ _key: 2, kur1: '31', kur3: '31.5' }] }),
-        tsifm_kalem_degistir: second({}),
+        tsifm_degistir: { result: { tarih: '2026-03-02' } },
+        sis_doviz_kuru_getir: second(({ tarih }) => ({
+          result: [{ _key: 2, kur1: '31', kur3: tarih === '2026-03-01' ? '30.1' : '31.5' }],
+        })),
+        tsifm_kalem_degistir: second(() => ({})),
       },
-      says: { 'Döviz Kuru Değişikliği!': 'Tamam' },
+      says: { 'Döviz Kuru Değişikliği!': answer },
       par: { 'sis.doviz.genel': '2', 'sis.ondalik.doviz': '4' },
+      without,
     },
   );
   await headerChanged(road, 'tarih', '2026-03-02');
-  expect(sent.filter(([method]) => method === 'tsifm_kalem_degistir').map(([, args]) => args)).toEqual(
-    Array(2).fill({ kalem_index: 0, veri_key: 'dovizkuru', deger: '31.5000' }),
-  );
+  const changed = sent.filter(([method]) => method === 'tsifm_kalem_degistir').map(([, args]) => args);
+  expect(changed).toEqual(changes.map(deger => ({ kalem_index: 0, veri_key: 'dovizkuru', deger })));
+  const asked = told.filter(text => text.startsWith('Döviz'));
+  expect(asked).toEqual(answer ? [expect.stringContaining(': 30,1 → 31,5')] : []);
 });
 
 test('a customer is in the document although the login was lost twice on the way', async () => {

@@ -15,7 +15,7 @@ import {
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, returnLink, sameRef } from '../entry';
 import { isAccountBound } from './looks';
-import { askForCurrency, askForOwnRate, askForRates, ratesIn } from './rates';
+import { askForCurrency, askForOwnRate, followDay, ratesIn } from './rates';
 
 /** Which lines follow a change of the header. */
 type Scope = 'tsifm_all' | 'tsifm_empty' | 'tsifm_cancel';
@@ -186,7 +186,7 @@ export async function headerChanged(
   if (!hasKey(key))
     for (const follower of FOLLOWERS[field] ?? [])
       if (session.document?.[follower]) await insist(road, () => session.change(follower, ''));
-  if (field === 'tarih') await askForRates(road, agreed);
+  if (field === 'tarih') await followDay(road, agreed, true);
   if (field === ACCOUNT) await askForCurrency(road, agreed);
   if (field === '_key_sis_doviz' || field === ACCOUNT) await askForOwnRate(road, agreed);
 }

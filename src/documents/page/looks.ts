@@ -23,6 +23,7 @@ import {
   mayChangeDiscounts,
   mayChangeFooters,
   mayChangePrices,
+  mayChangeRate,
   maySeeAmounts,
   returnLink,
   sameRef,
@@ -113,9 +114,6 @@ export function isAccountBound(of: Entry, lines: Row[] = []): boolean {
     );
   return of.type === 'IRS' && bound('_key_scf_siparis_kalemi', 'scf.irsaliye.siparis.carikilitleme');
 }
-
-/** It changes what everything costs, in the header as in a line. */
-const mayChangeRate = (of: Entry): boolean => mayChangeFooters(of) && of.may('gen.sis.sis1250.06');
 
 /** How the document's numbers are drawn. Purchases carry the number that the supplier gave them. */
 function numberSeries(of: Entry, doc: Row): Looks {

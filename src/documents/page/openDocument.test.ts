@@ -148,6 +148,7 @@ test.each<[string, 'SIP' | 'IRS', string, isOld: boolean, answer: string, rate: 
   ['order, at the rate that was just agreed', 'SIP', 'siparisfisi', false, 'never asked', 49.25],
   ['dispatch note, at the rate of then', 'IRS', 'irsaliye', true, 'Vazgeç', 49.25],
 ])('an invoice is made from a document: %s', async (_, type, fisTur, isOld, answer, rate) => {
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   there.reset();
   const list = `${documentKinds[type].tag}_listele`;
   const isOpen = (row: Row) =>

@@ -37,7 +37,7 @@ import {
   SessionRecord,
 } from '@/framework/session/sessionRecord';
 import type { Counted, Road } from '../documentRoad';
-import { documentSession, readStored } from '../documentSession';
+import { documentSession } from '../documentSession';
 import {
   defaultAuthority,
   depotField,
@@ -69,7 +69,7 @@ import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from 
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type Settings } from './looks';
 import { factsOf, Overview } from './overview';
-import { askForTransferredRates, isForeign, keepTypedRates, ratesIn } from './rates';
+import { followDay, keepAgreedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
 import { addressFacts, boxFacts, discountFacts, numberFacts, orderFacts, taxFacts } from './unusual';
 
@@ -281,11 +281,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { day } = company.my;
     const isMoved = !String(tarih).startsWith(day);
     const now = { tarih: day, ...(isMoved && !!saat && !isTyped('saat') && { saat: timeOf(clock()) }) };
-    const agreed = ratesIn(road);
+    const before = ratesIn(road);
     for (const [name, value] of Object.entries(isOpening(of) ? openingMoment(company) : now))
       if (!String(session.document![name]).startsWith(value))
         await steady(road, () => session.change(name, value, {}, undefined, true));
-    await keepTypedRates(road, agreed);
+    await followDay(road, before, false);
   }
 
   /** A new day has begun, and nothing was entered before. */
@@ -331,11 +331,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       await steady(road, () => session.change('_key_scf_carikart_adresleri', visited, {}, undefined, true));
     if (parameters.aktarType && of.row._key) {
       if (!(await takeSource(road, refText(of.row), parameters.fisTur))) return false;
-      // Its list needn't tell the rate that was agreed.
-      const source =
-        isForeign(session.document!) &&
-        (await readStored(road, { type: parameters.aktarType, turu: of.row.turu, key: of.row._key }));
-      await askForTransferredRates(road, source || of.row);
+      await keepAgreedRates(road, parameters.aktarType, [of.row]);
     }
     return true;
   }

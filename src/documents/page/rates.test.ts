@@ -1,51 +1,91 @@
+import { Cell } from '@/core/cell';
+import { amount } from '@/core/numbers';
+import { outside } from '@/framework/io';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { company } from '../../../demo-server/testing.ts';
+import type { Road } from '../documentRoad';
+import { documentSession } from '../documentSession';
+import { readEntry } from '../entry';
 import { testRoad } from '../testing';
 import { headerChanged } from './header';
-import { askForTransferredRates } from './rates';
+import { transferFrom } from './transfers';
+
+const there = company();
+const goods = there.find('scf_stokkart', 'takip', '-');
+const EUR = there.find('sis_doviz', 'adi', 'EUR')._key;
+
+/** A document of the demo company that is being written. Without an `answer` its user may not change rates. */
+async function writing(sifType: string, answer = '', chosen: Row[] = []) {
+  const session = new EditingSession(documentSession, async (method, args) => there.send(method, args));
+  const parameters = { sifType, sifTur: sifType === 'SIP' ? '2' : '3' };
+  await session.open({ key: '0', ...parameters });
+  const asked: string[] = [];
+  const may = (right: string) => right !== 'gen.sis.sis1250.06' || !!answer;
+  const road: Road = {
+    of: readEntry({ mod: 'New', parameters }, { may, par: () => undefined }),
+    session,
+    io: {
+      ...outside,
+      call: async (method, args) => there.send(method, args),
+      open: async () => chosen,
+      say: () => {},
+      async ask(title, text) {
+        asked.push(`${title} ${text}`);
+        return answer;
+      },
+    },
+    counted: new Cell(undefined),
+    checked: new Cell(undefined),
+    payment: new Cell(undefined),
+    title: '',
+    renewed: async () => true,
+  };
+  return { road, session, asked };
+}
+
+/** Ten pieces at 100 euros, at a rate that was agreed; answers the document as its list shows it. */
+async function agreed(type: 'SIP' | 'IRS', dovizkuru: string, tarih?: string): Promise<Row> {
+  const { session } = await writing(type);
+  const _key_scf_carikart = there.find('scf_carikart', 'carikartkodu', '120.003')._key;
+  const header = { _key_scf_carikart, ...(tarih && { tarih }), _key_sis_doviz: EUR, dovizkuru };
+  for (const [name, value] of Object.entries(header)) await session.change(name, value);
+  const line = { miktar: '10', birimfiyati: '100', kdvdurumu: 'H', kdv: '20', _key_sis_doviz: EUR };
+  await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, ...line }]);
+  const saved: any = await session.save({});
+  return there.find(type === 'SIP' ? 'scf_siparis' : 'scf_irsaliye', '_key', saved.reply.key);
+}
+
+test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: string]>([
+  ['a note', 'IRS', '47', '', '47'],
+  ['two notes with a rate each', 'IRS', '48 49', '', '48 49'],
+  ['an order of before, at its rate', 'SIP', '47', 'Vazgeç', '47'],
+  ['an order of before, at the day’s', 'SIP', '47', 'Tamam', ''],
+  ['an order of before, by somebody who may not change rates', 'SIP', '47', '', '47'],
+])('an invoice that is being written takes over %s', async (_, type, rates, answer, expected) => {
+  there.reset();
+  const sources: Row[] = [];
+  for (const rate of rates.split(' '))
+    sources.push(await agreed(type, rate, type === 'SIP' ? '2026-12-01' : undefined));
+  const { road, session, asked } = await writing('FAT', answer, sources);
+  await transferFrom(road, type === 'IRS' ? 'irsaliye' : 'siparisfisi');
+  await session.refresh();
+  const today = there.result('sis_doviz_kuru_getir', { _key_sis_doviz: EUR })[0].kur1;
+  const right: number[] = String(expected || today)
+    .split(' ')
+    .map(Number);
+  expect(session.lines.map(({ dovizkuru }) => Number(dovizkuru))).toEqual(right);
+  // 1 000 and 20 % VAT of each, in euros and in lira.
+  const { net, dovizkuru } = session.document!;
+  const lira = right.reduce((sum, rate) => sum + 1200 * rate, 0);
+  expect([amount(net), amount(net).times(amount(dovizkuru))].map(sum => sum.toFixed(2))).toEqual([
+    (1200 * right.length).toFixed(2),
+    lira.toFixed(2),
+  ]);
+  expect(asked).toEqual(answer ? [expect.stringMatching(/^Döviz Kuru .*\nEUR: 47 → [\d,]+$/s)] : []);
+});
 
 const [LIRA, DOLLAR] = [{ _key: 1 }, { _key: 2 }];
-const ofOrder = (siptarih: string, currency = DOLLAR, dovizkuru = '30') => ({
-  _key_kalemturu: { _key: 5 },
-  _key_scf_siparis_kalemi: { _key: 9, siptarih },
-  _key_sis_doviz: currency,
-  dovizkuru,
-});
-const old = ofOrder('2026-02-01');
-
-test.each([
-  ['a dollar document takes the day’s rate', DOLLAR, old, 'Tamam', [['dovizkuru', '31.5', undefined]]],
-  [
-    'a lira document keeps its own, its dollar line takes the day’s',
-    LIRA,
-    old,
-    'Tamam',
-    [['dovizkuru', '31.5000', 0]],
-  ],
-  ['what was agreed stays, if the user wants that', DOLLAR, old, 'Vazgeç', []],
-  ['an order of today asks nothing', DOLLAR, ofOrder('2026-03-02'), 'never asked', []],
-  ['nor do lira', LIRA, ofOrder('2026-02-01', LIRA, '1'), 'never asked', []],
-])('after an older order was taken over: %s', async (_, currency, line, answer, changes) => {
-  const { road, sent, told } = await testRoad(
-    { parameters: { sifType: 'FAT', sifTur: '3', fisTur: 'siparisfisi' } },
-    { tarih: '2026-03-02', _key_sis_doviz: currency, dovizkuru: '30', m_kalemler: [line] },
-    {
-      answers: { sis_doviz_kuru_getir: { result: [{ _key: 2, kur1: '31.5' }] } },
-      says: { 'Döviz Kuru Değişikliği!': answer },
-      par: { 'sis.doviz.genel': '0', 'sis.ondalik.doviz': '4' },
-    },
-  );
-  await askForTransferredRates(road);
-  const changed = sent.filter(([method]) => method.endsWith('degistir'));
-  expect(changed.map(([, args]) => [args.veri_key, args.deger, args.kalem_index])).toEqual(changes);
-  expect(told).toHaveLength(answer === 'never asked' ? 0 : 1);
-});
-
-test('who has left while the order was read is asked nothing: by then he is in another document', async () => {
-  const parameters = { sifType: 'FAT', sifTur: '3', fisTur: 'siparisfisi' };
-  const { road, told } = await testRoad({ parameters }, { tarih: '2026-03-02', m_kalemler: [old] });
-  road.renewed = async () => false;
-  await askForTransferredRates(road);
-  expect(told).toEqual([]);
-});
+const old = { _key_kalemturu: { _key: 5 }, _key_sis_doviz: DOLLAR, dovizkuru: '30' };
 
 test('who has left while another customer was on his way isn’t asked about that one’s currency', async () => {
   const lira = { result: { _key_sis_doviz: LIRA, dovizkuru: '1' } };

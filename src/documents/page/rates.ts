@@ -1,63 +1,96 @@
+import { documentKinds, type SifType } from '@/core/documentKinds';
+import { whileSending } from '@/core/info';
 import { keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, showNumber, toBig } from '@/core/numbers';
+import { amount, Big, over, showNumber, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
+import { currencyBeside } from '@/framework/records/currencies';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { hasRef, refText, returnLink, sameRef } from '../entry';
+import { readStored } from '../documentSession';
+import { hasRef, mayChangeRate, refText, returnLink, sameRef } from '../entry';
 
-/** Of a document or one of its lines. */
-export const isForeign = (line: Row) => !toBig(line.dovizkuru)?.eq(1);
+/** Of a document or one of its lines. Requests know no rates. */
+const isForeign = ({ dovizkuru }: Row): boolean => toBig(dovizkuru)?.eq(1) === false;
 
 const isSame = (a: unknown, b: unknown) => amount(a).eq(amount(b));
 
 const TITLE = 'Döviz Kuru Değişikliği!';
-/** Who has left meanwhile is asked nothing. */
-const wantsNewRates = async ({ io, renewed }: Road): Promise<boolean> =>
-  (await renewed()) && confirm(io, TITLE, 'Döviz kurları yeni tarihe göre güncellensin mi?');
 
-/** The rates that a document holds: its own, in its currency, and those of its lines. */
-interface Rates {
+/** A rate in the document, and what would take its place. */
+type News = readonly [currency: unknown, was: unknown, now: unknown];
+
+/** Whoever may change rates reads what they become. Who has left meanwhile is asked nothing. */
+async function wantsNewRates({ of, io, renewed }: Road, news: News[]): Promise<boolean> {
+  const places = decimalsFor('doviz', of.par);
+  const said = news.flatMap(([_key_sis_doviz, ...rates]) => {
+    const [was, now] = rates.map(rate => showNumber(amount(rate).round(places)));
+    return was === now ? [] : `${currencyBeside('scf_fatura.net', { _key_sis_doviz })}: ${was} → ${now}`;
+  });
+  if (!said.length || !mayChangeRate(of) || !(await renewed())) return false;
+  const question = translate._('Döviz kurları yeni tarihe göre güncellensin mi?');
+  return confirm(io, TITLE, [question, ...new Set(said)].join('\n'));
+}
+
+/** By line; the document's own, for its currency, stands under no line. */
+type Rates = ReadonlyMap<LineId | undefined, unknown>;
+
+/** A document before something changes that its rates hang on. */
+interface Before {
+  day: unknown;
   currency: any;
   /** It came with the customer, and goes with him. */
   isHis: boolean;
-  own: unknown;
-  lines: Map<LineId, unknown>;
+  rates: Rates;
 }
-export function ratesIn({ session }: Road): Rates {
+export function ratesIn({ session }: Road): Before {
   const { document, whole, names } = session;
   const { fields } =
     whole.steps.findLast(
       step => step.method === names.change && /^_key_(sis_doviz|scf_carikart)$/.test(step.fields.veri_key),
     ) ?? {};
   return {
+    day: document?.tarih,
     currency: document?._key_sis_doviz,
     isHis: fields?.veri_key === '_key_scf_carikart',
-    own: document?.dovizkuru,
-    lines: new Map([...session.linesById()].map(([id, line]) => [id, line.dovizkuru])),
+    rates: new Map([
+      [undefined, document?.dovizkuru],
+      ...[...session.linesById()].map(([id, line]) => [id, line.dovizkuru] as const),
+    ]),
   };
 }
 
 /**
- * After a new date. The server has given the document the day's rate by then: it stays, and the foreign lines get theirs, when
- * the user wants that; else what was agreed comes back.
+ * After another day. What wasn't the rate of the day before was agreed, and stays. The others become those of the new day. Where the
+ * user has moved it (`asks`) and may change rates he has to want that.
  */
-export async function askForRates(road: Road, agreed: Rates): Promise<void> {
-  const { session } = road;
-  const currencies = new Set(session.lines.filter(isForeign).map(line => refText(line._key_sis_doviz)));
-  if (!currencies.size && isSame(agreed.own, session.document!.dovizkuru)) return;
-  if (await wantsNewRates(road)) await updateLineRates(road, currencies);
-  else await putBack(road, agreed);
+export async function followDay(road: Road, before: Before, asks: boolean): Promise<void> {
+  const { session, of } = road;
+  const { _key_sis_doviz: own, dovizkuru } = session.document!;
+  const rates = new Map([...before.rates].filter(([, rate]) => isForeign({ dovizkuru: rate })));
+  if (!rates.size) return;
+  const then = await ratesOf(road, before.day);
+  const today = await ratesOf(road);
+  const open = new Map<LineId | undefined, News>();
+  for (const [id, was] of rates) {
+    const currency = id === undefined ? own : session.lineOf(id)?._key_sis_doviz;
+    const now = sameRef(currency, own) ? dovizkuru : today.of(currency);
+    if (now && then.has(currency, was)) open.set(id, [currency, was, now]);
+  }
+  if (!asks || !mayChangeRate(of) || (await wantsNewRates(road, [...open.values()])))
+    for (const [id, [, , now]] of open) rates.set(id, now);
+  await settle(road, rates);
 }
 
 /** After another customer, who brings his currency: only the user knows whether what was sold in dollars is to be paid in lira. */
-export async function askForCurrency(road: Road, agreed: Rates): Promise<void> {
+export async function askForCurrency(road: Road, agreed: Before): Promise<void> {
   const { io, session } = road;
   const { _key_sis_doviz: its } = session.document!;
-  const isAgreed = session.lines.length > 0 && isForeign({ dovizkuru: agreed.own }) && !agreed.isHis;
+  const isAgreed =
+    session.lines.length > 0 && isForeign({ dovizkuru: agreed.rates.get(undefined) }) && !agreed.isHis;
   if (!isAgreed || sameRef(its, agreed.currency) || !(await road.renewed())) return;
   const names = [agreed.currency, its]
     .map(currency => currency?.adi)
@@ -70,55 +103,56 @@ export async function askForCurrency(road: Road, agreed: Rates): Promise<void> {
   const outcome = await insist(road, () => session.change('_key_sis_doviz', keyOf(agreed.currency)));
   sayRefusal(io, outcome);
   // A document in lira would get the dollar's rate.
-  if (outcome.state === 'done') await putBack(road, agreed);
+  if (outcome.state === 'done') await settle(road, agreed.rates);
 }
 
 /**
  * After another currency, or a customer who brings his. The server has given the document the day's rate by then, and the lines in
  * its currency have followed: it stays, when the user wants that; else the document takes the one that was agreed.
  */
-export async function askForOwnRate(road: Road, agreed: Rates): Promise<void> {
+export async function askForOwnRate(road: Road, agreed: Before): Promise<void> {
   const { session } = road;
   const { _key_sis_doviz: currency, dovizkuru } = session.document!;
-  const own = sameRef(currency, agreed.currency) ? [[agreed.own, dovizkuru]] : [];
-  const lines = [...agreed.lines].map(([id, was]) => [was, session.lineOf(id)?.dovizkuru]);
+  const isIts = (id?: LineId) => id !== undefined || sameRef(currency, agreed.currency);
+  const nowOf = (id?: LineId) => (id === undefined ? dovizkuru : session.lineOf(id)?.dovizkuru);
   // A lira line's 1 would be no rate of a dollar.
-  const [rate] =
-    [...own, ...lines].find(([was, now]) => isForeign({ dovizkuru: was }) && !isSame(now, was)) ?? [];
-  if (rate && !(await wantsNewRates(road))) await insist(road, () => session.change('dovizkuru', rate));
+  const [, rate] =
+    [...agreed.rates].find(
+      ([id, was]) => isIts(id) && isForeign({ dovizkuru: was }) && !isSame(nowOf(id), was),
+    ) ?? [];
+  if (rate && !(await wantsNewRates(road, [[currency, rate, dovizkuru]])))
+    await insist(road, () => session.change('dovizkuru', rate));
 }
 
-/** After the app has moved the day. The server has given the document that day's rate by then: a typed one stays. */
-export async function keepTypedRates(road: Road, agreed: Rates): Promise<void> {
-  const { document, whole } = road.session;
-  const typed = whole.steps.filter(step => step.fields.veri_key === 'dovizkuru' && !step.quiet);
-  const isTyped = (rate: unknown, id?: LineId) =>
-    typed.some(step => step.line === id && isSame(step.fields.deger, rate));
-  const isOwn = isTyped(agreed.own);
-  // Lines in the document's currency have followed.
-  const lines = new Map([...agreed.lines].filter(([id, rate]) => isOwn || isTyped(rate, id)));
-  await putBack(road, { ...agreed, own: isOwn ? agreed.own : document!.dovizkuru, lines });
-}
-
-async function putBack(road: Road, agreed: Rates): Promise<void> {
+/** Gives the document and its lines these rates. Lines in the document's currency follow its own. */
+async function settle(road: Road, rates: Rates): Promise<void> {
   const { session } = road;
-  if (!isSame(session.document!.dovizkuru, agreed.own))
-    await insist(road, () => session.change('dovizkuru', agreed.own));
-  // Lines in the document's currency have followed its rate.
-  for (const [id, rate] of agreed.lines)
-    if (!isSame(session.lineOf(id)?.dovizkuru, rate))
-      await insist(road, () => session.changeLine(id, 'dovizkuru', rate));
+  const own = rates.get(undefined);
+  if (own && !isSame(session.document!.dovizkuru, own))
+    await insist(road, () => session.change('dovizkuru', own));
+  for (const [id, rate] of rates) {
+    const line = id === undefined ? undefined : session.lineOf(id);
+    if (line && !isSame(line.dovizkuru, rate))
+      await insist(road, () => session.changeLine(id!, 'dovizkuru', rate));
+  }
 }
 
-async function ratesOf(road: Road): Promise<Map<string, string>> {
-  const { of, io, session } = road;
-  const args = { _key_sis_doviz: '', tarih: session.document?.tarih };
-  const outcome = await insist(road, () => io.call(methods.dovizKuru, args));
+/** What currencies are worth on a day. Each has several rates, and the company says which one counts. */
+async function ratesOf(road: Road, day: unknown = road.session.document?.tarih) {
+  const { of, io } = road;
+  const outcome = await insist(road, () => io.call(methods.dovizKuru, { _key_sis_doviz: '', tarih: day }));
+  const rows = new Map((rowsOf<Row>(outcome) ?? []).map(row => [keyText(row._key), row]));
   const column = `kur${(Number(of.par('sis.doviz.genel')) || 0) + 1}`;
-  const rows: Row[] = rowsOf(outcome) ?? [];
-  return new Map(
-    rows.filter(row => Number(row[column]) > 0).map(row => [keyText(row._key), String(row[column])]),
-  );
+  const places = decimalsFor('doviz', of.par);
+  const rateIn = (currency: unknown, name: string) =>
+    amount(rows.get(refText(currency))?.[name]).round(places);
+  return {
+    of: (currency: unknown): string | undefined =>
+      rateIn(currency, column).gt(0) ? rateIn(currency, column).toFixed(places) : undefined,
+    /** Whichever of them it is, nobody has agreed on it. */
+    has: (currency: unknown, rate: unknown): boolean =>
+      [1, 2, 3, 4].some(n => rateIn(currency, `kur${n}`).eq(amount(rate).round(places))),
+  };
 }
 
 /**
@@ -138,7 +172,7 @@ export async function askForSoldRate(road: Road, lines: Row[], sales: (Row | fal
       `${translate._(name)}: ${showNumber(rate, decimalsFor('doviz', of.par))}`;
     const question = translate._('İlk belgedeki kur farklı. Hangi kurla iade edilsin?');
     const text = [question, said(then, sold), said(now, doc.dovizkuru)].join('\n');
-    if ((await io.ask(TITLE, text, [then, now], 'WarningMulti')) !== now)
+    if (!mayChangeRate(of) || (await io.ask(TITLE, text, [then, now], 'WarningMulti')) !== now)
       await insist(road, () => session.change('dovizkuru', sold));
   }
   const rate = amount(session.document!.dovizkuru);
@@ -155,47 +189,64 @@ export async function askForSoldRate(road: Road, lines: Row[], sales: (Row | fal
   }
 }
 
-/** Rates of the document's date for every foreign line in one of these currencies. */
-async function updateLineRates(road: Road, currencies: Set<string>): Promise<void> {
-  const { of, session } = road;
-  const rates = await ratesOf(road);
-  const decimals = decimalsFor('doviz', of.par);
-  for (const [id, line] of session.linesById()) {
-    const currency = refText(line._key_sis_doviz);
-    const rate = rates.get(currency);
-    if (rate && isForeign(line) && currencies.has(currency))
-      await insist(road, () => session.changeLine(id, 'dovizkuru', toBig(rate)!.toFixed(decimals)));
-  }
+/** What was agreed in the document that goods came from, and when. */
+interface Agreed {
+  currency: unknown;
+  rate: unknown;
+  day: string;
 }
 
 /**
- * After a transfer of older documents. The header takes the new rate only when it is in the transferred currency:
- * a document in lira must never get the dollar's rate. The server gives one that is made `from` another the day's rate: what was
- * agreed comes back, unless the user wants a new day's.
+ * The rate for the document's own currency. Where its lines have several, as much of it is owed as they come to, and as many lira.
  */
-export async function askForTransferredRates(road: Road, from: Row = {}): Promise<void> {
+function ownRate({ session }: Road, rates: Rates): string | undefined {
+  const own = [...session.linesById()].flatMap(([id, line]) => {
+    const sum = over(amount(line.sontutaryerel ?? line.tutari), amount(line.dovizkuru));
+    const rate = amount(rates.get(id) ?? line.dovizkuru);
+    return sameRef(line._key_sis_doviz, session.document!._key_sis_doviz) ? [{ sum, rate }] : [];
+  });
+  const all = own.reduce<Big>((sum, one) => sum.plus(one.sum), new Big(0));
+  const worth = own.reduce<Big>((sum, one) => sum.plus(one.sum.times(one.rate)), new Big(0));
+  const isOne = own.every(({ rate }) => rate.eq(own[0]!.rate));
+  return (isOne || all.eq(0) ? own[0]?.rate : worth.div(all).round(10))?.toFixed();
+}
+
+/**
+ * After older documents were taken over. The server gives their goods the day's rates: each line has the one back that was agreed,
+ * unless somebody who may change rates wants those of a new day. `rows`: the documents in their list, or lines of them.
+ */
+export async function keepAgreedRates(road: Road, type: SifType, rows: readonly Row[]): Promise<void> {
   const { session } = road;
-  const doc = session.document!;
-  const own = refText(doc._key_sis_doviz);
+  const { tag } = documentKinds[type];
+  const document = session.document!;
+  const from = [...session.linesById()].filter(([, line]) => hasRef(line[`_key_${tag}_kalemi`]));
+  if (![document, ...from.map(([, line]) => line)].some(isForeign)) return;
   const dayOf = (value: unknown) => String(value ?? '').slice(0, 10);
-  const isOlder = (day: string) => day !== '' && day < dayOf(doc.tarih);
-  const made = dayOf(from.tarih);
-  const older = session.lines.filter(
-    line => isForeign(line) && isOlder(dayOf(line._key_scf_siparis_kalemi?.siptarih) || made),
+  const agreed = new Map<LineId | undefined, Agreed>();
+  for (const [key, row] of new Map(rows.map(one => [refText(one[`_key_${tag}`] ?? one), one]))) {
+    // Its list needn't tell the rates.
+    const source = (await whileSending(readStored(road, { type, turu: row.turu, key }))) || row;
+    const own = { currency: source._key_sis_doviz, rate: source.dovizkuru, day: dayOf(source.tarih) };
+    // Goods in lira can be sold in dollars.
+    if (isForeign(source) && sameRef(own.currency, document._key_sis_doviz)) agreed.set(undefined, own);
+    for (const [id, line] of from) {
+      const isIts = (one: Row) => sameRef(one, line[`_key_${tag}_kalemi`]);
+      const its: Row | undefined = source.m_kalemler ? source.m_kalemler.find(isIts) : source;
+      const day = dayOf(line._key_scf_siparis_kalemi?.siptarih) || own.day;
+      if (its && isForeign(its) && sameRef(its._key_sis_doviz, line._key_sis_doviz))
+        agreed.set(id, { currency: its._key_sis_doviz, rate: its.dovizkuru, day });
+    }
+  }
+  const older = [...agreed].filter(([, { day }]) => day < dayOf(document.tarih));
+  const today = older.length ? await ratesOf(road) : undefined;
+  const news = older.map(([, { currency, rate }]): News => [currency, rate, today!.of(currency) ?? rate]);
+  const isWanted = await wantsNewRates(road, news);
+  const rates = new Map<LineId | undefined, unknown>(
+    [...session.linesById()].map(([id, line]) => [id, line.dovizkuru]),
   );
-  const isReplaced =
-    refText(from._key_sis_doviz) === own &&
-    amount(from.dovizkuru).gt(0) &&
-    !isSame(from.dovizkuru, doc.dovizkuru);
-  const isNewDay = older.length > 0 || (isReplaced && isOlder(made));
-  if (!isNewDay || !(await wantsNewRates(road))) {
-    if (isReplaced) await insist(road, () => session.change('dovizkuru', from.dovizkuru));
-    return;
-  }
-  const currencies = new Set(older.map(line => refText(line._key_sis_doviz)));
-  if (currencies.delete(own)) {
-    const rate = (await ratesOf(road)).get(own);
-    if (rate) await insist(road, () => session.change('dovizkuru', rate));
-  }
-  if (currencies.size) await updateLineRates(road, currencies);
+  for (const [id, { rate }] of agreed) rates.set(id, rate);
+  if (isWanted) for (const [at, [id]] of older.entries()) rates.set(id, news[at]![2]);
+  const isOwn = ([id]: [LineId, Row]) => sameRef(agreed.get(id)?.currency, document._key_sis_doviz);
+  if (from.some(isOwn)) rates.set(undefined, ownRate(road, rates));
+  await settle(road, rates);
 }

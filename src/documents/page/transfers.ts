@@ -16,7 +16,7 @@ import type { Road } from '../documentRoad';
 import { type Entry, filter, hasRef, promotionsApply, refText } from '../entry';
 import { goesOnBySlips } from '../lists/conversions';
 import { headerChanged } from './header';
-import { askForTransferredRates } from './rates';
+import { keepAgreedRates } from './rates';
 
 export type ActionKey =
   | 'talepfisi'
@@ -31,6 +31,17 @@ export type ActionKey =
   | 'promosyonuygula'
   | 'iadeurunleri'
   | 'kumulatiftoplamlar';
+
+/** Entries that take over whole documents or some of their lines, and of which kind. */
+export const SOURCES: Partial<Record<ActionKey, [type: SifType, are?: 'lines']>> = {
+  talepfisi: ['TLP'],
+  talephareketi: ['TLP', 'lines'],
+  tekliffisi: ['TEK'],
+  tekliffisihareketi: ['TEK', 'lines'],
+  siparisfisi: ['SIP'],
+  siparishareketi: ['SIP', 'lines'],
+  irsaliye: ['IRS'],
+};
 
 export interface ActionItem {
   key: ActionKey;
@@ -191,7 +202,8 @@ export async function transferFrom(road: Road, key: ActionKey): Promise<Row[]> {
   // Its lines stand on another page.
   if (isIn && !textsOf(isIn.errors).length && more > 0)
     io.say(`${translate._('Eklendi:')} ${more} ${translate._('satır')}`, 'Success');
-  if (road.of.parameters.fisTur) await askForTransferredRates(road);
+  const [type] = SOURCES[key] ?? [];
+  if (isIn && type) await keepAgreedRates(road, type, rows);
   return isIn ? rows : [];
 }
 
@@ -294,6 +306,7 @@ export async function transferByNumber(road: Road, typed: string, taken: Set<str
   const [question] = questionsOf(reply);
   if (question) road.io.say(question.text, 'Error');
   else road.io.say(`${translate._('Aktarıldı')}: ${number}`, 'Success');
+  await keepAgreedRates(road, 'SIP', orders);
   return orders;
 }
 

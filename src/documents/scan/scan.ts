@@ -22,6 +22,7 @@ import {
 import { missSound } from '@/platform/sound';
 import type { Counted, Road } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
+import { keepAgreedRates } from '../page/rates';
 import { orderToTake } from '../page/transfers';
 import { areAdded, check } from './checking';
 import { levelOut, takeBack } from './takenOut';
@@ -134,6 +135,7 @@ async function answerOrders(
     sayRefusal(road.io, outcome);
     if (outcome.state !== 'done') continue;
     onOrder?.(order);
+    await keepAgreedRates(road, 'SIP', order);
     extras.push(...questionsOf(outcome.reply));
     sayWarnings(road.io, outcome.reply);
   }
