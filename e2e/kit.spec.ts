@@ -110,6 +110,29 @@ test('a day and an amount are written as in Turkish, whatever the browser speaks
   await info.attach('kit', { body: await page.screenshot(), contentType: 'image/png' });
 });
 
+test('a touch beside takes the day and the hour that were typed, and what is none is said', async ({
+  app: { page },
+}) => {
+  await open(page);
+  const enter = async (field: string, typed: string) => {
+    await page.getByRole('textbox', { name: field }).fill(typed);
+    await page.mouse.click(5, 5);
+  };
+  const day = page.getByRole('combobox', { name: 'Bitiş Tarihi' });
+  await day.click();
+  await enter('Tarih', '3102');
+  await expect(page.getByText('Böyle bir gün yok.')).toBeVisible();
+  await enter('Tarih', '311226');
+  await expect(day).toHaveText('31.12.2026');
+
+  const hour = page.getByRole('combobox', { name: 'Saat', exact: true });
+  await hour.click();
+  await enter('Zaman', '2515');
+  await expect(page.getByText('Böyle bir saat yok.')).toBeVisible();
+  await enter('Zaman', '1715');
+  await expect(hour).toHaveText('17:15');
+});
+
 test('typing in one of 200 fields draws that one only', async ({ app: { page } }) => {
   await open(page, { fields: 200 });
   const draws = () => page.evaluate(() => ({ ...(globalThis as any).kitDraws }) as Record<string, number>);

@@ -19,7 +19,7 @@ import { passCode } from '../scanner/useScannerFocus';
 import { BUTTONS } from './DialogBox';
 import { useFirstMoment } from './firstMoment';
 import { type Layer, layers, useLayers } from './layers';
-import { Sheet } from './Sheet';
+import { Beside, Sheet } from './Sheet';
 
 type ViewRef = RefObject<ComponentRef<typeof View> | null>;
 
@@ -57,6 +57,8 @@ const EDGE = 16;
 function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
   const insets = useContext(SafeAreaInsetsContext);
   const box = useRef<ComponentRef<typeof View>>(null);
+  const beside = useRef<() => void>(null);
+  const touchBeside = () => (beside.current ?? layer.leave)();
   useInert(box, covered);
   useFocusInside(box, layer.question && !layer.low);
   return (
@@ -78,7 +80,7 @@ function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
         importantForAccessibility="no"
         aria-hidden
         style={styles.over}
-        onPress={layer.tapBeside ? layer.leave : undefined}
+        onPress={layer.tapBeside ? touchBeside : undefined}
       />
       <View
         pointerEvents="box-none"
@@ -93,7 +95,9 @@ function LayerView({ layer, covered }: { layer: Layer; covered: boolean }) {
           pointerEvents="box-none"
           style={[styles.free, layer.low && styles.low]}
         >
-          {layer.low && layer.tapBeside ? <Sheet leave={layer.leave}>{layer.draw()}</Sheet> : layer.draw()}
+          <Beside value={beside}>
+            {layer.low && layer.tapBeside ? <Sheet leave={touchBeside}>{layer.draw()}</Sheet> : layer.draw()}
+          </Beside>
         </KeyboardAvoidingView>
       </View>
     </View>

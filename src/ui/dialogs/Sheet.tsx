@@ -1,8 +1,22 @@
-import { createContext, type ReactNode, useEffect, useRef, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  type RefObject,
+  useContext,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from 'react';
 import { Animated, type GestureResponderHandlers, PanResponder, StyleSheet } from 'react-native';
 
 /** For the title of what stands in a sheet: the sheet is dragged there, so that its content can scroll. */
 export const SheetGrip = createContext<GestureResponderHandlers | undefined>(undefined);
+
+/** What a touch beside a dialog does, where its content says so: what was typed there isn't dropped by it. */
+export const Beside = createContext<RefObject<(() => void) | null>>({ current: null });
+export const useBeside = (touched: () => void): void =>
+  useImperativeHandle(useContext(Beside), () => touched);
 
 /** As far down, or as fast, as a finger means it; a low sheet has less way to go. */
 const FAR = 90;

@@ -4,6 +4,7 @@ import { Platform } from 'react-native';
 import { colors } from '@/core/colors';
 import { clock, type Day, dateOf, dayOf, timeOf, today } from '@/core/days';
 import { DialogBox, show } from '../dialogs/dialogs';
+import { useBeside } from '../dialogs/Sheet';
 import { useLowWindow } from '../page/columns';
 import { dateOfTime } from './times';
 
@@ -43,6 +44,7 @@ function Wheel(p: {
 }) {
   const [value, setValue] = useState(p.value);
   const low = useLowWindow();
+  useBeside(() => p.close(value === p.value ? undefined : value));
   return (
     <DialogBox
       title={p.title}

@@ -1,28 +1,17 @@
 import { type ReactNode, useState } from 'react';
 import { Pressable, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
-import {
-  addDays,
-  clock,
-  type Day,
-  dateOf,
-  dayOf,
-  MONTHS,
-  readDay,
-  showDay,
-  timeOf,
-  today,
-  two,
-} from '@/core/days';
+import { addDays, clock, type Day, dateOf, dayOf, MONTHS, showDay, timeOf, today, two } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '../buttons/Icon';
 import { NuvButton } from '../buttons/NuvButton';
 import { DialogBox, type DialogButton, show } from '../dialogs/dialogs';
+import { useBeside } from '../dialogs/Sheet';
 import { useLowWindow } from '../page/columns';
 import { NuvTextInput } from './NuvTextInput';
 import { hasMouse } from './shown';
-import { readTime } from './times';
+import { readTime, typedDay } from './times';
 
 /**
  * The browser's own date field follows the browser's language, not the user's, so this one draws a month. Far
@@ -56,13 +45,35 @@ function weeksOf(month: Day): Day[][] {
   );
 }
 
-const accepting = <T,>(value: T | undefined, close: (value?: T) => void): DialogButton => ({
-  text: 'Tamam',
-  testID: 'picker-tamam-btn',
-  color: colors.ACTIONPOSITIVE,
-  disabled: !value,
-  onPress: () => close(value),
-});
+/** A day or an hour that is typed. What is none is said, and nothing but "Vazgeç" drops it. */
+function useTyped(
+  first: string,
+  read: (text: string) => string | undefined,
+  wrong: string,
+  close: (value?: string) => void,
+) {
+  const [text, setText] = useState(first);
+  const [isAsked, setAsked] = useState(false);
+  const value = read(text);
+  const accept = () => (value ? close(value) : setAsked(true));
+  useBeside(() => (text === first || !text ? close() : accept()));
+  const digits = text.replace(/\D/g, '').length;
+  // Between two digits of a day, a month or an hour nobody has typed it yet.
+  const isWhole = isAsked || (digits > 3 && digits % 2 === 0);
+  const type = (next: string) => {
+    setText(next);
+    setAsked(false);
+  };
+  const button: DialogButton = {
+    text: 'Tamam',
+    testID: 'picker-tamam-btn',
+    color: colors.ACTIONPOSITIVE,
+    disabled: !text,
+    onPress: accept,
+  };
+  const field = { value: text, onSubmit: accept, error: text && !value && isWhole ? wrong : undefined };
+  return { value, type, button, field };
+}
 
 /** What is typed and the buttons stand above and below what is tapped, or beside it on a phone on its side. */
 function PickerBox(p: { title: string; buttons: DialogButton[]; head: ReactNode; children: ReactNode }) {
@@ -103,16 +114,17 @@ function PickerBox(p: { title: string; buttons: DialogButton[]; head: ReactNode;
 
 function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: Day) => void }) {
   const now = today();
-  const [text, setText] = useState(showDay(p.day));
-  const typed = readDay(text, p.past);
-  const [month, setMonth] = useState(firstOfMonth(dateOf(p.day ?? '') ? p.day! : now));
+  const first = dateOf(p.day ?? '') ? p.day! : now;
+  const read = (text: string) => typedDay(text, first, p.past);
+  const { value: typed, type, button, field } = useTyped(showDay(p.day), read, 'Böyle bir gün yok.', p.close);
+  const [month, setMonth] = useState(firstOfMonth(first));
   const date = dateOf(month)!;
   const name = `${translate._(MONTHS[date.getMonth()]!)} ${date.getFullYear()}`;
   return (
     <PickerBox
       title={p.title}
       buttons={[
-        accepting(typed, p.close),
+        button,
         { text: 'Bugün', color: colors.ACTIONBUTTONCOLOR, onPress: () => p.close(now) },
         { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
       ]}
@@ -123,15 +135,14 @@ function MonthSheet(p: { title: string; day?: Day; past: boolean; close: (day?: 
             hideLabel
             kind="digits"
             placeholder="GG.AA.YYYY"
-            value={text}
+            {...field}
             maxLength={10}
             autoFocus={hasMouse()}
             onChange={next => {
-              setText(next);
-              const day = readDay(next, p.past);
+              type(next);
+              const day = read(next);
               if (day) setMonth(firstOfMonth(day));
             }}
-            onSubmit={() => typed && p.close(typed)}
           />
           <View style={styles.head}>
             <Turn icon="chevron-back" label="Önceki ay" onPress={() => setMonth(firstOfMonth(month, -1))} />
@@ -181,8 +192,13 @@ const rowsOf = (count: number, step: number, width: number) =>
   );
 
 function ClockSheet(p: { title: string; time?: string; close: (time?: string) => void }) {
-  const [text, setText] = useState(p.time || timeOf(clock()));
-  const time = readTime(text);
+  const [now] = useState(() => timeOf(clock()));
+  const {
+    value: time,
+    type,
+    button,
+    field,
+  } = useTyped(p.time || now, readTime, 'Böyle bir saat yok.', p.close);
   const low = useLowWindow();
   const [hour, minute] = (time ?? ':').split(':');
   const part = (
@@ -211,26 +227,22 @@ function ClockSheet(p: { title: string; time?: string; close: (time?: string) =>
   return (
     <PickerBox
       title={p.title}
-      buttons={[
-        accepting(time, p.close),
-        { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() },
-      ]}
+      buttons={[button, { text: 'Vazgeç', color: colors.ACTIONNEGATIVE, onPress: () => p.close() }]}
       head={
         <NuvTextInput
           label="Zaman"
           hideLabel
           kind="digits"
           placeholder="SS:DD"
-          value={text}
+          {...field}
           maxLength={5}
           autoFocus={hasMouse()}
-          onChange={setText}
-          onSubmit={() => time && p.close(time)}
+          onChange={type}
         />
       }
     >
-      {part('Saat', rowsOf(24, 1, low ? 8 : 6), hour, value => setText(`${value}:${minute || '00'}`))}
-      {part('Dakika', rowsOf(12, 5, 6), minute, value => setText(`${hour || '00'}:${value}`))}
+      {part('Saat', rowsOf(24, 1, low ? 8 : 6), hour, value => type(`${value}:${minute || '00'}`))}
+      {part('Dakika', rowsOf(12, 5, 6), minute, value => type(`${hour || '00'}:${value}`))}
     </PickerBox>
   );
 }

@@ -1,4 +1,21 @@
-import { clock, two } from '@/core/days';
+import { clock, type Day, daysBetween, readDay, today, two } from '@/core/days';
+
+/** In January the 31st of December was last year, and in July it is this one's. */
+const MOST_DAYS_OFF = 270;
+
+/**
+ * What a user types for a day, also without dots (311226) and without a year (3112, 31.12): then it is the one that fits to `near`.
+ * @param past the day can't lie ahead, as with births
+ */
+export function typedDay(text: string, near: Day, past = false): Day | undefined {
+  const t = text.trim().replace(/^(\d\d)(\d\d)(\d\d)?$/, '$1.$2.$3');
+  const [, inYear] = /^(\d{1,2}[./\- ]\d{1,2})[./\- ]?$/.exec(t) ?? [];
+  if (!inYear) return readDay(t, past);
+  const year = Number(near.slice(0, 4));
+  return [year, year - 1, year + 1]
+    .map(one => readDay(`${inYear}.${one}`.replace(/[/\- ]/g, '.')))
+    .find(day => day && daysBetween(day, near)! <= MOST_DAYS_OFF && !(past && day > today()));
+}
 
 /** What a user types for a time: 9, 9:05, 9.05, 905, 0905. */
 export function readTime(text: string): string | undefined {
