@@ -1,4 +1,5 @@
 import { data } from './data';
+import { decimalsOf, showNumber } from './numbers';
 
 /** What holds for all companies stands under this code. */
 const EVERY = 32767;
@@ -19,3 +20,13 @@ export function decimalsFor(of: keyof typeof DECIMALS, read: (name: string) => u
   const set = Number.parseInt(String(read(`sis.ondalik.${of}`)), 10);
   return set >= 0 ? set : DECIMALS[of];
 }
+
+/** Fabric costs 0,8452 a metre. Prices that were worked out, such as averages, have no end. */
+const PRICE_DECIMALS = 4;
+
+/** What one of something costs is shown with the decimals that it has, and with those of money at least. */
+export function priceDecimals(price: unknown): number {
+  const least = decimalsFor('listepara');
+  return decimalsOf(price, Math.max(PRICE_DECIMALS, least), least)!;
+}
+export const showPrice = (price: unknown): string => showNumber(price, priceDecimals(price));

@@ -24,8 +24,12 @@ export const zxcommon = {
     return Boolean(data.firmaYetkiListesi[key.includes('gen') ? key : `${data.firma_kodu}.${key}`]);
   },
 
-  zxNumericEdit(value: unknown, kind: keyof typeof DECIMALS = 'para', separator = ' '): string {
-    const text = showNumber(value, decimalsFor(DECIMALS[kind]), { separator });
+  zxNumericEdit(
+    value: unknown,
+    kind: keyof typeof DECIMALS = 'para',
+    decimals = decimalsFor(DECIMALS[kind]),
+  ): string {
+    const text = showNumber(value, decimals);
     return text && kind === 'yerelpara' ? `${text} ${zxcommon.getDovizSymbol(data.anadovizadi)}` : text;
   },
 

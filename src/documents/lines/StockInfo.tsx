@@ -3,9 +3,8 @@ import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { keyOf, sameKey } from '@/core/keys';
-import { decimalsFor } from '@/core/parameters';
+import { decimalsFor, showPrice } from '@/core/parameters';
 import { translate } from '@/core/translate';
-import { zxcommon } from '@/core/zxcommon';
 import { valueName } from '@/framework/form/template';
 import { outside } from '@/framework/io';
 import { maySeePrices } from '@/framework/records/amounts';
@@ -103,7 +102,7 @@ export function StockInfo({ document, id, edit, close }: Props) {
         ? prices.map(([name, value]) => (
             <View key={name} style={styles.pair}>
               <Text style={styles.text}>{translate._(name)}</Text>
-              <Text style={styles.text}>{zxcommon.zxNumericEdit(value)}</Text>
+              <Text style={styles.text}>{showPrice(value)}</Text>
             </View>
           ))
         : null}

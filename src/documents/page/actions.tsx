@@ -5,6 +5,7 @@ import { fonts } from '@/core/fonts';
 import { whileWaiting } from '@/core/info';
 import { moment } from '@/core/moment';
 import { showNumber } from '@/core/numbers';
+import { showPrice } from '@/core/parameters';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
@@ -142,7 +143,7 @@ function Promotions({ promotions, before, close }: PromotionsProps) {
             </Text>
             <Text
               style={styles.text}
-            >{`${translate._('Birim F.')} ${shown(promotion.hediyebirimfiyat)}`}</Text>
+            >{`${translate._('Birim F.')} ${showPrice(promotion.hediyebirimfiyat)}`}</Text>
           </View>
           <View style={styles.pair}>
             <Text

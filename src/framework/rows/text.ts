@@ -1,5 +1,6 @@
 import { showDay, showMoment } from '@/core/days';
 import { amount, showNumber, toBig } from '@/core/numbers';
+import { priceDecimals } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { offeredBy } from '../form/offered';
@@ -68,6 +69,9 @@ const inLanguage = (words: string): string =>
 /** A design says "money" of each number of which nobody has told it more. */
 const QUANTITY = /miktar|^(fiili|gercek)_stok$/;
 
+/** What one of the goods costs. A night in a hotel is an amount. */
+const PRICE = /(?<!oda|odeme)fiyat(i|_?\d+|indirimli)?$/;
+
 const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 
 export interface CellOptions {
@@ -113,7 +117,10 @@ export function cellText(
     const kind = item.numeric?.[`numericPicker${slot}`] ?? 'para';
     // An amount in another currency isn't in the company's own one as well, whatever the design says.
     const amountKind = beside && kind === 'yerelpara' ? 'para' : kind;
-    const text = showValue(shown, type, kind === 'para' && QUANTITY.test(label) ? 'miktar' : amountKind);
+    const isPrice = type === 'numeric' && PRICE.test(label) && amountKind.endsWith('para');
+    const text = isPrice
+      ? zxcommon.zxNumericEdit(value, amountKind as 'para', priceDecimals(value))
+      : showValue(shown, type, kind === 'para' && QUANTITY.test(label) ? 'miktar' : amountKind);
     hasValue ||= Boolean(text.trim()) && !(inBrackets && ZERO.test(text));
     parts.push(beside ? `${text}\u00a0${beside}` : text);
   }

@@ -7,7 +7,7 @@ import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import type { Big } from '@/core/numbers';
+import { type Big, showNumber } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { webservice } from '@/core/webservice';
@@ -55,8 +55,8 @@ const branches = (): [string, string][] => [
     .map((one): [string, string] => [keyText(one._key), one.subeadi]),
 ];
 
-const money = (value: Big, currency: string) =>
-  `${zxcommon.zxNumericEdit(value).trim()} ${zxcommon.getDovizSymbol(currency) || data.anadovizadi}`;
+const money = (value: Big, { decimals, currency }: Pick<Amount, 'decimals' | 'currency'>) =>
+  `${showNumber(value, decimals)} ${zxcommon.getDovizSymbol(currency) || data.anadovizadi}`;
 
 type Answer = { code: string; kind: CodeKind } & (
   | { state: 'reading' }
@@ -244,18 +244,16 @@ function PriceBox({ name, price, own, withoutVat, big }: PriceProps) {
         <Text style={styles.list}>{translate._(name)}</Text>
         {hasPrice ? <Text style={styles.text}>{translate._('(Kdv Dahil)')}</Text> : null}
       </View>
-      {own && !price.gross.eq(0) ? (
-        <Text style={styles.old}>{money(price.gross, price.currency)}</Text>
-      ) : null}
+      {own && !price.gross.eq(0) ? <Text style={styles.old}>{money(price.gross, price)}</Text> : null}
       <Text
         adjustsFontSizeToFit
         numberOfLines={1}
         style={[styles.price, big && styles.big, own && styles.campaign]}
       >
-        {hasPrice ? money(now.gross, now.currency) : translate._('Fiyat yok')}
+        {hasPrice ? money(now.gross, now) : translate._('Fiyat yok')}
       </Text>
       {withoutVat && hasPrice ? (
-        <Text style={styles.net}>{`${translate._('KDV HARİÇ')}  ${money(now.net, now.currency)}`}</Text>
+        <Text style={styles.net}>{`${translate._('KDV HARİÇ')}  ${money(now.net, now)}`}</Text>
       ) : null}
     </View>
   );
@@ -278,7 +276,7 @@ function DisplayPrice({ list, prices, rates }: DisplayProps) {
   const amount = inMainCurrency(now, rates, column);
   return (
     <Text style={styles.net}>
-      {`${translate._(listName(list))}: ${amount ? money(amount, data.anadovizadi) : translate._('Kur bulunamadı.')}`}
+      {`${translate._(listName(list))}: ${amount ? money(amount, { ...now, currency: data.anadovizadi }) : translate._('Kur bulunamadı.')}`}
     </Text>
   );
 }

@@ -1,6 +1,7 @@
 import { data } from '@/core/data';
 import { type Row, sameKey } from '@/core/keys';
 import { Big, toBig } from '@/core/numbers';
+import { priceDecimals } from '@/core/parameters';
 
 /** One of a unit's ten prices. `state` says whether VAT is in it: D it is, H it isn't. */
 export interface Price {
@@ -73,6 +74,8 @@ export interface Amount {
   gross: Big;
   net: Big;
   currency: string;
+  /** Those of the price as the list has it: with or without its tax it has no more. */
+  decimals: number;
 }
 
 const part = (percent: unknown): Big => (toBig(percent) ?? new Big(0)).div(100);
@@ -84,6 +87,7 @@ function amountOf(value: Big, state: unknown, vat: unknown, currency: string): A
     gross: state === 'H' ? value.times(tax) : value,
     net: state === 'D' ? value.div(tax) : value,
     currency,
+    decimals: priceDecimals(value),
   };
 }
 

@@ -2,7 +2,8 @@ import { ownBranch, warehouseIn, warehousesOf } from '@/core/data';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods, priceKinds } from '@/core/methods';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { amount, Big } from '@/core/numbers';
+import { showPrice } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { BarcodeBar } from '@/framework/barcode/BarcodeBar';
@@ -125,7 +126,7 @@ async function press(f: Form, io: Io): Promise<Patch | undefined> {
   if (done?.set) {
     const count = done.lines![LINES]!.length;
     const text = seesCosts(f)
-      ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${showNumber(done.set.hesaplananfiyat, 2)}`
+      ? `${translate._('malzeme hesaplandı. Birim fiyat:')} ${showPrice(done.set.hesaplananfiyat)}`
       : translate._('malzeme hesaplandı.');
     io.say(`${count} ${text}`, 'Success');
   }
