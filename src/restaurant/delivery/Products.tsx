@@ -8,7 +8,7 @@ import { translate } from '@/core/translate';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { may } from '../house/house';
-import { inMain, money, priceOfOne, sumOf } from '../house/numbers';
+import { inMain, money, priceOfOne, quantityText, sumOf } from '../house/numbers';
 import { portionName } from '../house/parameters';
 import type { Deliveries } from './deliveries';
 import { type DeliveryLine, type DeliveryOrder, MINE } from './rules';
@@ -47,7 +47,9 @@ export function Products({
               ) : null}
               <View style={styles.texts}>
                 <View style={styles.first}>
-                  <Text style={styles.text}>{`${money(line.miktar)} X ${money(priceOfOne(line))}`}</Text>
+                  <Text
+                    style={styles.text}
+                  >{`${quantityText(line.miktar)} X ${money(priceOfOne(line))}`}</Text>
                   <Text
                     style={styles.sum}
                   >{`${money(line.tutari)} ${line.dovizadi || data.anadovizadi}`}</Text>

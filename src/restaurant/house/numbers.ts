@@ -1,6 +1,6 @@
 import { data } from '@/core/data';
 import { type Key, keyNumber } from '@/core/keys';
-import { amount, Big, showNumber, total } from '@/core/numbers';
+import { amount, Big, decimalsOf, showNumber, total, whole } from '@/core/numbers';
 import { zxcommon } from '@/core/zxcommon';
 import type { Row } from './types';
 
@@ -19,6 +19,18 @@ export const withSign = (value: unknown): string =>
 
 /** A quantity without needless decimals: "2", not "2,00". */
 export const countText = (value: unknown): string => showNumber(amount(value).toFixed());
+
+/** Two, and more where the scales have told more: 1,254 kg of meat are no 1,25. */
+export const quantityDecimals = (quantity: unknown): number => decimalsOf(quantity, 10, 2)!;
+
+/** A quantity beside its price: "2,00", "1,254". */
+export const quantityText = (value: unknown): string => showNumber(value, quantityDecimals(value));
+
+/** What "one" of a line is: of what was counted a piece, of what was weighed all of it. */
+export function pieceOf(count: unknown): string {
+  const all = amount(count).abs();
+  return all.eq(whole(all)) ? '1' : all.toFixed();
+}
 
 export const sumOf = (lines: readonly { tutari?: unknown }[] = []): Big => total(lines, 'tutari');
 

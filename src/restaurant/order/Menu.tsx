@@ -10,7 +10,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import { widestWord } from '@/ui/page/textWidth';
-import { taxStateOf, withTax } from '../house/numbers';
+import { countText, taxStateOf, withTax } from '../house/numbers';
 import type { Dish, Heading } from '../house/types';
 import { priceOf } from './lines';
 import { afterMain, groupsOf, headingsAt, isShown, type Place } from './menu';
@@ -142,7 +142,7 @@ function Counts({ order }: { order: Order }) {
   return (
     <View style={styles.counts}>
       {COUNTS.map(text => button(text, text === count, () => order.count.set(text)))}
-      {button(isOther ? count : '...', isOther, () => void other())}
+      {button(isOther ? countText(count) : '...', isOther, () => void other())}
     </View>
   );
 }

@@ -10,7 +10,7 @@ import { weightOf } from '@/framework/barcode/weight';
 import type { Io } from '@/framework/io';
 import { mainUnitsIn } from '@/framework/session/lineCard';
 import { ALL, type House, needs } from '../house/house';
-import { isTreat, mainCurrency } from '../house/numbers';
+import { isTreat, mainCurrency, pieceOf } from '../house/numbers';
 import type { CoverCharge, Dish, Hall, Row, Table, TableInfo, TableLine } from '../house/types';
 import {
   type Campaign,
@@ -155,7 +155,7 @@ export abstract class Dishes {
 
   /** Takes one away; with the last one the line goes. */
   less(line: OrderLine): void {
-    if (amount(line.miktar).gt(1)) this.more(line, -1);
+    if (amount(line.miktar).gt(pieceOf(line.miktar))) this.more(line, -1);
     else this.remove(line.kalemid);
   }
 
@@ -224,6 +224,7 @@ export abstract class Dishes {
 
   /** One more of what stands on the table, as it was wanted there. */
   async repeat(line: TableLine): Promise<void> {
+    const many = pieceOf(line.miktar);
     const wanted = {
       kisino: String(line.kisino),
       porsiyon: amount(line.porsiyon || 1).toFixed(),
@@ -235,8 +236,8 @@ export abstract class Dishes {
       sameKey(one._key_scf_stokkart, keyOf(line._key_scf_stokkart)) &&
       Object.entries(wanted).every(([name, value]) => String(one[name as keyof OrderLine]) === String(value));
     const there = this.lines.get().find(one => isSame(one) && !this.isLocked(one));
-    if (there) return this.more(there, 1);
-    const own = await this.add(this.listed(line._key_scf_stokkart)!);
+    if (there) return this.more(there, many);
+    const own = await this.add(this.listed(line._key_scf_stokkart)!, many);
     if (own) this.change(own.kalemid, { ...wanted, notlar: line.notlar });
   }
 

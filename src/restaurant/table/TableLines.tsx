@@ -5,12 +5,11 @@ import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { keyText } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { Tick } from '@/ui/fields/Tick';
 import { may } from '../house/house';
-import { isTreat, money, priceOfOne } from '../house/numbers';
+import { isTreat, money, priceOfOne, quantityText } from '../house/numbers';
 import { portionName } from '../house/parameters';
 import type { TableLine } from '../house/types';
 import type { Order } from '../order/order';
@@ -58,7 +57,7 @@ function Line({ open, added, line, isPicked }: LineProps) {
   const repeats =
     !isMoving && may('01') && (!isSet(line.hesapalindi) || added.mayTakeBack) && added.canRepeat(line);
   const details = [
-    `${showNumber(line.miktar, 2)} X ${money(priceOfOne(line))}`,
+    `${quantityText(line.miktar)} X ${money(priceOfOne(line))}`,
     portionName(line.porsiyon, open.house.par),
     isTreat(line) ? translate._('İkram') : '',
     isShared ? `${translate._('Hesap')}\u00a0${line.kisino}` : '',

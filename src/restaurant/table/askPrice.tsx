@@ -3,11 +3,11 @@ import { StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { data } from '@/core/data';
 import { fonts } from '@/core/fonts';
-import { amount, showNumber } from '@/core/numbers';
+import { amount } from '@/core/numbers';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvNumberInput } from '@/ui/fields/NuvTextInput';
-import { inMain, money, priceOfOne, taxStateOf } from '../house/numbers';
+import { inMain, money, priceOfOne, quantityText, taxStateOf } from '../house/numbers';
 import { pricesOf } from '../house/options';
 import type { TableLine } from '../house/types';
 import { repriced } from './rules';
@@ -59,7 +59,7 @@ function Price({
         <View style={styles.head}>
           <Text style={styles.name}>{line.stokadi}</Text>
           <Text role="status" style={styles.sum}>
-            {`${showNumber(line.miktar, 2)} X ${money(priceOfOne(line))} ${line.dovizadi || data.anadovizadi} = ${inMain(line.tutari)}`}
+            {`${quantityText(line.miktar)} X ${money(priceOfOne(line))} ${line.dovizadi || data.anadovizadi} = ${inMain(line.tutari)}`}
           </Text>
         </View>
         <NuvCombo

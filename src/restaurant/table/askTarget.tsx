@@ -8,6 +8,7 @@ import { translate } from '@/core/translate';
 import { DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvStepper } from '@/ui/fields/NuvStepper';
+import { quantityDecimals } from '../house/numbers';
 import type { Hall, TableLine } from '../house/types';
 import { titleOf } from '../tables/steps';
 
@@ -33,7 +34,7 @@ function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Targ
   const [hall, setHall] = useState<Hall | undefined>(first);
   const [table, setTable] = useState('0');
   const [counts, setCounts] = useState<Record<string, string>>({});
-  const countOf = (line: TableLine) => counts[keyText(line._key)] ?? amount(line.miktar).toFixed(2);
+  const countOf = (line: TableLine) => counts[keyText(line._key)] ?? amount(line.miktar).toFixed();
   function done() {
     const target = hall?.__masalar.find(one => sameKey(one._key, table));
     if (!hall || !target) return;
@@ -75,8 +76,8 @@ function Choose({ lines, halls, first, close }: Wanted & { close: (target?: Targ
             value={countOf(line)}
             min={Math.min(1, Number(line.miktar))}
             max={Number(line.miktar)}
-            decimals={2}
-            onChange={count => setCounts({ ...counts, [keyText(line._key)]: amount(count).toFixed(2) })}
+            decimals={quantityDecimals(line.miktar)}
+            onChange={count => setCounts({ ...counts, [keyText(line._key)]: amount(count).toFixed() })}
           />
         ))}
       </View>

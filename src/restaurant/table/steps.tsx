@@ -14,7 +14,7 @@ import { alone } from '../house/alone';
 import { askReason } from '../house/askReason';
 import { commands, PATIENCE, TOO_FEW } from '../house/commands';
 import { may, needs, prints } from '../house/house';
-import { money, sumOf } from '../house/numbers';
+import { money, pieceOf, quantityText, sumOf } from '../house/numbers';
 import type { Row, TableLine } from '../house/types';
 import { tills } from '../payment/tills';
 import { billOf, isTaken } from '../tables/tables';
@@ -29,11 +29,10 @@ const agree = async (title: string, text: string) =>
 /** How many of a dish come back; undefined when none do. What isn't a dish goes as a whole. */
 async function returned(open: OpenTable, line: TableLine): Promise<string | undefined> {
   const count = amount(line.miktar);
-  const dish = ` (${money(count)} X ${line.stokadi})`;
+  const dish = ` (${quantityText(count)} X ${line.stokadi})`;
   const all = count.abs().toFixed();
   const whole = async (title: string, text: string) => ((await agree(title, text)) ? all : undefined);
-  const typed = () =>
-    askAmount({ title: line.stokadi, text: 'rst00032', limit: all, value: count.abs().lt(1) ? all : '1' });
+  const typed = () => askAmount({ title: line.stokadi, text: 'rst00032', limit: all, value: pieceOf(count) });
 
   if (line.kalemturu === 'İ') {
     const rate = money(line.indirimorani);
