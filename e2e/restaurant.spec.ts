@@ -60,7 +60,9 @@ test('from the order to the free table: kitchen, return, one pays by card, the r
   await expect(total()).toHaveText('₺ 192,50');
   await tap('Tahsilat', /^NAKİT - TL/, '2', '0', '0', 'Tamam');
   await expect(page.getByText('7,50 TL')).toBeVisible();
-  await tap(/^BAHŞİŞ/, '5', 'Tamam', 'Tahsilat Yap');
+  await tap(/^BAHŞİŞ/, '5', 'Tamam');
+  await expect(page.getByText('2,50 TL', { exact: true })).toBeVisible();
+  await tap('Tahsilat Yap');
   await expect(table(5)).toContainText('5');
   await expect(table(5)).toHaveAccessibleName('Masa 5, Boş');
   expect(server.calls('rst_masa_siparis_ekle')).toHaveLength(1);

@@ -13,7 +13,8 @@ function settle(order: Row, paying: Row, ctx: Ctx): void {
   const paid = counted.reduce((all, one) => all + worth(one), 0);
   const inAdvance = paying.onodeme === true;
   const due = order._key_rst_odenmez ? 0 : owed(order, person);
-  if (inAdvance ? paid <= 0 || paid > owed(order) + 0.005 : Math.abs(paid - due) > 0.005)
+  // A party pays ahead for what it orders later.
+  if (inAdvance ? paid <= 0 : Math.abs(paid - due) > 0.005)
     throw refuse(`Ödenen tutar (${paid.toFixed(2)}) hesapla (${due.toFixed(2)}) uyuşmuyor.`);
   const card = db.find(paying._key_ote_poskarti);
   const account = db.find(paying._key_scf_carikart);

@@ -73,6 +73,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
     A: useCell(collection.account)?.unvan,
   };
   const offered = bill.ways.filter(way => isOffered(way, prints));
+  const isOver = amount(bill.left).lt(0);
   // What kept the bill open leaves the message bar when it is paid, or when something else is missing.
   const refusal = collection.refusal(bill) ?? '';
   useEffect(() => () => infoPanel.takeBack(refusal), [refusal]);
@@ -109,7 +110,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
             <WayButton
               key={way.id}
               way={way}
-              rest={way.turu === 'B' ? undefined : restIn(bill, way)}
+              rest={way.turu === 'B' || isOver ? undefined : restIn(bill, way)}
               payer={payers[way.turu]}
               disabled={isSaving}
               onPress={() => void collection.press(way)}
@@ -158,6 +159,8 @@ function Amounts({ collection }: { collection: Collection }) {
   const bill = useCell(collection.bill);
   const { advances, kind, opening } = collection;
   const showsAdvance = kind === 'table' && !opening.advance;
+  // A party can pay ahead for more than it has ordered by now.
+  const isOver = bill.isAdvance && amount(bill.left).lt(0);
   const total = showsAdvance ? amount(bill.due).plus(amount(advances)) : bill.due;
   const rows: [string, unknown][] = [
     ['Tutar', total],
@@ -175,11 +178,11 @@ function Amounts({ collection }: { collection: Collection }) {
         ))}
       </View>
       <View>
-        <Text style={styles.label}>{translate._('Kalan')}</Text>
-        <Text role="status" style={[styles.left, amount(bill.left).eq(0) && styles.settled]}>
-          {`${money(bill.left)}\u00a0${data.anadovizadi}`}
+        <Text style={styles.label}>{translate._(isOver ? 'Siparişten Fazla' : 'Kalan')}</Text>
+        <Text role="status" style={[styles.left, (isOver || amount(bill.left).eq(0)) && styles.settled]}>
+          {`${money(isOver ? amount(bill.left).abs() : bill.left)}\u00a0${data.anadovizadi}`}
         </Text>
-        {!opening.advance && amount(bill.paid).gt(0) && amount(bill.left).gt(0) ? (
+        {!bill.isAdvance && amount(bill.paid).gt(0) && amount(bill.left).gt(0) ? (
           <Text style={styles.text}>{translate._('Başka ödeme türü seçin')}</Text>
         ) : null}
       </View>

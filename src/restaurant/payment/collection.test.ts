@@ -133,6 +133,15 @@ test.each<[string, Outcome, (Row[] | undefined)[]]>([
   },
 );
 
+test('a deposit is taken as it was typed, however little was ordered by then, and once more', async () => {
+  const advance = tableLine('Ön Ödeme', -2000, { kalemturu: 'O' });
+  const lines = [salad, advance];
+  const { press, collection, sent } = till({ opening: { advance: true, lines }, typed: ['500'] });
+  await press('KREDİ KARTI');
+  expect(await collection.save()).toBe(true);
+  expect(sent[0]!.__tahsilatlar).toMatchObject({ onodeme: true, _odemeler: [{ turu: 'X', tutar: 500 }] });
+});
+
 test('more money in advance than was eaten for is said so, and nothing is sent', async () => {
   const advance = tableLine('Ön Ödeme', -200, { kalemturu: 'O' });
   const { collection, sent, io } = till({ opening: { lines: [tableLine('Salata', 145), advance] } });

@@ -176,7 +176,7 @@ export class Collection {
     this.advanceLines = advances ?? [];
     this.own = (!advance && (order ?? info)?._key_scf_carikart) || 0;
     const owed = due ?? sumOf(this.lines);
-    this.fresh = openBill(owed, ways, this.orderedFor(owed));
+    this.fresh = openBill(owed, ways, this.orderedFor(owed), !!advance);
     this.bill = new Cell(this.fresh);
     this.atOnce = new Cell(!!atOnce);
     this.box = new Cell(house.box);
@@ -346,21 +346,22 @@ export class Collection {
     }
     const isTip = way.turu === 'B';
     const isGift = way.turu === 'İ';
-    const direct = this.atOnce.get() && !isTip && !isGift;
+    const isOwed = amount(this.bill.get().left).gt(0);
+    const direct = this.atOnce.get() && !isTip && !isGift && isOwed;
     // Cash that was tapped before the device was known: the device takes none, and would print a receipt over 0.
     if (!isOffered(way, this.prints.get())) this.prints.set(false);
     if (!amount(way.kur).gt(0)) {
       this.io.say('Döviz kuru sıfır olamaz. Kontrol Ediniz!', 'Warning');
       return false;
     }
-    if (!isTip && !amount(this.bill.get().left).gt(0)) {
-      this.io.say('Kalan 0, daha fazla ödeme yapılamaz.', 'Warning');
+    if (!isTip && !isOwed && !this.opening.advance) {
+      this.io.say(this.refusal(this.bill.get()) ?? 'Kalan 0, daha fazla ödeme yapılamaz.', 'Warning');
       return false;
     }
     if (!(await this.knowsWho(way))) return false;
     const bill = this.bill.get();
     // What is given away has to be said: a tap too many would give away the whole bill. A few kuruş can be left of one that is paid.
-    const rest = isTip || (isGift && amount(bill.paid).eq(0)) ? '0' : restIn(bill, way);
+    const rest = isTip || !isOwed || (isGift && amount(bill.paid).eq(0)) ? '0' : restIn(bill, way);
     const typed = direct ? rest : await this.asked.amount(way, rest, limitOf(bill, way));
     if (typed === undefined || !amount(typed).gt(0)) return false;
     this.bill.set(pay(this.bill.get(), way.id, typed));
@@ -430,14 +431,18 @@ export class Collection {
       this.part = charged(bill, taken);
       return true;
     }
-    if (isSame || (this.opening.advance && amount(due).gte(amount(before.paid)))) return true;
+    // One more dish changes nothing for whoever pays ahead. With less to pay, a colleague may have taken this money.
+    const { advance } = this.opening;
+    if (isSame || (advance && [before.due, before.paid].some(sum => amount(due).gte(amount(sum)))))
+      return true;
     // A bill that became a treat comes to 0 as well, but still has its lines.
     if (!now.lines.length) return this.stop(CLOSED);
     this.bill.set(bill);
     const text = translate._('Hesap bu arada değişti, tahsilat yapılmadı. Yeni tutar:');
-    const over = amount(bill.left).lt(0)
-      ? ` ${translate._('Girilen ödeme fazla: tutarları sıfırlayıp yeniden girin.')}`
-      : '';
+    const over =
+      !advance && amount(bill.left).lt(0)
+        ? ` ${translate._('Girilen ödeme fazla: tutarları sıfırlayıp yeniden girin.')}`
+        : '';
     return this.stop(`${text} ${inMain(due)}.${over}`);
   }
 

@@ -21,9 +21,51 @@ test.each<[string, string, [name: string, typed: string][], Partial<Bill>]>([
     { paid: '100.00', left: '0.00', change: '16.66' },
   ],
   ['a tip is no part of the bill', '80', [['BAHŞİŞ', '10']], { paid: '0.00', left: '80.00' }],
+  [
+    'a tip comes off the change',
+    '260',
+    [
+      ['NAKİT - TL', '400'],
+      ['BAHŞİŞ', '60'],
+    ],
+    { paid: '260.00', left: '0.00', change: '80.00' },
+  ],
+  [
+    'all of the change, and a little more',
+    '55',
+    [
+      ['BAHŞİŞ', '50'],
+      ['NAKİT - TL', '100'],
+    ],
+    { paid: '55.00', change: '0.00' },
+  ],
 ])('%s', (_, due, payments, expected) => {
   const bill = payments.reduce((now, [name, typed]) => pay(now, at(now, name).id, typed), start(due));
   expect(bill).toMatchObject(expected);
+});
+
+test('who is owed another sum than before has still left the same tip', () => {
+  const cash = pay(start('580'), at(start('580'), 'NAKİT - TL').id, '600');
+  const bill = pay(cash, at(cash, 'BAHŞİŞ').id, '15');
+  expect([bill.change, withDue(bill, '560').change, withDue(bill, '600').change]).toEqual([
+    '5.00',
+    '25.00',
+    '0.00',
+  ]);
+});
+
+test.each([
+  ['by card', 'KREDİ KARTI', '2000', '2000.00', '-1520.00'],
+  ['in cash: no change', 'NAKİT - TL', '2000', '2000.00', '-1520.00'],
+  ['all that was ordered, in euros', 'NAKİT - EUR', '16.00', '480.00', '0.00'],
+])('a party that has ordered for 480 pays ahead %s', (_, name, typed, paid, left) => {
+  const party = openBill('480', waysOf(house, { advance: true, mayRoom: true }), '480', true);
+  const way = at(party, name);
+  expect(limitOf(party, way)).toBeUndefined();
+  const bill = pay(party, way.id, typed);
+  expect(bill).toMatchObject({ paid, left, change: '0.00' });
+  // It orders for 100 more meanwhile.
+  expect(withDue(bill, '580')).toMatchObject({ paid, change: '0.00' });
 });
 
 test.each([

@@ -26,14 +26,19 @@ export interface Bill {
   due: string;
   /** The same before money that came in advance: a customer's discount is reckoned from it. */
   ordered: string;
+  /** It closes nothing: a party pays ahead, and orders later. */
+  isAdvance: boolean;
   ways: readonly Way[];
   paid: string;
+  /** Below 0: so much more was paid in advance than has been ordered by now. */
   left: string;
-  /** What the guest gets back. */
+  /** Cash on the table beyond what is due. */
+  over: string;
+  /** What the guest gets back of it. */
   change: string;
 }
 
-type Sums = Pick<Bill, 'due' | 'ordered'>;
+type Sums = Pick<Bill, 'due' | 'ordered' | 'isAdvance'>;
 
 /** Grey for cash, salmon for plans, green for the room, and cyan for the rest: pale, for eyes in a dark bar. */
 const colors: Record<Kind, string> = {
@@ -86,34 +91,33 @@ export const isOffered = ({ turu, ilksatirodemetipi = '' }: Way, prints: boolean
 
 const two = (value: unknown) => amount(value).toFixed(2);
 
-function counted({ due, ordered }: Sums, ways: readonly Way[], change: string): Bill {
+const ofKind = (ways: readonly Way[], turu: Kind): Big =>
+  total(
+    ways.filter(way => way.turu === turu),
+    'tutar',
+  );
+
+function counted({ due, ordered, isAdvance }: Sums, ways: readonly Way[], over = '0.00'): Bill {
   const paid = ways
     .filter(way => way.turu !== 'B')
     .reduce<Big>((sum, way) => sum.plus(amount(way.tutar).times(amount(way.kur))), new Big(0))
     .round(2);
   const left = amount(due).minus(paid).toFixed(2);
-  return { due, ordered, ways, change, paid: paid.toFixed(2), left };
+  const back = amount(over).minus(ofKind(ways, 'B'));
+  const change = back.gt(0) ? back.toFixed(2) : '0.00';
+  return { due, ordered, isAdvance, ways, paid: paid.toFixed(2), left, over, change };
 }
 
 /** What has really come in: a discount hasn't. */
-export const received = ({ ways, paid }: Bill): string =>
-  amount(paid)
-    .minus(
-      total(
-        ways.filter(way => way.turu === 'İ'),
-        'tutar',
-      ),
-    )
-    .toFixed(2);
+export const received = ({ ways, paid }: Bill): string => amount(paid).minus(ofKind(ways, 'İ')).toFixed(2);
 
-export const openBill = (due: unknown, ways: readonly Way[], ordered = due): Bill =>
-  counted({ due: two(due), ordered: two(ordered) }, ways, '0.00');
+export const openBill = (due: unknown, ways: readonly Way[], ordered = due, isAdvance = false): Bill =>
+  counted({ due: two(due), ordered: two(ordered), isAdvance }, ways);
 
 export const emptied = (bill: Bill): Bill =>
   counted(
     bill,
     bill.ways.map(way => ({ ...way, tutar: '0' })),
-    '0.00',
   );
 
 /**
@@ -121,7 +125,7 @@ export const emptied = (bill: Bill): Bill =>
  * changed it. Too much cash is change.
  */
 export function withDue(bill: Bill, due: unknown, rate: unknown = 0, ordered = due): Bill {
-  const sums = { due: two(due), ordered: two(ordered) };
+  const sums = { due: two(due), ordered: two(ordered), isAdvance: bill.isAdvance };
   const ways = bill.ways.map(way =>
     way.turu === 'İ' && amount(way.tutar).gt(0) && amount(way.tutar).eq(discountOf(bill.ordered, rate))
       ? { ...way, tutar: discountOf(ordered, rate).toFixed() }
@@ -131,7 +135,7 @@ export function withDue(bill: Bill, due: unknown, rate: unknown = 0, ordered = d
   const [cash] = ways
     .filter(way => way.turu === 'P' && amount(way.tutar).gt(0))
     .sort((a, b) => worth(b).cmp(worth(a)));
-  if (!cash) return counted(sums, ways, '0.00');
+  if (!cash || bill.isAdvance) return counted(sums, ways);
   // What the guest has put down is his as a whole, and the change is worked out anew.
   const withCash = (more: Big) =>
     ways.map(way =>
@@ -144,10 +148,10 @@ export function withDue(bill: Bill, due: unknown, rate: unknown = 0, ordered = d
           }
         : way,
     );
-  const given = counted(sums, withCash(amount(bill.change)), '0.00');
+  const given = counted(sums, withCash(amount(bill.over)));
   const over = amount(given.left).times(-1);
-  if (over.lte(0) || over.gt(worth(cash).plus(amount(bill.change)))) return given;
-  return counted(sums, withCash(amount(bill.change).minus(over)), over.toFixed(2));
+  if (over.lte(0) || over.gt(worth(cash).plus(amount(bill.over)))) return given;
+  return counted(sums, withCash(amount(bill.over).minus(over)), over.toFixed(2));
 }
 
 /** Of all that was entered only what a payment device has taken, by the plans that it was entered for. */
@@ -159,30 +163,35 @@ export function charged(bill: Bill, taken: unknown): Bill {
     rest = rest.minus(own);
     return { ...way, tutar: own.gt(0) ? own.div(amount(way.kur)).toFixed() : '0' };
   });
-  return counted(bill, ways, '0.00');
+  return counted(bill, ways);
 }
 
 /** All that is left, in the currency of this way. */
 export const restIn = (bill: Bill, way: Way): string =>
   amount(way.kur).eq(0) ? '0.00' : amount(bill.left).div(amount(way.kur)).toFixed(2);
 
-/** Only cash can be more than what is left, since change is given; a tip is no part of the bill. */
+/**
+ * Only cash can be more than what is left, since change is given; a tip is no part of the bill, and money in advance is for what
+ * comes later, too.
+ */
 export const limitOf = (bill: Bill, way: Way): string | undefined =>
-  way.turu === 'P' || way.turu === 'B' ? undefined : restIn(bill, way);
+  bill.isAdvance || way.turu === 'P' || way.turu === 'B' ? undefined : restIn(bill, way);
 
 /** Money comes on top of what went this way before. */
 export function pay(bill: Bill, id: string, typed: string): Bill {
   const way = bill.ways.find(one => one.id === id)!;
   const given = amount(typed);
   const rest = restIn(bill, way);
-  const settles = way.turu !== 'B' && given.gte(amount(rest)) && amount(bill.left).gt(0);
+  const isAll = given.eq(amount(rest));
+  const isEnough = isAll || (!bill.isAdvance && given.gt(amount(rest)));
+  const settles = way.turu !== 'B' && isEnough && amount(bill.left).gt(0);
   // What settles the bill settles it to the kuruş, whatever the rate makes of it.
   const added = settles ? amount(bill.left).div(amount(way.kur)) : given.round(2);
-  const back = given.eq(amount(rest)) ? new Big(0) : given.times(amount(way.kur)).minus(amount(bill.left));
+  const over = isAll ? new Big(0) : given.times(amount(way.kur)).minus(amount(bill.left));
   const ways = bill.ways.map(one =>
     one.id === id ? { ...one, tutar: amount(one.tutar).plus(added).toFixed() } : one,
   );
-  return counted(bill, ways, settles && way.turu === 'P' ? back.toFixed(2) : bill.change);
+  return counted(bill, ways, settles && way.turu === 'P' ? over.toFixed(2) : bill.over);
 }
 
 /** A customer's own discount holds for all that was ordered and replaces whatever was entered. */
