@@ -676,7 +676,7 @@ test('money in advance and a discount come off the bill; what was typed at the t
   await tap('Hesap 2', 'İndirim T.', '1', '5', '0', 'Tamam');
   await expect(total()).toHaveText('₺ 150,00');
   await tap('Hesap 2', 'İndirim T.', 'Tamam');
-  await expect(page.getByTestId('numarator')).toHaveText('205,00');
+  await expect(page.getByTestId('numarator')).toHaveText('105,00');
   await tap('Vazgeç');
   // Two taps on a slow line open one till.
   server.set({ fault: { kind: 'slow', ms: 600, method: 'rst_menu_getir' } });

@@ -300,7 +300,7 @@ export const orders: Record<string, Method> = {
     const rate = Number(params.indirimorani);
     if (!(rate > 0 && rate <= 100)) throw refuse('İndirim oranı hatalı.');
     const own = unpaid(order).filter(
-      one => one.kalemturu === 'S' && Number(one.kisino) === Number(params.kisino),
+      one => 'SK'.includes(one.kalemturu) && Number(one.kisino) === Number(params.kisino),
     );
     if (!own.length) throw refuse('İndirim yapılacak satır yok.');
     // One general discount for each bill: a new one takes the place of the last.

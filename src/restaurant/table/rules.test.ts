@@ -34,14 +34,16 @@ test('what isn’t a dish goes as a whole, as does everything where lines are de
   expect(returnOf(tableLine('Pide', 1), { ...usual, deletes: true })).toEqual({ ...own, _direksil: true });
 });
 
-test('a discount that leaves an amount', () => {
+test('a discount leaves just this to pay, of what is ordered and not yet paid', () => {
   const lines = [
-    tableLine('Pide', 100),
+    tableLine('Pide', 90),
+    tableLine('Küver', 10, { kalemturu: 'K' }),
     tableLine('İndirim', -10, { kalemturu: 'İ' }),
     tableLine('Ön Ödeme', -50, { kalemturu: 'O' }),
   ];
-  expect(rateThatLeaves('40', lines)).toBe(60);
-  expect(rateThatLeaves('101', lines)).toBeUndefined();
+  expect(rateThatLeaves('40', lines.slice(0, 3))).toBe(60);
+  expect(rateThatLeaves('40', lines)).toBe(10);
+  expect(rateThatLeaves('51', lines)).toBeUndefined();
   expect(rateThatLeaves('0', [])).toBeUndefined();
 });
 

@@ -45,11 +45,16 @@ export function returnOf(line: TableLine, { deletes, quantity, reason, ...print 
   return { ...printed, iptalmiktari, iptalnedeni: reason };
 }
 
-/** The discount that leaves just this amount to pay. Undefined: there is nothing to discount, or more would be left. */
+/**
+ * The discount that leaves just this amount to pay, in place of the one that is there. Undefined: there is nothing to discount, or
+ * more would be left.
+ */
 export function rateThatLeaves(rest: string, lines: readonly TableLine[]): number | undefined {
-  const sum = sumOf(lines.filter(line => line.kalemturu !== 'İ' && line.kalemturu !== 'O'));
-  if (sum.lte(0) || amount(rest).gt(sum)) return undefined;
-  return Number(new Big(100).minus(over(amount(rest).times(100), sum)).toFixed(10));
+  const all = lines.filter(line => line.kalemturu !== 'İ');
+  // Money that was paid in advance makes nothing cheaper.
+  const ordered = sumOf(all.filter(line => line.kalemturu !== 'O'));
+  const off = sumOf(all).minus(amount(rest));
+  return ordered.gt(0) && off.gte(0) ? Number(over(off.times(100), ordered).toFixed(10)) : undefined;
 }
 
 /** A line with another price or discount, as it will cost. */

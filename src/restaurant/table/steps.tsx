@@ -141,8 +141,7 @@ export async function discountByRate(open: OpenTable): Promise<void> {
 export async function discountToAmount(open: OpenTable): Promise<void> {
   const lines = await discounted(open);
   if (!lines) return;
-  // Money that was paid in advance makes nothing cheaper.
-  const value = sumOf(lines.filter(line => line.kalemturu !== 'O')).toFixed(2);
+  const value = sumOf(lines).toFixed(2);
   const rest = await askAmount({ title: 'İndirim', text: 'İndirimden sonra kalacak tutar', value, ...MONEY });
   if (rest === undefined) return;
   const rate = rateThatLeaves(rest, lines);
