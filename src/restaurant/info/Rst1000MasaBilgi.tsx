@@ -6,7 +6,7 @@ import { showDay } from '@/core/days';
 import { fonts } from '@/core/fonts';
 import { hasKey, type Key, keyNumber, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { reasonOf, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -15,6 +15,7 @@ import { ACCOUNTS } from '@/framework/records/amounts';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
+import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { UNRESOLVED } from '@/ui/lookup/lookup';
 import { NuvLookup } from '@/ui/lookup/NuvLookup';
@@ -22,20 +23,21 @@ import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { TabBar } from '@/ui/page/TabBar';
 import { commands } from '../house/commands';
 import type { House } from '../house/house';
+import { inMain } from '../house/numbers';
 import { GUESTS } from '../house/options';
 import { Problem } from '../house/Problem';
-import type { OpenOrder, Row, TableInfo } from '../house/types';
+import type { Row, Table, TableInfo } from '../house/types';
 import type { OrderOpening } from '../order/dishes';
 import { creditOf, KINDS, type Kind, kindOf, nameOf, readRecord, readVisits } from './accounts';
+import { MoreCover } from './cover';
 
 interface Props {
   componentId: string;
   title: string;
   house: House;
   info: TableInfo;
-  /** The order that this information is about. Without one the waiter takes an order next. */
-  order?: OpenOrder;
-  hall?: Key;
+  /** With the order that this information is about. Without one the waiter takes an order next. */
+  table?: Table;
   opening?: OrderOpening & { title: string };
 }
 
@@ -48,7 +50,7 @@ interface Payer {
 const PAYERS = KINDS.map(kind => kind.field);
 
 /** Who pays for a table, and how many sit there. */
-export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall, opening }: Props) {
+export function Rst1000MasaBilgi({ componentId, title, house, info, table, opening }: Props) {
   const { par } = house;
   // The order's account or guest stays until the waiter chooses another one or clears it, even if it couldn't be
   // read.
@@ -66,7 +68,8 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
   const [isSaving, setSaving] = useState(false);
   const [opened] = useState(typed);
   const isTouched = (...names: (keyof TableInfo)[]) => names.some(name => typed()[name] !== opened[name]);
-  const leave = useLeaving(componentId, () => !!order && isTouched(...PAYERS, 'masanotu', 'kisisayisi'));
+  const [cover] = useState(() => table && new MoreCover(outside, house, table));
+  const leave = useLeaving(componentId, () => !!table && isTouched(...PAYERS, 'masanotu', 'kisisayisi'));
   // Over the counter somebody always pays: what nobody pays for has a slip of its own.
   const isSale = opening?.kind === 'counter';
   const tabs = KINDS.filter(
@@ -74,6 +77,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
   );
 
   useEffect(() => {
+    void cover?.load();
     if (hasKey(info[kind.field]) && outside.session().may(kind.right))
       void readRecord(outside, kind.field, key).then(
         found => payer.get().key === key && payer.set({ kind, key, record: found ?? undefined }),
@@ -105,8 +109,9 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
     setNote('');
     setGuests('1');
   }
-  async function store({ _key }: OpenOrder) {
-    const read = await commands(outside).hall(hall!);
+  async function store({ _key_rst_salon, order }: Table) {
+    const { _key } = order!;
+    const read = await commands(outside).hall(_key_rst_salon);
     const now = resultOf(read)?.__siparisler?.find(one => sameKey(one._key, _key));
     // The server stores all fields at once, so those that weren't touched here go back as a colleague has left them.
     const theirs = now && {
@@ -114,10 +119,15 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
       ...(!isTouched('masanotu') && { masanotu: now.masanotu ?? '' }),
       ...(!isTouched('kisisayisi') && { kisisayisi: Number(now.kisisayisi) || 1 }),
     };
+    // Before the number of guests, which tells whether it still has to be charged.
+    const covered = now && (await cover?.charge(typed().kisisayisi, Number(now.kisisayisi) || 1));
+    if (covered && 'problem' in covered) return setProblem(covered.problem);
     const outcome =
       read.state === 'unknown' ? read : await commands(outside).inform(_key, { ...typed(), ...theirs });
     if (outcome.state !== 'done') return setProblem(reasonOf(outcome, 'Yanıt gelmedi, tekrar deneyiniz.'));
-    outside.say('Masa bilgisi kaydedildi.', 'Success');
+    const more = covered && amount(covered.sum).gt(0);
+    const charged = more ? [`${translate._('Küver eklendi:')} ${inMain(covered.sum)}`] : [];
+    outside.say([...charged, 'Masa bilgisi kaydedildi.'], 'Success');
     navigation.pop(componentId);
   }
   async function save() {
@@ -125,7 +135,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
     setProblem('');
     await outside.fieldsDone();
     if (unresolved.current) setProblem(UNRESOLVED);
-    else await (order ? store(order) : takeOrder());
+    else await (table ? store(table) : takeOrder());
     setSaving(false);
   }
 
@@ -145,6 +155,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
           value={guests}
           onChange={setGuests}
         />
+        {cover ? <Cover cover={cover} more={Number(guests) - (Number(info.kisisayisi) || 1)} /> : null}
         <NuvLookup
           key={kind.field}
           label="Kart No"
@@ -187,6 +198,16 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, order, hall,
       </View>
     </View>
   );
+}
+
+/** Whoever joins a table with a cover pays it, too. */
+function Cover({ cover, more }: { cover: MoreCover; more: number }) {
+  const isWanted = useCell(cover.isWanted);
+  useCell(cover.each);
+  const sum = cover.sum(more);
+  if (!amount(sum).gt(0)) return null;
+  const label = `${translate._('Küver')}: ${more} ${translate._('kişi daha')}, ${inMain(sum)}`;
+  return <NuvSwitch label={label} value={isWanted} onChange={on => cover.isWanted.set(on)} />;
 }
 
 /** The balance and limit of the chosen account or guest, and how often he was here. */

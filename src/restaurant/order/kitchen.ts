@@ -50,14 +50,18 @@ const isPlaced = (io: Io, order: Key): boolean => !!placed.get(io)?.some(key => 
 
 const TWO_COVERS = 'Küver masada iki kez görünüyor: ağ iki kez iletmiş olabilir. Fazlaysa iade edin.';
 
+export function warnOfCovers(io: Io, { masano }: Table): void {
+  const text = `${translate._('Masa')} ${masano}: ${translate._(TWO_COVERS)}`;
+  void io.ask('Uyarı!', text, ['Tamam'], 'Warning');
+}
+
 /**
  * Counts the cover charges on a table, and warns the waiter if there are two. There can be one although its answer was
  * lost.
  */
-export async function countCovers(io: Io, { _key, masano }: Table): Promise<number> {
-  const { length } = ((await readTable(io, _key)) ?? []).filter(line => line.kalemturu === 'K');
-  const place = `${translate._('Masa')} ${masano}`;
-  if (length > 1) void io.ask('Uyarı!', `${place}: ${translate._(TWO_COVERS)}`, ['Tamam'], 'Warning');
+export async function countCovers(io: Io, table: Table): Promise<number> {
+  const { length } = ((await readTable(io, table._key)) ?? []).filter(line => line.kalemturu === 'K');
+  if (length > 1) warnOfCovers(io, table);
   return length;
 }
 

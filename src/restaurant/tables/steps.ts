@@ -107,8 +107,8 @@ export async function cancel(board: Board, seen: Table, reason?: string): Promis
   if (why !== undefined && !(await board.cancel(table, why))) await cancel(board, table, why);
 }
 
-export const showInfo = (house: House, { order, _key_rst_salon: hall }: Table): void =>
-  navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: order, order, hall });
+export const showInfo = (house: House, table: Table): void =>
+  navigation.push('Rst1000MasaBilgi', { house, title: 'Masa Bilgisi', info: table.order, table });
 
 /** What can be done with a table that is held down. */
 export async function showTableMenu(board: Board, table: Table): Promise<void> {

@@ -1,0 +1,97 @@
+import { Cell } from '@/core/cell';
+import { type Key, keyNumber, sameKey } from '@/core/keys';
+import { amount, over } from '@/core/numbers';
+import { type Delivery, deliver, type Sent, whyNot } from '@/framework/delivery/deliver';
+import type { Io } from '@/framework/io';
+import { commands } from '../house/commands';
+import type { House } from '../house/house';
+import { sumOf } from '../house/numbers';
+import type { Table, TableLine } from '../house/types';
+import { warnOfCovers } from '../order/kitchen';
+import { readTable } from '../table/read';
+import { coverOf } from '../tables/tables';
+
+interface SentCover extends Sent {
+  /** Covers that stood on the table before. */
+  known: readonly Key[];
+}
+
+const UNREAD = 'Masanın küveri okunamadı, kaydedilmedi. Tekrar deneyin.';
+
+/** What guests pay who sit down at a table that has its cover already. */
+export class MoreCover {
+  /** For each of them; "0" where the table pays none. */
+  readonly each = new Cell('0');
+  readonly isWanted = new Cell(false);
+  private name = '';
+  private sent?: SentCover;
+  /** How many sit there by what was charged here. */
+  private charged = 0;
+
+  constructor(
+    private readonly io: Io,
+    private readonly house: House,
+    private readonly table: Table,
+  ) {}
+
+  private async read(): Promise<TableLine[] | undefined> {
+    const lines = await readTable(this.io, this.table._key, { silent: true, ms: 20_000 });
+    return lines?.filter(line => line.kalemturu === 'K');
+  }
+
+  async load(): Promise<void> {
+    const lines = (await this.read()) ?? [];
+    const sum = sumOf(lines);
+    if (!sum.gt(0)) return;
+    this.name = lines[0]!.stokadi;
+    const hall = this.house.halls.find(one => sameKey(one._key, this.table._key_rst_salon));
+    const own = hall && coverOf(hall);
+    // Where a waiter has typed it, nobody knows whether he has counted guests.
+    const isUsual = own?.kuvercinsi === 'K';
+    this.isWanted.set(isUsual);
+    const guests = amount(this.table.order?.kisisayisi || 1);
+    this.each.set((isUsual ? amount(own.kuvermiktari) : over(sum, guests)).toFixed(2));
+  }
+
+  /** For so many guests more. */
+  sum = (guests: number): string => amount(this.each.get()).times(Math.max(0, guests)).toFixed(2);
+
+  /** Charges it once. `before`: how many sat there. Answers what was charged, or why nothing was. */
+  async charge(guests: number, before: number): Promise<{ sum: string } | { problem: string }> {
+    const sum = this.sum(guests - Math.max(before, this.charged));
+    if (!this.isWanted.get() || !amount(sum).gt(0)) return { sum: '0' };
+    const fate = await deliver(this.delivery(sum, guests));
+    if (fate.state !== 'stored') return { problem: whyNot(fate) || UNREAD };
+    this.charged = guests;
+    return { sum };
+  }
+
+  private delivery(kuvermiktari: string, kisisayisi: number): Delivery<SentCover> {
+    const { table, house, io } = this;
+    return {
+      before: this.sent,
+      now: async () => {
+        const lines = await this.read();
+        return lines && { known: lines.map(line => line._key) };
+      },
+      mark: async sent => {
+        this.sent = sent;
+      },
+      send: () =>
+        commands(io).cover({
+          kuvercinsi: 'S',
+          kuvermiktari,
+          kuveraciklama: this.name,
+          _key_rst_masa: table._key,
+          _key_rst_garson: keyNumber(house.waiter.get()),
+          kisisayisi,
+        }),
+      find: async ({ known }) => {
+        const lines = await this.read();
+        return lines && { own: lines.filter(line => !known.some(key => sameKey(key, line._key))) };
+      },
+      ask: async () => undefined,
+      twins: () => warnOfCovers(io, table),
+    };
+  }
+}
