@@ -3,10 +3,11 @@ import { Image, Pressable, StyleSheet, Text, View } from 'react-native';
 import { appinfo } from '@/core/appinfo';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
-import { amount, showNumber } from '@/core/numbers';
+import { amount, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { zxcommon } from '@/core/zxcommon';
 import { NuvButton } from '@/ui/buttons/NuvButton';
+import { inMain } from '../house/numbers';
 import type { Paying } from '../payment/tills';
 import { PAYING } from '../tables/TableCard';
 import { type DeliveryOrder, type Platform, platformOf } from './rules';
@@ -14,14 +15,17 @@ import { type DeliveryOrder, type Platform, platformOf } from './rules';
 /** An order as a courier needs it at the lights: who, where, how much. */
 export function OrderCard({
   order,
+  isFinished,
   paying,
   onPress,
 }: {
   order: DeliveryOrder;
+  isFinished: boolean;
   paying?: Paying;
   onPress: () => void;
 }) {
   const platform = platformOf(order);
+  const isPaid = isFinished && order.durum !== 'İ' && !!toBig(order.nakitodenen);
   const address = [order.pkadres1, order.pkadres2].filter(Boolean).join(' ');
   return (
     <Pressable
@@ -49,7 +53,11 @@ export function OrderCard({
           <Detail label="Ad Soyad" value={order.pkadsoyad} />
           <Detail label="Adres" value={address} />
           <Detail label="Cep Tel" value={order.pkceptelno} />
-          <Detail label="Beklenen Ödeme" value={order.beklenenodemesekli} isGold />
+          {isPaid ? (
+            <Detail label="Ödeme" value={paidHow(order)} isGold />
+          ) : (
+            <Detail label="Beklenen Ödeme" value={order.beklenenodemesekli} isGold />
+          )}
         </View>
         {order.pkceptelno ? (
           <NuvButton
@@ -70,6 +78,16 @@ export function OrderCard({
       </View>
     </Pressable>
   );
+}
+
+/** What the courier has to hand over in the evening: whoever has ordered with "cash" may have paid by card. */
+function paidHow({ nakitodenen, tumsiparistutari }: DeliveryOrder): string {
+  const cash = amount(nakitodenen);
+  const parts = [
+    ['Nakit', cash],
+    ['Nakit Dışı', amount(tumsiparistutari).minus(cash)],
+  ] as const;
+  return parts.flatMap(([name, sum]) => (sum.gt(0) ? `${translate._(name)} ${inMain(sum)}` : [])).join(', ');
 }
 
 function Detail({ label, value, isGold }: { label: string; value: string; isGold?: boolean }) {

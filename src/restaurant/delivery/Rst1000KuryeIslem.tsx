@@ -122,6 +122,7 @@ function Orders({ deliveries, componentId }: { deliveries: Deliveries; component
           renderItem={({ item }) => (
             <OrderCard
               order={item}
+              isFinished={tab === FINISHED}
               paying={paying[deliveryId(item)]}
               onPress={() => void showOrderMenu(deliveries, item)}
             />

@@ -25,6 +25,8 @@ export interface DeliveryOrder {
   pkadres2: string;
   pkceptelno: string;
   beklenenodemesekli: string;
+  /** What was paid in cash. */
+  nakitodenen?: string;
   tumsiparistutari: string;
   siparisturu: string;
   _key_rst_salon: Key;
