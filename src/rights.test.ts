@@ -7,6 +7,7 @@ import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import { outside } from '@/framework/io';
 import { menuEntries, withScreen } from '@/framework/list/actions';
+import { says } from '@/framework/question/testing';
 import { findByCode } from '@/ui/lookup/lookup';
 import { declaredScreens } from '../demo-server/declared.ts';
 import { openList } from '../demo-server/opened.ts';
@@ -79,5 +80,5 @@ test.each(['Scf1301', 'Bcs1101'])('%s tells its amounts to who may see no balanc
   const open = new OpenForm(def, { mod: 'Modify', data }, io, () => {});
   await open.load();
   expect(open.form!.secretIn('m_kalemler')).toEqual([]);
-  expect(def.facts(open.form).join()).toMatch(/: [\d ]+,\d\d/);
+  expect((await says(def.facts, open.form)).join()).toMatch(/: [\d ]+,\d\d/);
 });

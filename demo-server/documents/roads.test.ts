@@ -86,7 +86,7 @@ const account = async (code: string) =>
     await ask('scf_carikart_listele', { filters: [{ field: 'carikartkodu', operator: '=', value: code }] })
   )[0];
 const yes = async () => true;
-const agreed = { consent: { isGiven: yes }, isFilled: yes, isUpToDate: yes };
+const agreed = { consent: {}, isAgreed: yes, isFilled: yes, isUpToDate: yes };
 
 beforeAll(() => {
   world = createWorld();

@@ -2,7 +2,6 @@ import { data } from '@/core/data';
 import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
-import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import {
   lineScreen,
@@ -13,6 +12,7 @@ import {
   testIo,
 } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { asked } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
 import { Bcs2001 } from './Bcs2001';
 import { Bcs2101, Bcs2101Kalemler } from './Bcs2101';
@@ -92,7 +92,7 @@ test('who takes cheques in reads whose they are and what they come to: nobody ca
     };
   });
   expect(asked.at(-1)).toMatch(
-    /\nÇek Giriş\nIşık Market\nÇek-Senetler: 2\nToplam: 12 500,55 TL\nTarih: 31\.01\.2026$/,
+    /\nÇek Giriş\nIşık Market\nToplam: 12 500,55 TL\nTarih: 31\.01\.2026\nÇek-Senetler: 2$/,
   );
 });
 
@@ -319,7 +319,7 @@ test.each<[string, Steps, string, string]>([
 test('whoever corrects a cheque is asked with the name and the number that stand on it', async () => {
   const data = demo.find('bcs_ceksenet', 'serino', '0048211');
   const { open } = await saveInTest(Bcs2001.def, { mod: 'Modify', data }, { server: demo.send });
-  const facts = factsOf(open.form!, open.title);
+  const facts = await asked(open);
   expect([facts[0], facts.at(-1)]).toEqual([data.borclu, data.serino]);
 });
 

@@ -28,6 +28,7 @@ import {
   toAll,
 } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
+import { large } from '@/framework/question/rules';
 import { foreignOf } from '@/framework/records/currencies';
 import { payrolls } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
@@ -157,14 +158,11 @@ export const Bcs2101 = defineForm({
   api: 'bcs_cs_bordro',
   dateRight: DATE_RIGHT,
   locks: [[() => true, 'Çek-Senet Bordrosu', 'Kaydedilmiş bordrolar değiştirilemez!', true]],
-  facts(f) {
-    const lines = f.lines(LINES);
-    return [
-      String(accountOf(f).unvan ?? ''),
-      `${translate._('Çek-Senetler')}: ${lines.length}`,
-      `${translate._('Toplam')}: ${ownMoney(total(lines, 'toplamtutar'))}`,
-    ];
-  },
+  facts: [
+    f => large(accountOf(f).unvan),
+    f => `${translate._('Çek-Senetler')}: ${f.lines(LINES).length}`,
+    f => large(ownMoney(total(f.lines(LINES), 'toplamtutar')), 'Toplam'),
+  ],
   pages: completeLines,
   first(f) {
     const { tarih, ...own } = firsts(f, PAYROLL_AUTHORITY);

@@ -10,6 +10,7 @@ import { translate } from '@/core/translate';
 import { type Call, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { ask, askText, type TextQuestion } from '@/ui/dialogs/dialogs';
+import type { Fact } from '@/ui/dialogs/Facts';
 import { lookupsSettled } from '@/ui/lookup/lookup';
 
 /** Defaults of the company and the user. Both days are those of the moment: a form can stay open overnight. */
@@ -50,12 +51,13 @@ export interface Io {
   call: Call;
   /** The rate of a currency on a day. */
   rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
-  /** The button that was pressed; undefined when the question was left. */
+  /** The button that was pressed; undefined when the question was left. `facts`: the same as `text`, to be drawn as what it is. */
   ask(
     title: string,
     text: string,
     choices?: readonly string[],
     type?: AlertType,
+    facts?: readonly Fact[],
   ): Promise<string | undefined>;
   /** A line on the info panel. */
   say(text: string | readonly string[], type?: AlertType): void;
@@ -124,8 +126,13 @@ export const outside: Io = {
     return Number(rate) ? String(rate) : undefined;
   },
   // Three answers want three colours.
-  ask: (title, text, choices = ['Tamam', 'Vazgeç'], type = choices.length > 2 ? 'SuccessMulti' : 'Info') =>
-    ask({ title, text, choices, type }),
+  ask: (
+    title,
+    text,
+    choices = ['Tamam', 'Vazgeç'],
+    type = choices.length > 2 ? 'SuccessMulti' : 'Info',
+    facts,
+  ) => ask({ title, text, choices, type, facts }),
   say: (text, type = 'Warning') => infoPanel.updatePanel(text, type),
   enter: askText,
   open: (screen, props) => navigation.open(screen, props),

@@ -7,6 +7,7 @@ import { done, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { saveInTest, slowIo, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
+import { says } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
 import { Ote1071 } from './folio/deposits';
 import { Ote1201 } from './folio/Ote1201';
@@ -224,11 +225,11 @@ test.each<[string, Values, boolean]>([
   const { body, open } = await saveInTest(Ote1001.def, { mod: 'Modify', data }, { server }, edits);
   const total = isAgreed ? Number(data.toplamodafiyatiyerel) : 10_000 * Number(data.geceleme);
   expect(Number(body!.toplamodafiyatiyerel)).toBe(total);
-  expect(Ote1001.def.facts!(open.form!)).toEqual([
+  expect(await says(Ote1001.def.facts, open.form!)).toEqual([
     'Nilay Ovakesen',
+    expect.stringContaining(showNumber(total, 2)),
     'Oda: 101',
     expect.stringMatching(new RegExp(`^[\\d.]{10} - [\\d.]{10} \\(${Number(data.geceleme)} gece\\)$`)),
-    expect.stringContaining(showNumber(total, 2)),
   ]);
 });
 

@@ -4,12 +4,12 @@ import { navigation } from '@/core/navigation';
 import { showNumber } from '@/core/numbers';
 import { bringBack, stateOf } from '@/framework/form/kept';
 import { OpenLine } from '@/framework/form/openLine';
-import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
 import type { Ctx, ListDef, Part } from '@/framework/list/types';
+import { asked } from '@/framework/question/testing';
 import { company } from '../../demo-server/testing.ts';
 import { Per1091 } from './deductions/Per1091';
 import { Per1300, Per1301 } from './deductions/Per1300';
@@ -432,10 +432,10 @@ test.each<[string, { def: FormDef }, Values, string[]]>([
     ['Oğuz Narsöken', 'Toplam Tutar: 48 000,00', 'Aylık Kesinti Tutarı: 6 000,00'],
   ],
 ])('%s is asked about with whose it is and what it comes to', async (_, { def }, edits, expected) => {
-  const { form, does } = await openSlowly(def, { mod: 'New' }, { server: company().send });
+  const { open, does } = await openSlowly(def, { mod: 'New' }, { server: company().send });
   const person = { _key: 5, sicilno: '1002', adisoyadi: 'Oğuz Narsöken' };
   await does(...Object.entries({ _key_per_personel: person, tarih: today(), ...edits }));
-  expect(factsOf(form, '').filter(Boolean)).toEqual(expected);
+  expect(await asked(open)).toEqual(expect.arrayContaining(expected));
 });
 
 describe('an advance that a timesheet was made with', () => {

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { asked } from '@/framework/question/testing';
 import { Prj2001, Prj2001Kalemler } from './Prj2001';
 import { Prj3001 } from './Prj3001';
 
@@ -120,7 +120,7 @@ describe('a project slip', () => {
       tutar: '1250.5',
       _key_prj_proje: { _key: 3, kodu: 'P3' },
     });
-    expect(factsOf(open.form!, open.title)).toContain('tutar: 1 250,5 €');
+    expect(await asked(open)).toContain('tutar: 1 250,5 €');
   });
 
   test('belongs to a project', async () => {

@@ -11,6 +11,7 @@ import { wire } from '@/framework/barcode/scanCalls';
 import { lineScreen, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { Draft } from '@/framework/kept/draft';
+import { asked } from '@/framework/question/testing';
 import { OpenItem } from '@/framework/session/openItem';
 import { shownLine } from '@/framework/session/shownLine';
 import { storage } from '@/platform/storage';
@@ -771,13 +772,13 @@ describe('a technician with a van of his own', () => {
     const { van, my } = his(shop);
     const data = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
     const { service, form } = await open(shop, { mod: 'Modify', data }, {}, my);
-    expect((await service.facts()).join()).not.toContain(LEAVES);
+    expect((await asked(service)).join()).not.toContain(LEAVES);
     await service.enter('barkod', [{ no: '2000042000011', miktar: '1' }]);
-    expect(await service.facts()).toContain(LEAVES);
+    expect(await asked(service)).toContain(LEAVES);
     form.choose(...toOwn(form.v));
     await form.settle();
     // The office's part moves with his.
-    expect((await service.facts()).join()).toMatch(/çıktığı depo: .*Mağaza\n.*önceden/);
+    expect((await asked(service)).join()).toMatch(/çıktığı depo: .*Mağaza,.*önceden/);
     await service.save();
     const { m_malzemehizmet: lines } = shop.stored(data);
     expect(lines.map((line: Values) => keyOf(line._key_sis_depo))).toEqual([van, van, van]);
@@ -928,7 +929,7 @@ test.each<[string, answer: string, site: string, phone: string, Record<string, F
   form.choose('_key_scf_serilot', device, device);
   await form.settle();
   expect(form.v).toMatchObject({ adres1: { adresadi }, telefon1 });
-  expect((await service.facts()).join().includes(' · Çarşı')).toBe(adresadi === 'Çarşı');
+  expect((await asked(service)).join().includes(' · Çarşı')).toBe(adresadi === 'Çarşı');
 });
 
 test('an address that is chosen while the device’s customer is still being taken over stays', async () => {
@@ -1117,7 +1118,7 @@ test('a device that is taken in at a customer’s second shop is mended there, a
   const type = shop.rows('shy_servisformu_tipi').find(one => one.kodu === 'ATL');
   form.choose('_key_shy_servisformu_tipi', type, type);
   await form.settle();
-  expect((await service.facts()).join()).toContain(' · Çarşı');
+  expect((await asked(service)).join()).toContain(' · Çarşı');
   await service.save();
   expect(sign).toHaveBeenLastCalledWith(expect.stringContaining(' · Çarşı\n'));
   const [row] = shop.rows('shy_servisformu');
@@ -1157,9 +1158,9 @@ test('another branch is named, and called at its own number, one without any at 
   expect(await phones()).toEqual(['0212 1', '0500 1']);
   expect(await phones(second)).toEqual([main.telefon1, main.ceptel]);
   expect(await phones(third)).toEqual(['0212 3', '']);
-  expect((await service.facts()).join()).toContain(' · Şube 0212 3');
+  expect((await asked(service)).join()).toContain(' · Şube 0212 3');
   expect(await phones(main)).toEqual([main.telefon1, main.ceptel]);
-  expect((await service.facts()).join()).not.toContain(' · ');
+  expect((await asked(service)).join()).not.toContain(' · ');
   form.choose('ceptel', '0555 5');
   expect(await phones(first)).toEqual(['0212 1', '0555 5']);
 
@@ -1412,7 +1413,7 @@ test.each([
   const clock = jest.spyOn(Date, 'now').mockReturnValue(now + 24 * 3_600_000);
   await service.newDay();
   const asked = jest.spyOn(service.io, 'ask');
-  await service.consent.isGiven();
+  await service.isAgreed();
   expect(form.v.giristarihi).toBe(addDays(opened, days));
   expect(asked.mock.calls[0]![1].includes(`Tarih: ${showDay(opened)}`)).toBe(!days);
   clock.mockRestore();

@@ -17,6 +17,7 @@ import {
   totals,
   unbalanced,
 } from '@/framework/form/vouchers';
+import { large } from '@/framework/question/rules';
 import { voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
@@ -101,13 +102,13 @@ export const Muh1201 = defineForm({
   // Not everybody may choose it: nobody gets another one by copying.
   anew: ['durum'],
   // Whoever is asked before a save sees what a colleague has made of it meanwhile.
-  facts(f) {
-    const { borc, alacak } = totals(f.lines(LINES));
-    return [
-      `${translate._('Kalemler')}: ${f.lines(LINES).length}`,
-      `${translate._('Toplam')}: ${showNumber(borc.gt(alacak) ? borc : alacak, 2)}`,
-    ];
-  },
+  facts: [
+    f => `${translate._('Kalemler')}: ${f.lines(LINES).length}`,
+    f => {
+      const { borc, alacak } = totals(f.lines(LINES));
+      return large(showNumber(borc.gt(alacak) ? borc : alacak, 2), 'Toplam');
+    },
+  ],
   locks: [
     [
       f => kindOf(f) === RATE_DIFFERENCE,

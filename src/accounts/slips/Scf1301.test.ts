@@ -1,5 +1,6 @@
 import { openSlowly, type Steps, type Surroundings } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { says } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf1301, Scf1301Kalemler } from './Scf1301';
 
@@ -136,25 +137,25 @@ test('before a card payment is stored its customer and amount are read once more
   const account = demo.result('scf_carikart_listele', { limit: 20 })[1];
   const steps: Steps = [['_key_scf_carikart', account], ['alacak', '1999.99'], rate];
   await line(Scf1301Kalemler.line, 'm_kalemler', undefined, ...steps);
-  expect(Scf1301.def.facts!(form)).toEqual([`${account.unvan}: 1 999,99`]);
+  expect(await says(Scf1301.def.facts, form)).toEqual([`${account.unvan}: 1 999,99`]);
 });
 
-test('who stores a slip of many lines reads that there are more than those named', () => {
+test('who stores a slip of many lines reads that there are more than those named', async () => {
   const lines = [100, 200, 300, 400, 500].map(alacak => ({
     _key_scf_carikart: { unvan: 'Ova Ltd.' },
     alacak,
   }));
   const form = { lines: () => lines, may: () => true, opener: { fisTur: 'NT' } } as any;
-  expect(Scf1301.def.facts!(form).slice(2)).toEqual(['Ova Ltd.: 300,00', '2 kalem daha']);
+  expect((await says(Scf1301.def.facts, form)).slice(2)).toEqual(['Ova Ltd.: 300,00', '2 kalem daha']);
 });
 
-test('whoever moves an amount from one customer to another reads whose is debit and whose credit', () => {
+test('whoever moves an amount from one customer to another reads whose is debit and whose credit', async () => {
   const lines = [
     { _key_scf_carikart: { unvan: 'Ova Ltd.' }, alacak: 100, borc: 0 },
     { _key_scf_carikart: { unvan: 'Dağ Ltd.' }, alacak: 0, borc: 100 },
   ];
   const form = { lines: () => lines, may: () => true, opener: { fisTur: 'VF' } } as any;
-  expect(Scf1301.def.facts!(form)).toEqual(['Ova Ltd.: 100,00 (A)', 'Dağ Ltd.: 100,00 (B)']);
+  expect(await says(Scf1301.def.facts, form)).toEqual(['Ova Ltd.: 100,00 (A)', 'Dağ Ltd.: 100,00 (B)']);
 });
 
 test('a copy of a slip that has paid a debt pays nothing yet', async () => {

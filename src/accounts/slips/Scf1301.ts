@@ -72,7 +72,7 @@ export const Scf1301 = defineForm({
   template: ['scf1301', 'SHS'],
   api: 'scf_carihesap_fisi',
   clears: ['fisno', 'belgeno'],
-  facts: moves(LINES, 'scf_carihesap_fisi_kalemi', f => !!kinds[kindOf(f)]?.[1]),
+  facts: [moves(LINES, 'scf_carihesap_fisi_kalemi', f => !!kinds[kindOf(f)]?.[1])],
   dateRight: DATE_RIGHT,
   pages: withLocalAmounts,
   locks: [

@@ -2,6 +2,7 @@ import { today } from '@/core/days';
 import { field, page } from '@/framework/form/template';
 import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { says } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Bcs1101, Bcs1101Kalemler } from './Bcs1101';
 import { isComplete } from './kinds';
@@ -470,9 +471,9 @@ test('whose correction of a transfer holds, holds in lira, too: a colleague’s 
 });
 
 test.each([
-  ['GOHVL', ['Gönderilen Havale', ': 5,00']],
-  ['BNK', ['Banka Fişi', ': 5,00 (A)']],
+  ['GOHVL', [': 5,00', 'Gönderilen Havale']],
+  ['BNK', [': 5,00 (A)', 'Banka Fişi']],
 ])('before a save people read whether the money came or went: %s', async (turu, said) => {
   const { open } = await opened({ ...stored, turu }, [line(1, { alacak: '5' })]);
-  expect(Bcs1101.def.facts!(open.form!)).toEqual(said);
+  expect(await says(Bcs1101.def.facts, open.form!)).toEqual(said);
 });

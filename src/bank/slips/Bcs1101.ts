@@ -75,7 +75,7 @@ export const Bcs1101 = defineForm({
   fit: fromLines,
   clears: ['fisno'],
   // A new slip has its kind as its title. Of others, too, people see whether the money came or went.
-  facts: f => [...(f.mode === 'New' ? [] : [translate._(slipNames[kindOf(f)] ?? '')]), ...moved(f)],
+  facts: [f => f.mode !== 'New' && translate._(slipNames[kindOf(f)] ?? ''), moved],
   dateRight: DATE_RIGHT,
   locks: [
     [

@@ -1,8 +1,8 @@
 import { data } from '@/core/data';
-import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { asked } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf3101 } from './Scf3101';
 
@@ -83,7 +83,7 @@ test.each<[string, string, (find: Find) => Values, string[]]>([
   const { find, send: server } = company();
   const props = { mod: 'New', parameters: { fisTuru } };
   const { open } = await saveInTest(Scf3101.def, props, { server }, edits(find));
-  expect(factsOf(open.form!, open.title)).toEqual(expect.arrayContaining(facts));
+  expect(await asked(open)).toEqual(expect.arrayContaining(facts));
 });
 
 test('dollars are collected from an account in lira, into the user’s own box', async () => {

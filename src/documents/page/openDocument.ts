@@ -14,7 +14,6 @@ import type { LoggedRead, NotTaken } from '@/framework/barcode/queue';
 import { same } from '@/framework/delivery/same';
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
-import { said } from '@/framework/form/said';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { DATE_RIGHT, openingMoment } from '@/framework/form/vouchers';
@@ -22,12 +21,12 @@ import { type Io, inPeriod, outside } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
+import { type Fact, factsBy, linesOf } from '@/framework/question/rules';
 import { approvalWords } from '@/framework/records/approval';
 import { openDocuments } from '@/framework/records/records';
 import { cancelledWords } from '@/framework/rows/fields';
 import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
-import { cardName } from '@/framework/session/lineCard';
 import { LiveFields } from '@/framework/session/liveFields';
 import { confirm, sayWarnings, steady } from '@/framework/session/road';
 import {
@@ -40,7 +39,6 @@ import type { Counted, Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import {
   defaultAuthority,
-  depotField,
   type EntryProps,
   hasRef,
   isOpening,
@@ -52,7 +50,7 @@ import {
   sameRef,
 } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
-import { backTwice, type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
+import { type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
 import {
   aboutDocument,
   differences,
@@ -64,14 +62,14 @@ import {
   totalsOf,
 } from '../save/recovery';
 import { offerReport, prepareSave, sendSave } from '../save/save';
-import { type Checked, correctCheck, unlikeChecked } from '../scan/checking';
+import { type Checked, correctCheck } from '../scan/checking';
 import { addPicked, type BatchKind, countOn, type ScanOptions, scanCodes } from '../scan/scan';
 import { headerChanged } from './header';
 import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type Settings } from './looks';
-import { factsOf, Overview } from './overview';
+import { Overview } from './overview';
+import { documentFacts } from './question';
 import { followDay, keepAgreedRates, ratesIn } from './rates';
 import { takeSource } from './transfers';
-import { addressFacts, boxFacts, discountFacts, numberFacts, orderFacts, taxFacts } from './unusual';
 
 export type DocumentProps = EntryProps & RecordProps;
 
@@ -573,7 +571,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const now = agreed && (await this.consent.look());
     const changes = [
       ...differences(of, missing, totals, totalsOf(session.document!), called),
-      ...(now?.facts.filter(fact => !agreed!.facts.includes(fact)) ?? []),
+      ...linesOf(now?.facts ?? []).filter(line => !linesOf(agreed!.facts).includes(line)),
     ];
     const why = isOthers
       ? 'Siz çalışırken belge başka yerden değiştirilmiş:'
@@ -696,40 +694,16 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     await inPeriod(io, period).open('Scf2201', { mod: 'View', data: found, parameters });
   }
 
-  /** With what there is to check: whose document it is, what it comes to, and where the money goes. */
-  override facts = async (): Promise<string[]> => {
-    const { shownFields, v } = this.form!;
-    const { of, road, props } = this;
-    const fieldOf = (name: string) => shownFields.find(({ fieldname }) => valueName(fieldname) === name);
-    const textOf = (name: string) => (fieldOf(name) ? said(fieldOf(name)!, v[name]) : '');
-    // What moves between the company's own warehouses needs no customer, though the form has the field.
-    const hasAccount = of.type !== 'MAL' && !!fieldOf('_key_scf_carikart');
-    const target = textOf('_key_sis_depo_dest');
-    const way = target && `${textOf(depotField(of))} → ${target}`;
-    const [facts, addresses, gifts] = await Promise.all([
-      factsOf(road, hasAccount, way, props.donem_kodu),
-      this.overview.addressesNow().then(all => addressFacts(road, all, this.origins)),
-      this.isViewed ? [] : this.overview.fitting(),
+  override async facts(): Promise<Fact[]> {
+    const { overview, road, origins, props } = this;
+    const [addresses, gifts] = await Promise.all([
+      overview.addressesNow(),
+      this.isViewed ? [] : overview.fitting(),
+      overview.summed(),
     ]);
-    facts.push(
-      ...addresses,
-      ...[discountFacts, taxFacts, boxFacts, numberFacts, orderFacts].flatMap(of => of(road)),
-    );
-    // They can't be given any more once it is stored.
-    if (gifts.length)
-      facts.push(
-        `${translate._('Uygulanmayan promosyon:')} ${gifts.map(({ aciklama }) => aciklama).join(', ')}`,
-      );
-    // Once it is stored, another box can't be chosen any more.
-    const box = of.cash && textOf('_key_scf_kasa');
-    if (box) facts.push(`${translate._('Kasa')}: ${box}`);
-    // Also what was scanned after its sale was picked.
-    const unlike = unlikeChecked(road);
-    if (unlike.length) facts.push(`${translate._('Okutulan miktar farklı:')} ${unlike.join(', ')}`);
-    const twice = backTwice(this.road).map(([, line]) => cardName(line));
-    if (twice.length) facts.push(`${translate._('İki kez iade ediliyor olabilir:')} ${twice.join(', ')}`);
-    return facts;
-  };
+    const form = this.form!;
+    return factsBy(documentFacts, { ...road, form, origins, addresses, gifts, period: props.donem_kodu });
+  }
 
   protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {
     // What is wrong, and with what.

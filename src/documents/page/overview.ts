@@ -1,9 +1,7 @@
 import { Cell } from '@/core/cell';
 import { inTime } from '@/core/inTime';
-import { amount, Big, showNumber } from '@/core/numbers';
-import { translate } from '@/core/translate';
+import { amount, Big } from '@/core/numbers';
 import { listArgs, rowsOf, SHORT_LIMIT } from '@/core/webservice';
-import { beforeBooking, NO_ACCOUNT } from '@/framework/form/said';
 import type { Row } from '@/framework/session/editingSession';
 import type { Road } from '../documentRoad';
 import { filter, isOff, maySeeAmounts } from '../entry';
@@ -41,33 +39,6 @@ const isUntold = (road: Road): boolean =>
 
 /** The question before a save doesn't wait longer for the document's total. */
 const PATIENCE_MS = 3000;
-
-/**
- * Of what kind the document is, whose, where its goods go, and what it comes to.
- * @param hasAccount it can have a customer
- * @param way between which of the company's own warehouses the goods move
- */
-export async function factsOf(
-  road: Road,
-  hasAccount: boolean,
-  way: string,
-  period?: number,
-): Promise<string[]> {
-  const { session } = road;
-  if (!session.isSummed)
-    await inTime(
-      session.heard().then(() => (isUntold(road) ? session.sum() : undefined)),
-      PATIENCE_MS,
-    );
-  const { _key_scf_carikart: account, tarih } = session.document ?? ({} as Row);
-  const total = totalOf(road);
-  const facts = [
-    account?.unvan ?? account?.carikartkodu ?? (hasAccount && translate._(NO_ACCOUNT)),
-    way,
-    total && `${translate._('Genel Toplam')}: ${showNumber(total.net, 2)} ${total.currency}`.trim(),
-  ];
-  return beforeBooking(road.title, facts.filter(Boolean).map(String), tarih, period);
-}
 
 /**
  * What the user wants to know of a document between two entries: what it comes to, and whether a promotion fits it. The
@@ -126,6 +97,13 @@ export class Overview {
       if (rows) this.addresses = rows;
       else this.customer = undefined;
     });
+  }
+
+  /** What the document comes to, unless nobody answers in time. */
+  async summed(): Promise<void> {
+    const { session } = this.road;
+    const sum = () => (isUntold(this.road) ? session.sum() : undefined);
+    if (!session.isSummed) await inTime(session.heard().then(sum), PATIENCE_MS);
   }
 
   /** None where nobody answers in time. */

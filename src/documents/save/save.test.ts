@@ -335,6 +335,6 @@ test('what a colleague has made of a transfer meanwhile is checked as well', asy
     await road.session.change('_key_sis_depo', 4);
     return true;
   };
-  expect(await prepareSave(road, { consent: { isGiven: yes }, isFilled: yes, isUpToDate })).toBeUndefined();
+  expect(await prepareSave(road, { consent: {}, isAgreed: yes, isFilled: yes, isUpToDate })).toBeUndefined();
   expect(told).toEqual(['Depolar Aynı!: Ürünler bulundukları depoya aktarılamaz.']);
 });

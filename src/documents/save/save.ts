@@ -8,7 +8,6 @@ import { type Outcome, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { mayRead } from '@/framework/records/amounts';
-import type { Consent } from '@/framework/session/consent';
 import type { Row } from '@/framework/session/editingSession';
 import { cardName } from '@/framework/session/lineCard';
 import { answerTo, confirm, questionsOf } from '@/framework/session/road';
@@ -20,7 +19,9 @@ import { printNow } from './print';
 /** What any open record asks before it goes out. */
 export interface Asking {
   /** What he has read and said yes to. */
-  consent: Pick<Consent, 'isGiven' | 'agreed'>;
+  consent: { agreed?: unknown };
+  /** Asks for that, unless it stands. */
+  isAgreed(): Promise<boolean>;
   /** Its own fields have what they need; else it shows where something is missing. */
   isFilled(): Promise<boolean>;
   /** What others have changed meanwhile stands in it, and the user has read it as it is. */
@@ -152,7 +153,7 @@ async function splitPayment(road: Road): Promise<Row | undefined> {
 
 /** Asks until everything is known that goes with the save. Undefined: the user left it, or something is missing. */
 export async function prepareSave(road: Road, asking: Asking): Promise<Row | undefined> {
-  if (!(await hasLines(road)) || !(await asking.consent.isGiven()) || !(await isComplete(road, asking)))
+  if (!(await hasLines(road)) || !(await asking.isAgreed()) || !(await isComplete(road, asking)))
     return undefined;
   return saveParameters(road, asking);
 }

@@ -157,13 +157,14 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
   return checks;
 }
 
-/** Of what was checked, the goods of which more or fewer came: "Süt 8 / 10". */
+/** Of what was checked, the goods of which more or fewer came: "Süt: 10 kaydedilecek, 8 okutuldu". */
 export function unlikeChecked({ checked, session }: Road): string[] {
   const { checks, read = {} } = checked.get() ?? {};
   if (!checks) return [];
-  return [...orderedIn(session.lines)].flatMap(([goods, { name, many, numbers }]) => {
+  return [...orderedIn(session.lines)].flatMap(([goods, { line, name, many, numbers }]) => {
     const scanned = amount(read[goods]);
     const came = numbers.gt(scanned) ? numbers : scanned;
-    return many.eq(came) ? [] : [`${name} ${showNumber(came)} / ${showNumber(many)}`];
+    const r = [name, `${showNumber(many)} ${unitOfNumbers(line)}`.trim(), showNumber(came)];
+    return many.eq(came) ? [] : translate._('%s: %s kaydedilecek, %s okutuldu', { r });
   });
 }

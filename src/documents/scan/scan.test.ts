@@ -160,7 +160,7 @@ test('who scans what came with an order to check it leaves it as it is, is asked
   expect(reads).toMatchObject([{ name: 'Kalem', detail: 'Siparişten gelen: 8 / 10', amount: '7' }]);
   expect(there()).toEqual(['10']);
   expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
-  expect(unlikeChecked(road)).toEqual(['Kalem 8 / 10']);
+  expect(unlikeChecked(road)).toEqual(['Kalem: 10 Adet kaydedilecek, 8 okutuldu']);
   // Scanned once, and then typed how many there are.
   const scans = new ScanQueue(async () => true);
   scans.tell(reads![0]!);
@@ -172,7 +172,7 @@ test('who scans what came with an order to check it leaves it as it is, is asked
 test('freight that came with an order can’t be scanned, and isn’t missed', async () => {
   const freight = { ...line(pen, '1'), _key_scf_siparis_kalemi: { _key: 6 } };
   for (const [kalemturu, missed] of [
-    ['MLZM', ['Kalem 0 / 1']],
+    ['MLZM', ['Kalem: 1 Adet kaydedilecek, 0 okutuldu']],
     ['HZMT', []],
   ]) {
     const { road } = await start([{ ...freight, kalemturu }], {});
@@ -187,7 +187,7 @@ test('of ordered cheese that is checked so much has come as its lots were read',
     {},
   );
   road.checked.set({ checks: true, read: {} });
-  expect(unlikeChecked(road)).toEqual(['Peynir 4 / 5']);
+  expect(unlikeChecked(road)).toEqual(['Peynir: 5 Adet kaydedilecek, 4 okutuldu']);
 });
 
 test('who adds to what came with an order is asked once, too', async () => {
@@ -555,5 +555,5 @@ test('who checks sizes that came with an order leaves them as they are, and is t
   await session.run(methods.tsifmFisAktar, taken, 'document');
   expect(await scan(small, '1')).toEqual([expect.stringContaining('Siparişte Var'), [3, 3]]);
   expect(await scan(large, '1')).toEqual(['Siparişte bu varyant yok.', [3, 3]]);
-  expect(unlikeChecked(road)).toEqual(['Personel Tişörtü Kırmızı-S 1 / 3']);
+  expect(unlikeChecked(road)).toEqual(['Personel Tişörtü Kırmızı-S: 3 Adet kaydedilecek, 1 okutuldu']);
 });

@@ -8,7 +8,7 @@ import type { FormModel } from './model';
 import { done, type FormOpenProps, OpenForm } from './open';
 import { isEmpty, outgoing, field as own, page } from './template';
 import { type Surroundings, saveInTest, slowIo, testIo } from './testing';
-import type { FormDef, Rule, Values } from './types';
+import type { Form, FormDef, Rule, Values } from './types';
 
 clockOfTests();
 
@@ -293,7 +293,7 @@ test.each([
 ])('while the user agrees, a colleague stores a change: %s', async (_, tutar, times) => {
   const reads = [record, { ...record, gizli: 'başka', tutar }];
   const answers = { xyz_kart_getir: () => (reads.length > 1 ? reads.shift() : reads[0]) };
-  const facts = { facts: (form: FormModel) => [String(form.v.tutar)] };
+  const facts = { facts: [(form: Form) => String(form.v.tutar)] };
   const { io, closed } = await saveInTest(def(facts), stored, server(answers), { ad: 'yeni' });
   expect([!!closed, io.asked]).toEqual([true, Array(times).fill('Kaydet')]);
 });

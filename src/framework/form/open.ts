@@ -16,6 +16,8 @@ import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { deliver, type Fate, newsOf, type Traces, whyNot } from '../delivery/deliver';
 import { Draft, type State } from '../kept/draft';
 import { leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
+import { APPROVE, Consent } from '../question/consent';
+import { type Fact, factsBy, linesOf } from '../question/rules';
 import { bodyOf } from './body';
 import { askWhoseCounts, isItThere, nameOf, tellTwins } from './doubts';
 import { duringSave, firstStop, ioOf, mayLeave, refusal, showStop } from './formSteps';
@@ -453,7 +455,7 @@ export class OpenForm {
   async save(pressed?: string): Promise<void> {
     const { form, io, def } = this;
     if (!form || this.isClosed || this.saving.get() || this.asking || form.viewOnly.get()) return;
-    this.agreed = undefined;
+    this.consent.agreed = undefined;
     await duringSave(io, this, async () => {
       // Opened yesterday and filled in before anybody has told it of the new day.
       if (isDayOver()) await followDay().then(this.newDay);
@@ -610,23 +612,23 @@ export class OpenForm {
     if (await tellTwins(this.io, form, made)) this.check(form);
   }
 
-  /** What the user has said yes to in this save: he isn't asked the same again. */
-  private agreed?: string;
+  /** What the user reads before it goes out. */
+  facts = (): Promise<Fact[]> => factsOf(this.form!, this.title, this.def.facts, this.place.period);
+
+  private readonly consent = new Consent(
+    () => this.io,
+    async () => ({ facts: await this.facts() }),
+    // An amount that a colleague has taken out isn't named any more.
+    (read, now) => (now.facts.length < read.facts.length ? [] : undefined),
+  );
   private async confirmed(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
     const { question: own } = this.def;
-    const question = typeof own === 'function' ? await own(form, this.io) : own;
-    if (question === false || given?.shouldPopUp === false) return true;
-    const [title = 'Kaydet', text = 'Kaydetme işlemini onaylıyor musunuz?'] = question ?? [
-      given?.title,
-      given?.subject,
-    ];
-    const facts = factsOf(form, this.title, this.def.facts?.(form), this.place.period);
-    const asked = [translate._(text), ...facts].join('\n');
-    if (asked !== this.agreed && (await this.io.ask(title, asked, ['Tamam', 'Vazgeç'])) !== 'Tamam')
-      return false;
-    this.agreed = asked;
-    return true;
+    const question = own && (await own(form, this.io));
+    if (own === false || question === false || given?.shouldPopUp === false) return true;
+    return this.consent.isGiven(
+      question ?? [given?.title ?? APPROVE.title, given?.subject ?? APPROVE.subject],
+    );
   }
 
   /** Where the user can see whether it is stored. */
@@ -653,7 +655,8 @@ export class OpenForm {
     const warnings = textsOf(reply.warnings);
     if (warnings.length) this.io.say(warnings, 'Warning');
     // What he has just agreed to tells it best.
-    const name = this.def.facts?.(form).slice(0, 2).join(' · ') || nameOf(form, form.v);
+    const own = await factsBy(this.def.facts ?? [], form);
+    const name = linesOf(own).slice(0, 2).join(' · ') || nameOf(form, form.v);
     const news = reply.msg && newsOf(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
     if (news || drawn) this.io.say([news, drawn].filter(Boolean).join('\n'), 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.key;

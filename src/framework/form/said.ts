@@ -4,10 +4,12 @@ import { keyOf, sameKey } from '@/core/keys';
 import { amount, decimalsOf, showNumber, total } from '@/core/numbers';
 import { booksOf, isInBooks, nameOfBooks } from '@/core/period';
 import { translate } from '@/core/translate';
+import { type Fact, factsBy, large, type Rule, type Said, unusual } from '../question/rules';
 import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
 import { chosenOf, offeredBy } from './offered';
 import { choicesOf, decimalsIn, type FieldDefinition, unlistedName, valueName } from './template';
+import type { Form } from './types';
 
 /** A value in words, as its field shows it; "" for none. */
 export function said(field: FieldDefinition, value: any): string {
@@ -54,29 +56,45 @@ const DAYS = ['tarih', 'bordrotarihi'];
 const OUTSIDE = 'Tarih açık dönemin dışında: kayıt bu dönemin listelerinde görünmeyebilir.';
 
 /**
- * What somebody checks before a slip or a document is booked: of what kind it is, whose, what it comes to, and its day if that
- * isn't today. Where that lies outside the books that are open, they are named, too.
+ * What is booked is of a kind, and has a day, which is named if it isn't today. Where that lies outside the books that are open,
+ * they are named, too.
  */
-export const beforeBooking = (
-  kind: string,
-  facts: readonly string[],
-  day: unknown,
-  period?: number,
-): string[] => {
+export function booked(kind: string, day: unknown, period?: number): Said {
   const date = String(day ?? '').slice(0, 10);
   const isOutside = date && !isInBooks(date, period);
   return [
-    translate._(kind),
-    ...facts,
-    ...(isOutside || (date && date !== today()) ? [`${translate._('Tarih')}: ${showDay(date)}`] : []),
-    ...(isOutside ? [`${translate._('Dönem')}: ${nameOfBooks(booksOf(period))}`, translate._(OUTSIDE)] : []),
+    { text: translate._(kind), is: 'kind' },
+    (isOutside || (date && date !== today())) && `${translate._('Tarih')}: ${showDay(date)}`,
+    isOutside && [unusual(`${translate._('Dönem')}: ${nameOfBooks(booksOf(period))}`), unusual(OUTSIDE)],
   ];
-};
+}
 
-/** What the question before a save names: whose record it is and what it comes to, else what was typed, and its lines. */
-export function factsOf(form: FormModel, kind: string, leads = leadsOf(form), period?: number): string[] {
+/**
+ * What the question before a save says: whose record it is and what it comes to, else what was typed, and its lines. `rules`: the form's
+ * own. Only where one of them says something large, that takes the place of what people look it up for.
+ */
+export async function factsOf(
+  form: FormModel,
+  kind: string,
+  rules: readonly Rule<Form>[] = [],
+  period?: number,
+): Promise<Fact[]> {
+  const own = await factsBy(rules, form);
+  const leads = own.some(({ is }) => is === 'large') ? [] : leadsOf(form);
   const day = form.shownFields.map(({ fieldname }) => valueName(fieldname)).find(name => DAYS.includes(name));
-  if (leads.length) return day ? beforeBooking(kind, leads, form.v[day], period) : leads;
+  const isTold = leads.length > 0 || own.some(({ is }) => is !== 'unusual');
+  return factsBy(
+    [
+      () => isTold && day && booked(kind, form.v[day], period),
+      () => (isTold ? leads : typedIn(form)),
+      () => own,
+    ],
+    form,
+  );
+}
+
+/** The first fields that were typed, and how many lines there are. */
+function typedIn(form: FormModel): Said {
   const typed = form.shownFields
     .filter(({ fieldname }) => form.typedNames.includes(valueName(fieldname)))
     .map(field => [field.title ?? '', said(field, form.v[valueName(field.fieldname)]).slice(0, LETTERS)]);
@@ -86,23 +104,27 @@ export function factsOf(form: FormModel, kind: string, leads = leadsOf(form), pe
     .map(([title, text]) => `${translate._(String(title))}: ${text}`);
 }
 
-/** What people look the record up for, in words. */
-function leadsOf(form: FormModel): string[] {
+/** What people look the record up for, in words. Large is whose it is, the first of them, and what it comes to. */
+function leadsOf(form: FormModel): Said[] {
   const { def, v, shownFields } = form;
-  return (def.lead ?? []).flatMap(lead => {
+  let isTold = false;
+  const leads = (def.lead ?? []).map((lead): Said => {
     const page = form.linePage(lead);
     if (page) {
       const sum = total(form.secretIn(lead).includes('tutar') ? [] : form.lines(lead), 'tutar');
-      return sum.eq(0) ? [] : `${translate._(page.pagename ?? '')}: ${showNumber(sum, 2)}`;
+      return !sum.eq(0) && large(showNumber(sum, 2), page.pagename);
     }
     const field = shownFields.find(one => valueName(one.fieldname) === lead);
     const text = field && said(field, v[lead]);
-    if (field && !text && lead === ACCOUNT) return translate._(NO_ACCOUNT);
-    if (!text) return [];
+    if (!field || !(text || lead === ACCOUNT)) return undefined;
     // A choice such as "Acente" says nothing without the name of its field.
     if (field.widgettype === 'combo') return `${translate._(field.title ?? '')}: ${text}`;
-    if (field.widgettype !== 'numeric') return text;
-    if (amount(v[lead]).eq(0)) return [];
-    return `${translate._(field.title ?? '')}: ${text} ${currencyOf(field.fieldname, v)}`.trim();
+    if (field.widgettype !== 'numeric') {
+      const first = !isTold && large(text || translate._(NO_ACCOUNT));
+      isTold = true;
+      return first || text || translate._(NO_ACCOUNT);
+    }
+    return !amount(v[lead]).eq(0) && large(`${text} ${currencyOf(field.fieldname, v)}`.trim(), field.title);
   });
+  return leads.filter(Boolean);
 }

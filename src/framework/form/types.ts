@@ -5,6 +5,8 @@ import type { Io, My } from '@/framework/io';
 import type { BarcodeBar } from '../barcode/BarcodeBar';
 import type { Mode } from '../barcode/modes';
 import type { Traces } from '../delivery/deliver';
+import type { Question } from '../question/consent';
+import type { Rule as Says } from '../question/rules';
 import type { RowDesign } from '../rows/design';
 import type { Origins } from './origins';
 import type { FieldDefinition, Page } from './template';
@@ -202,7 +204,6 @@ export type Looks = Record<string, Look | undefined>;
 
 /** A text is said and stops the save, beside the mandatory field that is named; true stops it in silence. */
 export type Stop = Maybe<string | true | { text: string; field: string }>;
-type Question = false | [title: string, text: string];
 export type Check = 'must' | `press:${string}` | ((form: Form, io: FormIo) => Stop | Promise<Stop>);
 
 export interface Tab {
@@ -359,14 +360,14 @@ export interface FormDef extends Sheet {
   /** What it does can be done once only: an earlier try without an answer isn't forgotten with what was typed. */
   isOnce?: true;
   /** Before the save; false asks nothing. */
-  question?: Question | ((form: Form, io: Io) => Maybe<Question> | Promise<Maybe<Question>>);
+  question?: false | ((form: Form, io: Io) => Maybe<false | Question> | Promise<Maybe<false | Question>>);
   /**
    * Looks at what the record rests on, right before it goes: a colleague can change that while the user is being asked.
    * False: he thinks better of it.
    */
   stands?(form: Form, io: FormIo): Promise<boolean>;
-  /** What the user checks there; if not given what people look the record up for, or what was typed. */
-  facts?(form: Form): string[];
+  /** What is said there beside what people look the record up for, or in its place: see framework/question/rules.ts. */
+  facts?: readonly Says<Form>[];
   /** In place of "Kaydet". */
   saveText?: string;
   /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */

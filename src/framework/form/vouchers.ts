@@ -8,6 +8,7 @@ import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io, Session } from '@/framework/io';
+import { large, type Said } from '@/framework/question/rules';
 import { during } from '@/ui/dialogs/during';
 import { currencyOf } from '../records/currencies';
 import { isGiven } from './lineList';
@@ -100,7 +101,7 @@ const SIGNS = { borc: '(B)', alacak: '(A)' };
  */
 export const moves =
   (tag: string, table: string, isOneSided: (f: Form) => boolean, account = '_key_scf_carikart') =>
-  (f: Form): string[] => {
+  (f: Form): Said => {
     const lines = f.lines(tag);
     const hasSigns = !isOneSided(f);
     const said = lines.slice(0, MOST).map(line => {
@@ -111,8 +112,7 @@ export const moves =
         currencyOf(`${table}.${side}`, line),
         hasSigns && SIGNS[side],
       ];
-      const value = parts.filter(Boolean).join(' ');
-      return `${name}: ${value}`.trim();
+      return large(`${name}: ${parts.filter(Boolean).join(' ')}`.trim());
     });
     const rest = lines.length - said.length;
     return rest ? [...said, translate._('%s kalem daha', { r: [String(rest)] })] : said;

@@ -23,15 +23,17 @@ import type { Values } from '../form/types';
 import { type Io, inPeriod } from '../io';
 import { Draft } from '../kept/draft';
 import { type About, leaveBehind, offerKept, sayUnsure, tellRoom } from '../kept/offer';
+import { APPROVE, Consent, type Reading } from '../question/consent';
+import type { Fact } from '../question/rules';
 import { type Changed, changedSince, goodsOf, pricedOf, tracesOfChange } from './changed';
 import { Clashes } from './clashes';
-import { Consent, type Question } from './consent';
 import { Doubled } from './doubled';
 import { EditingSession, type LineId, type Missing, type Row } from './editingSession';
 import { Gathering, type KeptGathering } from './gathering';
 import { HalfItem, type KeptItem } from './halfItem';
 import { entriesOf, type Journal, journalOf, type Step } from './journal';
 import { allScanned, tellMissing } from './lateCodes';
+import { newsSince } from './news';
 import { Order } from './order';
 import { correctRead } from './reads';
 import { confirm, type OpenRecord, type SessionRoad, sayRefusal } from './road';
@@ -39,6 +41,18 @@ import type { SessionNames } from './sessionNames';
 
 /** Opened by its session: undefined. Else why not, or that its screen closes again. */
 export type Opened = readonly string[] | 'left' | undefined;
+
+interface Question {
+  title: string;
+  subject: string;
+  shouldPopUp?: boolean;
+}
+
+/** A record as its user has read it. */
+interface Read extends Reading {
+  document: Row;
+  version: string;
+}
 
 export interface RecordProps {
   componentId: string;
@@ -133,7 +147,15 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   /** The day on which something was first entered in a new one. */
   private begunOn?: Day;
   private readonly clashes = new Clashes(this);
-  readonly consent = new Consent(this);
+  readonly consent = new Consent<Read>(
+    () => this.road.io,
+    async () => {
+      const facts = await this.facts();
+      const { version, document = {} } = this.session;
+      return { facts, version, document };
+    },
+    ({ document }) => newsSince(document, this.session, this.form!),
+  );
   readonly gathering = new Gathering(this);
   readonly halfItem = new HalfItem(this);
   private readonly doubled: Doubled;
@@ -459,7 +481,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   protected async clashesDecided(): Promise<boolean> {
     if (!(await this.clashes.areDecided(this.form))) return false;
     this.showHeader();
-    this.consent.knowsFields();
+    // Whoever has said whose values count knows them: they are no news.
+    const { agreed } = this.consent;
+    const { document, names } = this.session;
+    if (agreed) agreed.document = { ...document, [names.lines]: agreed.document[names.lines] };
     return true;
   }
 
@@ -487,8 +512,21 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     await this.doubled.corrected;
   }
 
-  /** What the user checks before it goes out. */
-  facts = async (): Promise<string[]> => [];
+  /** What the user reads before it goes out. */
+  abstract facts(): Promise<readonly Fact[]>;
+
+  /** Asks whether to store it as it is now, unless its user has read that already. */
+  readonly isAgreed = async (): Promise<boolean> => {
+    const { consent, session, props } = this;
+    if (consent.agreed?.version === session.version) return true;
+    const { shouldPopUp, title, subject }: Question = {
+      ...APPROVE,
+      ...props.alertParams?.alertApproveParams,
+    };
+    // Who isn't asked has read what stands on the screen.
+    if (shouldPopUp === false) consent.agreed ??= await consent.look();
+    return consent.isGiven([title, subject]);
+  };
 
   readonly isFilled = async (): Promise<boolean> => {
     const form = this.form!;
@@ -531,7 +569,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       renew: async () => {
         const { consent } = this;
         const { agreed } = consent;
-        if (!(await this.stands()) || !(await consent.isGiven())) return undefined;
+        if (!(await this.stands()) || !(await this.isAgreed())) return undefined;
         // What was paid, or signed, holds for the record that he has read.
         return consent.agreed === agreed ? { ...this.sentOf(prepared!), form: this.typed(form) } : prepare();
       },
@@ -574,7 +612,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       await this.doubled.corrected;
       // Codes that turn out to be in stand in its lines: there he takes them out if he still wants to do without.
       for (const { id, entry } of scans.scans.get()) if (session.wasDone(entry)) scans.drop(id);
-      if (!(await this.stands()) || !(await this.consent.isGiven())) return false;
+      if (!(await this.stands()) || !(await this.isAgreed())) return false;
       if (!this.storedKey) return this.sourceStands();
       const read = await session.peek();
       const now = resultOf(read);

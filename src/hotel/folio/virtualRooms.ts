@@ -1,6 +1,7 @@
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { defineForm } from '@/framework/form/define';
+import type { Form } from '@/framework/form/types';
 import { defineList } from '@/framework/list/define';
 import { five, form } from '@/framework/list/entries';
 import { currencyOf } from '@/framework/records/currencies';
@@ -31,6 +32,16 @@ export const Ote1080 = defineList({
 
 const { rate, ties, ...lira } = inLira('gunluktutar');
 
+/** The price of one day looks like that of all of them. */
+function allDays({ v }: Form) {
+  const days = Number(v.geceleme);
+  const [one, all] = [1, days].map(count => {
+    const sum = amount(v.gunluktutar).times(count).toFixed();
+    return `${showNumber(sum, 2)} ${currencyOf('ote_sanalodafisi.gunluktutar', v)}`;
+  });
+  return days > 1 && `${days} ${translate._('gün')} × ${one} = ${all}`;
+}
+
 export const Ote1081 = defineForm({
   ...lira,
   code: 'Ote1081',
@@ -47,17 +58,7 @@ export const Ote1081 = defineForm({
     return { ...homeCurrency(f), ...openedStay(f), ...stay };
   },
   look: currencyLooks,
-  /** The price of one day looks like that of all of them. */
-  question({ v }) {
-    const days = Number(v.geceleme);
-    if (!(days > 1)) return undefined;
-    const [one, all] = [1, days].map(count => {
-      const sum = amount(v.gunluktutar).times(count).toFixed();
-      return `${showNumber(sum, 2)} ${currencyOf('ote_sanalodafisi.gunluktutar', v)}`;
-    });
-    const asked = translate._('Kaydetme işlemini onaylıyor musunuz?');
-    return ['Kaydet', `${asked}\n${days} ${translate._('gün')} × ${one} = ${all}`];
-  },
+  facts: [allDays],
   ties: [...ties, nights('baslangictarihi', 'bitistarihi')],
   rules: [
     rate,

@@ -13,6 +13,7 @@ import type { Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
 import { unless } from '@/framework/form/unless';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
+import { large, unusual } from '@/framework/question/rules';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
 import { currencyLooks, IN_LIRA } from '../folio/money';
 import { nights } from '../folio/nights';
@@ -227,18 +228,21 @@ export const Ote1001 = defineForm({
     },
   ],
   checks: ['must', 'press:rezno', usedNumber, usedVoucher, DUE, agreedPrice],
-  facts({ v, lines }) {
-    const [guest] = lines(GUESTS);
-    const total = v.toplamodafiyatidvz;
-    const days = `${showDay(v.gelistarihi)} - ${showDay(v.ayrilistarihi)}`;
-    return [
-      guest && `${guest.adi ?? ''} ${guest.soyadi ?? ''}`.trim(),
-      v._key_ote_oda?.odano && `${translate._('Oda')}: ${v._key_ote_oda.odano}`,
-      // A new one begins without a night: whoever forgets that gives the room away for nothing.
-      `${days} (${Number(v.geceleme) || 0} ${translate._('gece')})`,
-      amount(total).gt(0) && `${translate._('Toplam')}: ${zxcommon.zxNumericEdit(total, 'yerelpara')}`,
-    ].filter(Boolean);
-  },
+  facts: [
+    ({ lines }) => {
+      const [guest] = lines(GUESTS);
+      return large(guest && `${guest.adi ?? ''} ${guest.soyadi ?? ''}`.trim());
+    },
+    ({ v }) => v._key_ote_oda?.odano && `${translate._('Oda')}: ${v._key_ote_oda.odano}`,
+    // A new one begins without a night: whoever forgets that gives the room away for nothing.
+    ({ v }) => {
+      const nights = Number(v.geceleme) || 0;
+      const days = `${showDay(v.gelistarihi)} - ${showDay(v.ayrilistarihi)} (${nights} ${translate._('gece')})`;
+      return nights ? days : unusual(days);
+    },
+    ({ v: { toplamodafiyatidvz: total } }) =>
+      amount(total).gt(0) && large(zxcommon.zxNumericEdit(total, 'yerelpara'), 'Toplam'),
+  ],
   send(body, f) {
     const counts = 'ucretsizgun ucretlicocuksayisi ucretsizcocuksayisi bebeksayisi'.split(' ');
     // Also those that the hotel doesn't have in its form: they are part of the price.

@@ -2,10 +2,10 @@ import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
-import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { Form, Looks, Rule, Values } from '@/framework/form/types';
+import { unusual } from '@/framework/question/rules';
 import { hasPerson } from '@/framework/records/person';
 
 /** What the server's computation fills; the rates only where it says them. */
@@ -112,11 +112,7 @@ export const Per1031 = defineForm({
     ...paidAfterAll,
   ],
   checks: [hasPerson, 'must'],
-  question(f) {
-    const others = basisOf(f).map(([, text]) => text);
-    const question = translate._('Kaydetme işlemini onaylıyor musunuz?');
-    return others.length ? ['Kaydet', [question, ...others].join('\n')] : undefined;
-  },
+  facts: [f => basisOf(f).map(([, text]) => unusual(text))],
   // What isn't paid is hidden by now, and would be printed as payable.
   send: (body, f) => ({
     ...body,

@@ -20,12 +20,13 @@ import { ioOf } from '@/framework/form/formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from '@/framework/form/kept';
 import { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, SINCE } from '@/framework/form/open';
-import { beforeBooking } from '@/framework/form/said';
+import { booked } from '@/framework/form/said';
 import { isAsSent, sentOf, sinceThen } from '@/framework/form/sent';
 import type { Page } from '@/framework/form/template';
 import type { Sheet, Values } from '@/framework/form/types';
 import { type Io, outside } from '@/framework/io';
 import type { State } from '@/framework/kept/draft';
+import { type Fact, factsBy, large, type Rule, type Said, unusual } from '@/framework/question/rules';
 import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { readOf } from '@/framework/session/reads';
@@ -46,7 +47,7 @@ import {
 } from '@/framework/session/sessionRecord';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
-import { customerOf, keptAs, rowNow, totalLine } from '../row';
+import { customerOf, keptAs, rowNow, type ServiceRow, totalText } from '../row';
 import {
   draw,
   dropEarlier,
@@ -450,7 +451,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   /** The total on its way: it is asked for once, also where it is wanted again before it has come. */
   private summing?: Promise<void>;
 
-  override facts = async (): Promise<string[]> => {
+  override async facts(): Promise<Fact[]> {
     const { session } = this;
     // Nobody stands at the counter for a total that doesn't come.
     if (!session.isSummed) {
@@ -462,16 +463,23 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
         });
       await inTime(this.summing, SUM_MS);
     }
-    const form = this.form!;
-    const row = this.rowOf(form);
-    const facts = [customerOf(row), totalLine(row), this.partsLeave].filter(Boolean);
-    return this.storedKey
-      ? facts
-      : beforeBooking(this.title, facts, form.v.giristarihi, this.props.donem_kodu);
-  };
+    return factsBy(this.rules, this.rowOf(this.form!));
+  }
+
+  /** What the question before a save says. */
+  private readonly rules: readonly Rule<Partial<ServiceRow>>[] = [
+    () => !this.storedKey && booked(this.title, this.form!.v.giristarihi, this.props.donem_kodu),
+    row => large(customerOf(row)),
+    ({ nettutar }) => large(totalText(nettutar), 'Toplam (KDV hariç)'),
+    ({ nettutar, late = [] }) =>
+      nettutar !== undefined &&
+      late.length > 0 &&
+      unusual(`${translate._('Toplamda yok')}: ${late.join(', ')}`),
+    () => this.partsLeave,
+  ];
 
   /** Which warehouse parts leave, if it isn't the user's own, or wasn't that of those which others have put in. */
-  private get partsLeave(): string {
+  private get partsLeave(): Said {
     const { opened, lines } = this.session;
     const { v } = this.form!;
     const parts = lines.filter(({ kalemturu }) => kalemturu === 'MLZM');
@@ -479,7 +487,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const isForeign = own && parts.length && (!this.storedKey || this.isEntered);
     const wasThere = !!this.storedKey && parts.some(({ _key }) => hasKey(_key));
     const moved = wasThere && isMoved(opened!, v) && translate._(MOVED);
-    return isForeign || moved ? [`${translate._(LEAVES)}: ${name}`, moved].filter(Boolean).join('\n') : '';
+    return (isForeign || moved) && [unusual(`${translate._(LEAVES)}: ${name}`), moved && unusual(moved)];
   }
 
   /** Whether material came in during this visit. */
@@ -505,7 +513,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
   protected async prepare(form: FormModel): Promise<Row | undefined> {
     // What an earlier try still waits for may have died with its connection.
     this.summing = undefined;
-    if (!(await this.consent.isGiven())) return undefined;
+    if (!(await this.isAgreed())) return undefined;
     if (!(await this.isFilled())) return undefined;
     if (!this.signsLater && !(await this.isSigned())) return undefined;
     const { signed, session } = this;

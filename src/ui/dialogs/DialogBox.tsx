@@ -21,6 +21,8 @@ export const BUTTONS = 'dialog-buttons';
 
 interface Props {
   title?: string;
+  /** What a screen reader says in place of the title. */
+  heard?: string;
   /** Title band and border, and the title on it. */
   color?: string;
   titleColor?: string;
@@ -36,6 +38,7 @@ interface Props {
 /** The one frame of all dialogs and sheets: title band, content, buttons of equal width. */
 export function DialogBox({
   title,
+  heard,
   color = colors.BUTTONDARK,
   titleColor = colors.TEXTLIGHT,
   buttons = [],
@@ -60,7 +63,12 @@ export function DialogBox({
       {title ? (
         <View {...grip} style={[styles.title, { backgroundColor: color }, grip && styles.grip]}>
           {grip ? <View style={styles.bar} /> : null}
-          <Text role="heading" numberOfLines={2} style={[styles.titleText, { color: titleColor }]}>
+          <Text
+            role="heading"
+            accessibilityLabel={heard}
+            numberOfLines={2}
+            style={[styles.titleText, { color: titleColor }]}
+          >
             {translate._(title)}
           </Text>
         </View>

@@ -10,6 +10,7 @@ import type { Option, OptionKey } from '../fields/options';
 import { refuseCode } from '../scanner/read';
 import { Countdown } from './Countdown';
 import { DialogBox } from './DialogBox';
+import { type Fact, Facts, textOf, unbroken } from './Facts';
 import { type Layer, layers } from './layers';
 
 export { DialogBox, type DialogButton } from './DialogBox';
@@ -55,6 +56,8 @@ export interface Question<Choice extends string = string> extends Until {
   type?: AlertType;
   title?: string;
   text: string;
+  /** The same, drawn as what it is. Their other answers are buttons, too. */
+  facts?: readonly Fact[];
   /** Button texts, left to right, at most three; the answer is the one pressed. */
   choices?: readonly Choice[];
   testID?: string;
@@ -72,22 +75,23 @@ export function ask<Choice extends string>(question: Question<Choice>): Promise<
 /** Says why something can't be done now. */
 export const warn = (text: string) => ask({ type: 'Warning', title: 'Uyarı!', text });
 
-/** "1 800,00" at the end of a line would be read as 800,00 on the next. */
-const unbroken = (text: string) => text.replace(/(\d) (?=\d{3}(?!\d))/g, '$1\u00a0');
-
 function AlertBox<Choice extends string>({
   type = 'Default',
   title,
   text,
+  facts,
   choices = ['Tamam'] as readonly string[] as readonly Choice[],
   onChoice,
   buttonColor,
   testID,
 }: Question<Choice> & { onChoice: (choice: Choice) => void; buttonColor?: string }) {
+  // What is unusual stands below the rest, and is heard first.
+  const first = facts?.filter(({ is }) => is === 'unusual').map(textOf) ?? [];
   const [color, titleColor, , buttons] = enums.infoType[type] ?? enums.infoType.Default;
   return (
     <DialogBox
       title={title}
+      heard={first.length ? [translate._(title ?? ''), ...first].join('. ') : undefined}
       color={color}
       titleColor={titleColor}
       testID={testID}
@@ -103,7 +107,11 @@ function AlertBox<Choice extends string>({
         };
       })}
     >
-      <Text style={styles.text}>{unbroken(translate._(text))}</Text>
+      {facts ? (
+        <Facts facts={facts} onChoice={choice => onChoice(choice as Choice)} />
+      ) : (
+        <Text style={styles.text}>{unbroken(translate._(text))}</Text>
+      )}
     </DialogBox>
   );
 }

@@ -1,9 +1,9 @@
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
-import { factsOf } from '@/framework/form/said';
 import { field, page } from '@/framework/form/template';
 import { type Surroundings, testIo } from '@/framework/form/testing';
+import { asked } from '@/framework/question/testing';
 import { track } from '@/ui/lookup/lookup';
 import { Scf2751, Scf2751Kalemler, unitPrice } from './Scf2751';
 
@@ -237,9 +237,9 @@ test('three boxes are 36 pieces for the stock, also when nobody could say how mu
 
 test('whoever saves another quantity, or a copy with it, reads of what it is', async () => {
   const record = { _key: 1, _key_scf_stokkart: { _key: 7, aciklama: 'Kahvaltı Kolisi' }, miktar: '2' };
-  const { form } = await open(undefined, { replies: { scf_uretim_fisi_getir: record } });
+  const { open: slip, form } = await open(undefined, { replies: { scf_uretim_fisi_getir: record } });
   form.choose('miktar', '5');
-  expect(factsOf(form, '')).toEqual(['Kahvaltı Kolisi', 'Miktar: 5']);
+  expect(await asked(slip)).toEqual(['Kahvaltı Kolisi', 'Miktar: 5']);
 });
 
 test('the price of one piece follows a corrected line and the percentage; "Hesapla" asks before it takes the correction away', async () => {

@@ -3,6 +3,7 @@ import { amount } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
+import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
 import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
@@ -37,7 +38,7 @@ test('goods for two sites of a builder: the question says where they go, and who
     const document = await open('SIP', '2', { cariData, _key_scf_carikart_adresleri });
     await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
     await document.session.change('fisno', `A-${at}`);
-    const facts = await document.facts();
+    const facts = await asked(document);
     await document.save();
     orders.push(there.find('scf_siparis', 'fisno', `A-${at}`));
     return facts;
@@ -51,14 +52,14 @@ test('goods for two sites of a builder: the question says where they go, and who
   const note = await open('IRS', '3');
   jest.spyOn(outside, 'open').mockResolvedValue(orders);
   await runAction(note, 'siparisfisi');
-  expect(await note.facts()).toEqual(
+  expect(await asked(note)).toEqual(
     expect.arrayContaining([
       `Sevk Adresi: ${first.adresadi}`,
       `${orders[1]!.fisno} siparişinin adresi farklı: Kartal Şantiyesi`,
     ]),
   );
   there.fault({ kind: 'silent', method: 'scf_siparis_listele' });
-  expect((await note.facts()).at(-1)).toMatch(/^Siparişlerin sevk adresi okunamadı/);
+  expect((await asked(note)).at(-1)).toMatch(/^Siparişlerin sevk adresi okunamadı/);
   await note.leave();
 });
 
@@ -71,7 +72,7 @@ test('on a slow line the question is there at once: the customer’s addresses w
   await document.overview.fitting();
   const call = jest.mocked(webservice.call);
   call.mockClear();
-  expect(await document.facts()).toContain('Sevk Adresi: Fatura Adresi');
+  expect(await asked(document)).toContain('Sevk Adresi: Fatura Adresi');
   expect(call).not.toHaveBeenCalled();
   await document.leave();
 });
@@ -115,7 +116,7 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
   const gift = 'Uygulanmayan promosyon: 12 defter alana 1 kalem';
   for (const gifts of [1, 2]) {
     await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
-    expect(await document.facts()).toContain(gift);
+    expect(await asked(document)).toContain(gift);
     const [promotion] = (await listPromotions(road)) as [Row];
     const give = (many: string) =>
       applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: many });
@@ -129,13 +130,13 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
     }
     jest.mocked(outside.ask).mockClear();
     await give('1');
-    expect(await document.facts()).not.toContain(gift);
+    expect(await asked(document)).not.toContain(gift);
     expect(session.lines.filter(line => Number(line.hediye))).toHaveLength(gifts);
     // Whether it is given once more.
     expect(outside.ask).toHaveBeenCalledTimes(gifts - 1);
   }
   await removePromotion(road, session.state.ids[0]!);
-  expect(await document.facts()).toContain(gift);
+  expect(await asked(document)).toContain(gift);
   await document.leave();
 });
 
@@ -152,7 +153,7 @@ test('the gift is named also where the total is known before it', async () => {
     read.push(method);
     return there.send(method, args);
   });
-  expect(await document.facts()).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
+  expect(await asked(document)).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
   expect(read).toEqual(['tsifm_getir', 'tsifm_promosyon_listele']);
   await document.leave();
 });
@@ -167,7 +168,7 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   await item.change('oran', '300');
   await item.keep();
   const taken = async () => {
-    const fact = (await document.facts()).find(text => text.startsWith('İndirim'));
+    const fact = (await asked(document)).find(text => text.startsWith('İndirim'));
     expect(fact).toMatch(/^İndirim: G.Toplamı eşitle, /);
     return amount(fact!.split(', ')[1]!.replace(',', '.')).toFixed(2);
   };
@@ -178,37 +179,41 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   await document.leave();
 });
 
-test('a sale over the counter that reaches no cash box says so', async () => {
-  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
-  const says = async (turu: string, more?: Row, plan?: unknown) => {
-    const document = await open('FAT', turu, more);
-    await document.session.change('_key_scf_odeme_plani', plan ?? 0);
-    const facts = await document.facts();
-    await document.leave();
-    return facts.some(text => text.startsWith('Kasaya işlenmez'));
-  };
-  const plan = there.result('scf_odeme_plani_listele', { limit: 1 })[0]._key;
-  expect(await says('2')).toBe(true);
-  expect(await says('2', { cariData })).toBe(true);
-  expect(await says('2', { cariData }, plan)).toBe(false);
-  expect(await says('2', { cariData, isKasaFisi: true })).toBe(false);
-  expect(await says('3', { cariData })).toBe(false);
+const account = there.find('scf_carikart', 'carikartkodu', '120.003');
+const plan = there.result('scf_odeme_plani_listele', { limit: 1 })[0]._key;
+const UNBOOKED = /^Kasaya işlenmez/;
+/** What is opened, what is done to it, the line that it is about, and whether the question has it. */
+test.each<[string, turu: string, more: Row, changes: Row, RegExp, boolean]>([
+  ['a sale over the counter reaches no cash box', '2', {}, {}, UNBOOKED, true],
+  ['nor with a customer', '2', { cariData: account }, {}, UNBOOKED, true],
+  ['unless it has a plan', '2', { cariData: account }, { _key_scf_odeme_plani: plan }, UNBOOKED, false],
+  ['or is opened from the box', '2', { cariData: account, isKasaFisi: true }, {}, UNBOOKED, false],
+  ['what isn’t sold there needn’t', '3', { cariData: account }, {}, UNBOOKED, false],
+  ['an invoice of today needn’t say so', '3', {}, {}, /^Tarih/, false],
+  ['one of another day does', '3', {}, { tarih: '2026-12-01' }, /^Tarih: 01.12.2026$/, true],
+])('%s', async (_, turu, more, changes, line, isSaid) => {
+  const document = await open('FAT', turu, more);
+  for (const [name, value] of Object.entries({ _key_scf_odeme_plani: 0, ...changes }))
+    await document.session.change(name, value);
+  const lines = await asked(document);
+  expect([lines, lines.some(text => line.test(text))]).toEqual([lines, isSaid]);
+  await document.leave();
 });
 
 test('before a card is charged its user reads which lots and serials are missing', async () => {
   const document = await open('FAT', '3', { isKasaFisi: true });
-  const lacks = async () => (await document.facts()).filter(text => text.startsWith('Seri ya da lot'));
+  const lacks = async () => (await asked(document)).filter(text => text.includes('seri ya da lot'));
   const [lot, serial] = ['OZL-LOT', 'OZL-SERI'].map(code => there.find('scf_stokkart', 'stokkartkodu', code));
   for (const { barkodu } of [lot, serial] as Row[])
     await document.enter('multi_barcode', [{ no: barkodu, miktar: '1' }]);
-  expect(await lacks()).toEqual([`Seri ya da lot numarası eksik: ${lot!.aciklama}, ${serial!.aciklama}`]);
+  expect(await lacks()).toHaveLength(2);
   const { numarasi: no } = there.find('scf_serilot', '_key_kalemturu', lot!._key);
   await document.session.scan(
     'multi_serial',
     [{ no, turu: 'L', miktar: '1' }],
     document.session.state.ids[0],
   );
-  expect(await lacks()).toEqual([`Seri ya da lot numarası eksik: ${serial!.aciklama}`]);
+  expect(await lacks()).toEqual([`${serial!.aciklama}: seri ya da lot numarası eksik`]);
   await document.leave();
 });
 
@@ -230,10 +235,10 @@ test('whoever cuts an order below what has left reads so: what he typed was to b
   const again = await open('SIP', '2', {}, there.find('scf_siparis', 'fisno', 'A-1'));
   const says = async (many: string) => {
     await again.session.changeLine(again.session.state.ids[0]!, 'miktar', many);
-    return (await again.facts()).filter(text => text.startsWith('Sipariş sevk'));
+    return (await asked(again)).filter(text => text.includes('sevk edilmiş'));
   };
   expect(await says('8')).toEqual([]);
-  expect(await says('2')).toEqual([expect.stringMatching(/: .+ 2 \/ 6$/)]);
+  expect(await says('2')).toEqual([expect.stringMatching(/: siparişte 2 kalacak, 6 sevk edilmiş$/)]);
   await again.leave();
 });
 

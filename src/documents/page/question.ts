@@ -1,0 +1,165 @@
+import { sameKey } from '@/core/keys';
+import { amount, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { listArgs, rowsOf } from '@/core/webservice';
+import type { FormModel } from '@/framework/form/model';
+import { booked, NO_ACCOUNT, said } from '@/framework/form/said';
+import { valueName } from '@/framework/form/template';
+import { large, type Rule, type Said, unusual } from '@/framework/question/rules';
+import type { Row } from '@/framework/session/editingSession';
+import { cardName, cardOf, numbered } from '@/framework/session/lineCard';
+import type { Road } from '../documentRoad';
+import { depotField, filter, hasRef, isUnsaved, maySeeAmounts, refText, sameRef } from '../entry';
+import { footerKinds } from '../lines/footers';
+import { backTwice } from '../returns/returns';
+import type { Origin } from '../save/recovery';
+import { isPaid } from '../save/save';
+import { unlikeChecked } from '../scan/checking';
+import { totalOf } from './overview';
+
+/** A document as it is asked about before its save. */
+export interface Asked extends Road {
+  form: FormModel;
+  /** What it is made from. */
+  origins: readonly Origin[];
+  /** Where the goods can go. */
+  addresses: readonly Row[];
+  /** Promotions that fit it and aren't given. */
+  gifts: readonly Row[];
+  period?: number;
+}
+
+/** A field in words; undefined where the document hasn't got it. */
+function textOf({ form }: Asked, name: string): string | undefined {
+  const field = form.shownFields.find(({ fieldname }) => valueName(fieldname) === name);
+  return field && said(field, form.v[name]);
+}
+
+/** Whose it is. What moves between the company's own warehouses needs no customer, though the form has the field. */
+function account(document: Asked): Said {
+  const { of, session } = document;
+  const { _key_scf_carikart: its } = session.document ?? ({} as Row);
+  const canHave = of.type !== 'MAL' && textOf(document, '_key_scf_carikart') !== undefined;
+  return large(its?.unvan ?? its?.carikartkodu ?? (canHave && translate._(NO_ACCOUNT)));
+}
+
+/** Between which of the company's own warehouses the goods move. */
+function way(document: Asked): Said {
+  const target = textOf(document, '_key_sis_depo_dest');
+  return large(target && `${textOf(document, depotField(document.of))} → ${target}`);
+}
+
+function total(document: Asked): Said {
+  const sum = totalOf(document);
+  return large(sum && `${showNumber(sum.net, 2)} ${sum.currency}`.trim(), 'Genel Toplam');
+}
+
+/**
+ * To which of its customer's addresses the goods go, where he has several, and whose order wanted them somewhere else: a
+ * document has one address, and all orders of a builder look alike.
+ */
+async function address({ of, session, io, addresses, origins }: Asked): Promise<Said> {
+  const { _key_scf_carikart_adresleri: address } = session.document!;
+  if (addresses.length < 2) return undefined;
+  const nameOf = (ref: unknown) => {
+    const its = addresses.find(({ _key }) => sameKey(_key, refText(ref)));
+    return its?.adresadi || its?.adres1 || '-';
+  };
+  const keys = origins.flatMap(({ type, row }) =>
+    type === 'SIP' && type !== of.type ? refText(row._key_scf_siparis ?? row) : [],
+  );
+  const query = listArgs({ filters: [filter('_key', 'IN', keys.join())] });
+  const read = keys.length && (await io.call('scf_siparis_listele', query, { silent: true, ms: 3000 }));
+  const orders = read ? rowsOf<Row>(read) : [];
+  return [
+    `${translate._('Sevk Adresi')}: ${nameOf(address)}`,
+    !orders && unusual('Siparişlerin sevk adresi okunamadı, kontrol edin'),
+    ...(orders ?? [])
+      .filter(({ _key_scf_carikart_adresleri: its }) => hasRef(its) && !sameRef(its, address))
+      .map(({ fisno, _key_scf_carikart_adresleri: its }) =>
+        unusual(`${fisno} ${translate._('siparişinin adresi farklı:')} ${nameOf(its)}`),
+      ),
+  ];
+}
+
+/** What a producer isn't paid, since it goes to the tax office. Only nothing is unusual: he would get all of it. */
+function withholding({ of, session }: Asked): Said {
+  if (!of.sub?.withheld) return undefined;
+  const { stopajyuzde, stopajtutari } = session.document!;
+  const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(stopajtutari, 2)}` : '';
+  const text = `${translate._('Stopaj')}: %${showNumber(stopajyuzde)}${sum}`;
+  return amount(stopajyuzde).eq(0) ? unusual(text) : text;
+}
+
+/**
+ * What was taken off the whole document: "make it 1 300" can hold for whatever comes in after it. The server reckons it anew with
+ * the totals.
+ */
+function discounts({ of, session }: Asked): Said {
+  const kinds = new Map(footerKinds.INDR);
+  const sum = ({ tutar }: Row) => (session.isSummed && maySeeAmounts(of) ? `, ${showNumber(tutar, 2)}` : '');
+  return session.footers
+    .filter(({ kalemturu }) => kalemturu === 'INDR')
+    .map(item =>
+      unusual(`${translate._('İndirim')}: ${translate._(kinds.get(item.turu) ?? '')}${sum(item)}`),
+    );
+}
+
+/** What is sold over the counter is paid at once: the drawer would have more than the cash box. */
+const unbooked = (document: Asked): Said =>
+  document.of.sub?.retail &&
+  isUnsaved(document.of) &&
+  !isPaid(document) &&
+  unusual('Kasaya işlenmez: bunun için cari hesap ve ödeme planı seçilmeli');
+
+/** A payment device takes the money before the server has seen the invoice, and it may refuse goods without their numbers. */
+function numbers({ of, session }: Asked): Said {
+  if (!of.cash) return undefined;
+  const lacks = session.lines.filter(line => {
+    const isTracked = line.m_seriler && ['S', 'L'].includes(cardOf(line).takip);
+    return isTracked && !hasRef(line._key_scf_irsaliye_kalemi) && numbered(line).lacks.gt(0);
+  });
+  return lacks.map(line => unusual(`${cardName(line)}: ${translate._('seri ya da lot numarası eksik')}`));
+}
+
+/** Six of ten have left. Whoever types the two that are still wanted closes the order, and nobody sends them. */
+const cut = ({ of, session }: Asked): Said =>
+  of.type === 'SIP' &&
+  !isUnsaved(of) &&
+  session.lines
+    .filter(line => amount(line.sevkedilenmiktar).gt(amount(line.anamiktar)))
+    .map(line =>
+      unusual(
+        translate._('%s: siparişte %s kalacak, %s sevk edilmiş', {
+          r: [cardName(line), showNumber(line.anamiktar), showNumber(line.sevkedilenmiktar)],
+        }),
+      ),
+    );
+
+/** What the question before a document's save says, in this order. An ordinary one has nothing unusual. */
+export const documentFacts: readonly Rule<Asked>[] = [
+  ({ title, session, period }) => booked(title, session.document?.tarih, period),
+  account,
+  way,
+  total,
+  address,
+  discounts,
+  withholding,
+  unbooked,
+  numbers,
+  cut,
+  // They can't be given any more once it is stored.
+  ({ gifts }) =>
+    gifts.map(({ aciklama }) => unusual(`${translate._('Uygulanmayan promosyon')}: ${aciklama}`)),
+  // Once it is stored, another box can't be chosen any more.
+  document => {
+    const box = document.of.cash && textOf(document, '_key_scf_kasa');
+    return box && `${translate._('Kasa')}: ${box}`;
+  },
+  // Also what was scanned after its sale was picked.
+  document => unlikeChecked(document).map(text => unusual(text)),
+  document =>
+    backTwice(document).map(([, line]) =>
+      unusual(`${translate._('İki kez iade ediliyor olabilir')}: ${cardName(line)}`),
+    ),
+];

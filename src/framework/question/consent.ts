@@ -1,0 +1,50 @@
+import { translate } from '@/core/translate';
+import type { Io } from '../io';
+import { type Fact, linesOf, unusual } from './rules';
+
+export type Question = readonly [title: string, text: string, yes?: string, no?: string];
+
+/** What is asked unless the opener says otherwise. */
+export const APPROVE = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
+
+/** A record as its user reads it. */
+export interface Reading {
+  facts: readonly Fact[];
+}
+
+const OTHER = 'Bu kayıt az önce okuduğunuzdan farklı. Böyle kaydedilsin mi?';
+
+/**
+ * What is stored is what its user has read. He is asked before a save, and again with what is new if the record has become another
+ * one on its way.
+ */
+export class Consent<Now extends Reading> {
+  /** What he has last read of it in this save, and said yes to: another object once that is another record. */
+  agreed?: Now;
+
+  /** @param newsSince what else is new since he has read it, in words if the rules don't name it; undefined if nothing is */
+  constructor(
+    private readonly io: () => Pick<Io, 'ask'>,
+    readonly look: () => Promise<Now>,
+    private readonly newsSince: (read: Now, now: Now) => readonly string[] | undefined,
+  ) {}
+
+  /** Asks whether to store it as it is now. Who has read that already isn't asked again. */
+  async isGiven([title, text, yes = 'Tamam', no = 'Vazgeç']: Question): Promise<boolean> {
+    for (;;) {
+      const { agreed } = this;
+      const now = await this.look();
+      const news = agreed && this.newsSince(agreed, now);
+      const read = agreed && linesOf(agreed.facts);
+      if (read && !news && linesOf(now.facts).every(line => read.includes(line))) return true;
+      const question: Fact = { text: translate._(agreed ? OTHER : text), is: 'question' };
+      const facts = [question, ...now.facts, ...(news ?? []).map(one => unusual(one))];
+      const type = agreed ? 'Warning' : 'Info';
+      const answer = await this.io().ask(title, linesOf(facts).join('\n'), [yes, no], type, facts);
+      const others = now.facts.filter(({ other }) => other?.text === answer);
+      if (answer === yes) this.agreed = now;
+      if (!others.length) return answer === yes;
+      for (const { other } of others) await other!.run();
+    }
+  }
+}

@@ -1,0 +1,51 @@
+import { translate } from '@/core/translate';
+import { type Fact, inOrder, textOf } from '@/ui/dialogs/Facts';
+
+/*
+ * What somebody reads before something is stored: one question, made of what its rules say.
+ *
+ * A next rule is one function in one list: `documentFacts` (documents/page/question.ts), `facts` of any form (see `defineForm`), or
+ * `rules` of service forms (service/form/openService.ts). It is given the record, waits if it has to, and answers nothing, or:
+ *
+ *   `${translate._('Kasa')}: ${name}`               something usual, in small letters
+ *   large('97 013,65 TL', 'Genel Toplam')           whom it is for, or what it comes to
+ *   unusual('NYM: 10 kaydedilecek, 7 okutuldu',     what isn't as usual, and what will be stored. If there is another answer, it has
+ *     { text: 'Okutulanı Yaz', run })               a button: `run` does it, and the question comes anew with what then holds
+ *
+ * or several of them. All else is done here: how they look, their order, one button for all answers of one name, and that nobody
+ * is asked twice what he has agreed to. A next rule's test is a row in a table, such as that of documents/page/question.test.ts;
+ * `asked()` in testing.ts gives all lines of an open record.
+ */
+
+export type { Fact } from '@/ui/dialogs/Facts';
+
+/** Nothing, something usual in small letters, or whatever the functions below make. */
+export type Said = Text | Fact | readonly Said[];
+export type Rule<T> = (of: T) => Said | Promise<Said>;
+
+type Text = string | false | null | undefined;
+
+/** Whom it is for, and what it comes to: that is checked in a second. `label`: what the text is. */
+export const large = (text: Text, label?: string): Said =>
+  text && { text, label: label && translate._(label), is: 'large' };
+
+/** What will be stored although it isn't as usual. `other`: another answer to it; the question is asked anew behind that. */
+export const unusual = (text: string, other?: Fact['other']): Fact => ({
+  text: translate._(text),
+  other,
+  is: 'unusual',
+});
+
+const factsIn = (said: Said): readonly Fact[] => {
+  if (!said) return [];
+  if (typeof said === 'string') return [{ text: said, is: 'small' }];
+  return 'is' in said ? [said] : said.flatMap(factsIn);
+};
+
+/** What all rules say of a record, in the order in which it is read. */
+export const factsBy = async <T>(rules: readonly Rule<T>[], of: T): Promise<Fact[]> =>
+  inOrder(factsIn(await Promise.all(rules.map(rule => rule(of)))));
+
+/** The same as plain lines. */
+export const linesOf = (facts: readonly Fact[]): string[] =>
+  facts.map(fact => (fact.other ? `${textOf(fact)} [${fact.other.text}]` : textOf(fact)));

@@ -1,0 +1,97 @@
+import { StyleSheet, Text, useWindowDimensions, View } from 'react-native';
+import { colors } from '@/core/colors';
+import { fonts } from '@/core/fonts';
+import { translate } from '@/core/translate';
+import { NuvButton } from '../buttons/NuvButton';
+
+/** In this order they are read: what is asked, of what kind it is, whom it is for and what it comes to, all else, what is unusual. */
+const KINDS = ['question', 'kind', 'large', 'small', 'unusual'] as const;
+
+/** One line of a question before something is stored. */
+export interface Fact {
+  text: string;
+  /** What the text is, in smaller letters before it. */
+  label?: string;
+  is: (typeof KINDS)[number];
+  /** Another answer than to store it like that: a button beside the line. Then the question is asked anew. */
+  other?: { text: string; run(): unknown };
+}
+
+export const inOrder = (facts: readonly Fact[]): Fact[] =>
+  KINDS.flatMap(kind => facts.filter(({ is }) => is === kind));
+
+export const textOf = ({ label, text }: Fact): string => (label ? `${label}: ${text}` : text);
+
+/** "1 800,00" at the end of a line would be read as 800,00 on the next. */
+export const unbroken = (text: string) => text.replace(/(\d) (?=\d{3}(?!\d))/g, '$1\u00a0');
+
+/** Below that, by letters of the usual size, not all of it is in view. */
+const TIGHT = 600;
+
+interface Props {
+  facts: readonly Fact[];
+  onChoice: (choice: string) => void;
+}
+
+/** The usual is one look; what is unusual stands apart from it. */
+export function Facts({ facts, onChoice }: Props) {
+  const { height, fontScale } = useWindowDimensions();
+  const usual = (small: boolean) =>
+    facts.map(({ is, label, text }, at) =>
+      is === 'unusual' || (is === 'small') !== small ? null : (
+        <Text key={at} maxFontSizeMultiplier={is === 'large' ? 1.2 : undefined} style={styles[is]}>
+          {label ? <Text style={styles.label}>{`${label}: `}</Text> : null}
+          {unbroken(text)}
+        </Text>
+      ),
+    );
+  const unusual = facts.filter(({ is }) => is === 'unusual');
+  const isTight = height / fontScale < TIGHT;
+  return (
+    <>
+      {usual(false)}
+      {isTight ? null : usual(true)}
+      {unusual.length ? (
+        <View style={styles.apart}>
+          {unusual.map((fact, at) => (
+            <View key={at} style={styles.line}>
+              <Text style={styles.unusual}>{unbroken(textOf(fact))}</Text>
+              {/* One button does all that is called the same. */}
+              {fact.other && !unusual.slice(at + 1).some(({ other }) => other?.text === fact.other!.text) ? (
+                <NuvButton
+                  text={translate._(fact.other.text)}
+                  testID={fact.other.text}
+                  color={colors.ALERTWARNINGBACKGROUND}
+                  onPress={() => onChoice(fact.other!.text)}
+                  style={styles.other}
+                />
+              ) : null}
+            </View>
+          ))}
+        </View>
+      ) : null}
+      {isTight ? usual(true) : null}
+    </>
+  );
+}
+
+const text = { fontSize: fonts.FONTSIZESMALLTEXT, lineHeight: 20, color: colors.TEXTMODAL } as const;
+const usual = { ...text, textAlign: 'center', paddingBottom: 2 } as const;
+
+const styles = StyleSheet.create({
+  question: { ...usual, color: colors.LISTGRAYDARK, paddingBottom: 6 },
+  kind: usual,
+  large: { ...usual, fontSize: 20, lineHeight: 26, fontWeight: 'bold' },
+  small: usual,
+  label: { fontSize: fonts.FONTSIZESMALLTEXT, fontWeight: 'normal' },
+  apart: {
+    marginVertical: 8,
+    paddingLeft: 10,
+    gap: 6,
+    borderLeftWidth: 4,
+    borderColor: colors.ALERTWARNINGBACKGROUND,
+  },
+  line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
+  unusual: { ...text, flexShrink: 1, fontWeight: 'bold', color: colors.ALERTWARNINGBACKGROUND },
+  other: { marginLeft: 'auto', paddingHorizontal: 10 },
+});
