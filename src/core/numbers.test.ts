@@ -22,9 +22,19 @@ test.each([
   expect(scannedCode(typed)).toEqual({ code, ...(quantity && { quantity }) });
 });
 
-test.each(['1', '2.500', '1250,75', '10000000', '-3', '', '12 ad', '10 adet', '1 250 000', '4a,5', '2,5kg'])(
-  '%s is a quantity',
-  typed => {
-    expect(scannedCode(typed)).toBeUndefined();
-  },
-);
+test.each([
+  '1',
+  '2.500',
+  '1250,75',
+  '10000000',
+  '100000000',
+  '-3',
+  '',
+  '12 ad',
+  '10 adet',
+  '1 250 000',
+  '4a,5',
+  '2,5kg',
+])('%s is a quantity', typed => {
+  expect(scannedCode(typed)).toBeUndefined();
+});

@@ -90,9 +90,9 @@ export function showNumber(
 /** A sum in the company's main currency, whatever that is called: "1 234,50 TL". */
 export const ownMoney = (value: unknown): string => `${showNumber(value, 2)} ${data.anadovizadi}`;
 
-/** EAN-8, UPC, EAN-13 and box codes end with a digit that is computed from the others. */
+/** EAN-8, UPC, EAN-13 and box codes end with a digit that is computed from the others. Nothing but zeros is a round number's end. */
 export function isRetailCode(text: string): boolean {
-  if (!/^(\d{8}|\d{12,14})$/.test(text)) return false;
+  if (!/^(?!0+$)(\d{8}|\d{12,14})$/.test(text)) return false;
   const sum = [...text].reduce((all, digit, at) => all + Number(digit) * ((text.length - at) % 2 ? 1 : 3), 0);
   return sum % 10 === 0;
 }

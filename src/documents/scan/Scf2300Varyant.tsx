@@ -15,6 +15,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useLeaving } from '@/ui/dialogs/leaving';
+import { Holding, useHolding } from '@/ui/fields/editing';
 import { Awaited } from '@/ui/page/Awaited';
 import { InputTable, NumberCell, TextCell } from '@/ui/page/InputTable';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
@@ -73,6 +74,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
     else infoPanel.updatePanel('Varyant girişi yapınız !', 'Warning');
   }
 
+  const { isHeld, hold } = useHolding();
   const holds = () => Object.values(cells).some(Boolean);
   const leave = useLeaving(componentId, holds, () => mayForget(outside));
   const nameOf = (row: GridRow) => row.values.map(value => value.aciklama).join(' ');
@@ -119,7 +121,9 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
       <NuvNavbar title={title || 'Varyant Miktarları'} onBack={leave} />
       <NextCodes onCode={onCode} />
       {stage === 'ready' ? (
-        <InputTable rows={rows} columns={columns} cell={cell} />
+        <Holding value={hold}>
+          <InputTable rows={rows} columns={columns} cell={cell} />
+        </Holding>
       ) : stage === 'failed' ? (
         <Failed text="Varyantlar okunamadı." onRetry={() => void load()} />
       ) : (
@@ -138,6 +142,7 @@ export function Scf2300Varyant({ componentId, rowKey, fiyat1, barkod, title, cou
         <NuvButton
           text={translate._('Kaydet')}
           testID="Kaydet"
+          disabled={isHeld}
           color={colors.ACTIONPOSITIVE}
           style={styles.button}
           onPress={save}

@@ -812,6 +812,24 @@ test('a typed code that is no record yet holds the save up, so that it is not lo
   expect(io.calls.at(-1)!.method).toBe('xyz_kart_guncelle');
 });
 
+test('rules don’t hear of what a field can’t take, also when "Kaydet" is pressed', async () => {
+  const hear = jest.fn();
+  const open = new OpenForm(
+    def({ rules: [rule('ad', undefined, hear)] }),
+    stored,
+    testIo(server()),
+    () => {},
+  );
+  await open.load();
+  open.form!.type('x.ad', '0.84525');
+  open.form!.refuse('x.ad', 'En fazla 4 ondalık');
+  await open.save();
+  expect(hear).not.toHaveBeenCalled();
+  open.form!.refuse('x.ad');
+  await open.save();
+  expect(hear).toHaveBeenCalled();
+});
+
 test('a button whose rule waits works once, and the form says that it waits', async () => {
   let answer: (result: unknown) => void = () => {};
   const io = testIo(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));

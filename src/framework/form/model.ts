@@ -297,7 +297,9 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** Leaves the field that the user is in, and waits until every rule has its answer. */
   async settle(): Promise<void> {
-    for (const name of [...this.typing.keys()]) this.leave(name);
+    // What a field can't take goes nowhere until it is mended.
+    const refused = [...this.refused.keys()].map(valueName);
+    for (const name of [...this.typing.keys()]) if (!refused.includes(name)) this.leave(name);
     await this.scans.settled();
     for (;;) {
       const awaited = [...this.running].flatMap(([work, isVain]) => (isVain() ? [] : work));

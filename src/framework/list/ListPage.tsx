@@ -7,6 +7,7 @@ import { translate } from '@/core/translate';
 import { InBar } from '@/ui/buttons/InBar';
 import { NuvActionButton } from '@/ui/buttons/NuvActionButton';
 import { mayDrop } from '@/ui/dialogs/leaving';
+import { Holding, useHolding } from '@/ui/fields/editing';
 import type { FieldAction } from '@/ui/fields/Field';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
@@ -80,6 +81,7 @@ const mayDropRows = (count: number): Promise<boolean> =>
   );
 
 function Content({ model, state }: { model: ListModel; state: ListState }) {
+  const { isHeld, hold } = useHolding();
   if (state.phase === 'left') return null;
   return (
     <>
@@ -87,19 +89,22 @@ function Content({ model, state }: { model: ListModel; state: ListState }) {
         <Header key={at} list={state.c} />
       ))}
       {state.phase === 'noRight' ? null : <NuvListSearchBar model={model} state={state} />}
-      <NuvListPageView model={model} state={state} />
+      <Holding value={hold}>
+        <NuvListPageView model={model} state={state} />
+      </Holding>
       <InBar>
-        <ActionButton model={model} state={state} />
+        <ActionButton model={model} state={state} isHeld={isHeld} />
       </InBar>
     </>
   );
 }
 
 /** Adds a record or, where several are picked, hands them over. */
-function ActionButton({ model, state }: { model: ListModel; state: ListState }) {
+function ActionButton({ model, state, isHeld }: { model: ListModel; state: ListState; isHeld: boolean }) {
   if (model.shared.opening.mode === 'pickMany') {
     const picked = model.ticks.given(state.selected);
     const handOver = () => {
+      if (isHeld) return infoPanel.updatePanel('Kırmızı alanı düzeltin.', 'Warning');
       const { answer } = model.body.pick ?? {};
       const rows = picked.map(model.whole);
       const given = answer ? answer(rows, state.c) : rows;

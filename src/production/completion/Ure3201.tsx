@@ -14,6 +14,7 @@ import { chooseEntry } from '@/framework/list/menu';
 import { Failed } from '@/shell/ScreenState';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { useWayOut } from '@/ui/dialogs/leaving';
+import { Holding, useHolding } from '@/ui/fields/editing';
 import { NuvDatePicker, NuvTimePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -77,6 +78,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
     entry?.run();
   }
 
+  const { isHeld, hold } = useHolding();
   const pane = (name: string) => {
     const group = groups.find(({ label }) => label === name);
     return group ? <LineGroup open={open} group={group} /> : <General open={open} />;
@@ -108,7 +110,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
                       {translate._(name)}
                     </Text>
                   ) : null}
-                  {pane(name)}
+                  <Holding value={hold}>{pane(name)}</Holding>
                 </View>
               ))}
           </View>
@@ -127,7 +129,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
             <NuvButton
               text={translate._('Kaydet')}
               testID="Kaydet"
-              disabled={busy}
+              disabled={busy || isHeld}
               onPress={() => void open.save()}
               style={styles.button}
             />
@@ -135,7 +137,7 @@ export function Ure3201({ componentId, title, turu, _key }: Props) {
               text={translate._('Kaydet ve Tamamla')}
               testID="Kaydet ve Tamamla"
               color={colors.ACTIONPOSITIVE}
-              disabled={busy}
+              disabled={busy || isHeld}
               onPress={() => void open.complete()}
               style={styles.wide}
             />

@@ -1,10 +1,10 @@
-import { type ReactNode, useContext, useState } from 'react';
+import { type ReactNode, useContext } from 'react';
 import { ScrollView, StyleSheet, Text, View, type ViewStyle } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { NuvButton } from '../buttons/NuvButton';
-import { Holding } from '../fields/editing';
+import { Holding, useHolding } from '../fields/editing';
 import { SheetGrip } from './Sheet';
 
 export interface DialogButton {
@@ -49,11 +49,7 @@ export function DialogBox({
   children,
 }: Props) {
   const grip = useContext(SheetGrip);
-  const [held, setHeld] = useState(0);
-  const [hold] = useState(() => () => {
-    setHeld(many => many + 1);
-    return () => setHeld(many => many - 1);
-  });
+  const { isHeld, hold } = useHolding();
   const content = <Holding value={hold}>{children}</Holding>;
   return (
     <View
@@ -91,7 +87,7 @@ export function DialogBox({
               {...button}
               key={at}
               // What is wrong stands at its field; whoever gives it up can leave.
-              disabled={button.disabled || (held > 0 && at === 0 && buttons.length > 1)}
+              disabled={button.disabled || (isHeld && at === 0 && buttons.length > 1)}
               text={translate._(button.text)}
               testID={button.testID ?? button.text}
               style={styles.button}

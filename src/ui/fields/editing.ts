@@ -1,4 +1,4 @@
-import { createContext, useContext, useEffect } from 'react';
+import { createContext, useContext, useEffect, useState } from 'react';
 import { Platform, TextInput } from 'react-native';
 
 export const WRITES = 'input, textarea, select, [contenteditable="true"]';
@@ -66,8 +66,17 @@ export const isWriting = (): boolean =>
 /** Fields that a scanner types into, by their element in the browser: what takes a key while a dialog has the focus. */
 export const scannerFields = new WeakMap<object, (key: string, at: number) => void>();
 
-/** Around the fields of a dialog: it can't be confirmed until what was said here is taken back. */
+/** Around the fields of a dialog or a screen that isn't a form: `hold` is for them, and while `isHeld` nobody confirms it. */
 export const Holding = createContext<() => () => void>(() => () => {});
+
+export function useHolding(): { isHeld: boolean; hold: () => () => void } {
+  const [held, setHeld] = useState(0);
+  const [hold] = useState(() => () => {
+    setHeld(many => many + 1);
+    return () => setHeld(many => many - 1);
+  });
+  return { isHeld: held > 0, hold };
+}
 
 /** Whatever the field belongs to waits while it can't take what stands in it. */
 export function useHeld(wrong?: string): void {

@@ -102,11 +102,11 @@ export const padText = (text: string): string =>
 
 /** Why a text can't be taken as it was typed; undefined: it can. */
 export function wrongIn(text: string, rules: NumberRules): string | undefined {
-  const [sign] = SIGN.exec(text) ?? [];
+  const { decimals, limit, min, isMoney } = rules;
+  const [sign] = (min !== undefined && min >= 0 ? /[^\d.,]/ : SIGN).exec(text) ?? [];
   if (sign) return `${sign} ${translate._('burada olmaz.')}`;
   const number = toBig(typedValue(text));
   if (!number) return /\d/.test(text) ? 'Sayı okunamıyor.' : undefined;
-  const { decimals, limit, min, isMoney } = rules;
   const least = (value: number | string) =>
     showNumber(value, isMoney ? decimalsOf(value, decimals ?? 2, 2) : undefined);
   if (Number(limit) && number.gt(limit!)) return `${translate._('En fazla')} ${least(limit!)}`;
