@@ -155,7 +155,9 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
           value={guests}
           onChange={setGuests}
         />
-        {cover ? <Cover cover={cover} more={Number(guests) - (Number(info.kisisayisi) || 1)} /> : null}
+        {cover ? (
+          <Cover cover={cover} more={Number(guests) - (Number(info.kisisayisi) || 1)} readonly={isSaving} />
+        ) : null}
         <NuvLookup
           key={kind.field}
           label="Kart No"
@@ -201,13 +203,15 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
 }
 
 /** Whoever joins a table with a cover pays it, too. */
-function Cover({ cover, more }: { cover: MoreCover; more: number }) {
+function Cover({ cover, more, readonly }: { cover: MoreCover; more: number; readonly: boolean }) {
   const isWanted = useCell(cover.isWanted);
   useCell(cover.each);
   const sum = cover.sum(more);
   if (!amount(sum).gt(0)) return null;
   const label = `${translate._('Küver')}: ${more} ${translate._('kişi daha')}, ${inMain(sum)}`;
-  return <NuvSwitch label={label} value={isWanted} onChange={on => cover.isWanted.set(on)} />;
+  return (
+    <NuvSwitch label={label} readonly={readonly} value={isWanted} onChange={on => cover.isWanted.set(on)} />
+  );
 }
 
 /** The balance and limit of the chosen account or guest, and how often he was here. */

@@ -40,11 +40,13 @@ test.each([[[]], [['unheard']], [['lost']], [['lost', 'unheard']]] as ('lost' | 
   'their cover is charged once, whatever the network does: %j',
   async fates => {
     const { cover, sums } = table({ hall: PER_GUEST, fates: [...fates] });
-    await cover.load();
+    // Nobody waits until it is known what they pay.
+    void cover.load();
     for (let tries = 0; tries < 3; tries++) await cover.charge(5, 2);
     expect(sums()).toEqual([40, 60]);
-    // A colleague has counted the sixth.
+    // A colleague has charged the sixth.
     await cover.charge(6, 6);
-    expect(sums()).toEqual([40, 60]);
+    await cover.charge(7, 6);
+    expect(sums()).toEqual([40, 60, 20]);
   },
 );

@@ -14,6 +14,7 @@ import { coverOf } from '../tables/tables';
 interface SentCover extends Sent {
   /** Covers that stood on the table before. */
   known: readonly Key[];
+  guests: number;
 }
 
 const UNREAD = 'Masanın küveri okunamadı, kaydedilmedi. Tekrar deneyin.';
@@ -24,6 +25,8 @@ export class MoreCover {
   readonly each = new Cell('0');
   readonly isWanted = new Cell(false);
   private name = '';
+  /** False: nobody has answered. */
+  private loading = Promise.resolve(false);
   private sent?: SentCover;
   /** How many sit there by what was charged here. */
   private charged = 0;
@@ -39,10 +42,15 @@ export class MoreCover {
     return lines?.filter(line => line.kalemturu === 'K');
   }
 
-  async load(): Promise<void> {
-    const lines = (await this.read()) ?? [];
+  load(): Promise<boolean> {
+    this.loading = this.learn();
+    return this.loading;
+  }
+
+  private async learn(): Promise<boolean> {
+    const lines = await this.read();
     const sum = sumOf(lines);
-    if (!sum.gt(0)) return;
+    if (!lines || !sum.gt(0)) return !!lines;
     this.name = lines[0]!.stokadi;
     const hall = this.house.halls.find(one => sameKey(one._key, this.table._key_rst_salon));
     const own = hall && coverOf(hall);
@@ -51,6 +59,7 @@ export class MoreCover {
     this.isWanted.set(isUsual);
     const guests = amount(this.table.order?.kisisayisi || 1);
     this.each.set((isUsual ? amount(own.kuvermiktari) : over(sum, guests)).toFixed(2));
+    return true;
   }
 
   /** For so many guests more. */
@@ -58,12 +67,18 @@ export class MoreCover {
 
   /** Charges it once. `before`: how many sat there. Answers what was charged, or why nothing was. */
   async charge(guests: number, before: number): Promise<{ sum: string } | { problem: string }> {
-    const sum = this.sum(guests - Math.max(before, this.charged));
+    const more = guests - Math.max(before, this.charged);
+    // On a slow line the guests are counted before anybody knows whether the table pays a cover.
+    if (more > 0 && !(await this.loading) && !(await this.load())) return { problem: UNREAD };
+    const sum = this.sum(more);
     if (!this.isWanted.get() || !amount(sum).gt(0)) return { sum: '0' };
+    const { sent } = this;
     const fate = await deliver(this.delivery(sum, guests));
     if (fate.state !== 'stored') return { problem: whyNot(fate) || UNREAD };
-    this.charged = guests;
-    return { sum };
+    this.sent = undefined;
+    this.charged = fate.earlier ? sent!.guests : guests;
+    // One more may have come since the first try.
+    return this.charged < guests ? this.charge(guests, before) : { sum };
   }
 
   private delivery(kuvermiktari: string, kisisayisi: number): Delivery<SentCover> {
@@ -72,7 +87,7 @@ export class MoreCover {
       before: this.sent,
       now: async () => {
         const lines = await this.read();
-        return lines && { known: lines.map(line => line._key) };
+        return lines && { known: lines.map(line => line._key), guests: kisisayisi };
       },
       mark: async sent => {
         this.sent = sent;
