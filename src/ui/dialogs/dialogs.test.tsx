@@ -1,8 +1,10 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { useState } from 'react';
 import { Text } from 'react-native';
+import { NuvQuantityInput } from '../fields/NuvQuantityInput';
 import { MONEY } from '../fields/numberTyping';
 import { askAmount } from './askAmount';
-import { ask, askNumber, askText, choose, chooseMany, DialogHost, show } from './dialogs';
+import { ask, askNumber, askText, choose, chooseMany, DialogBox, DialogHost, show } from './dialogs';
 import { during } from './during';
 import { layers } from './layers';
 
@@ -103,6 +105,23 @@ test('more than the limit stands on large keys until it is right, and is no answ
   expect(screen.queryByText('En fazla 480,00')).toBeNull();
   await press('Tamam');
   expect(await paid.answer).toBe('200');
+});
+
+test('which quantity was meant in a question is asked above it: its buttons waited for that, and it for them', async () => {
+  function Sold({ close }: { close: (many?: string) => void }) {
+    const [many, setMany] = useState<string | null>('1');
+    return (
+      <DialogBox buttons={[{ text: 'Ekle', onPress: () => close(many!) }, { text: 'İptal' }]}>
+        <NuvQuantityInput label="Miktar" decimals={3} value={many} onChange={setMany} />
+      </DialogBox>
+    );
+  }
+  const sold = await open(() => show<string>('Stok', close => <Sold close={close} />, { question: true }));
+  await fireEvent(screen.getByLabelText('Miktar'), 'focus');
+  await fireEvent.changeText(screen.getByLabelText('Miktar'), '12.500');
+  await press('Ekle');
+  await press('12 500 Tam sayı');
+  expect(await sold.answer).toBe('12500');
 });
 
 test('a text that is checked on the server says so, and goes there once', async () => {

@@ -28,7 +28,7 @@ interface Until {
 export function show<T>(
   title: string,
   draw: (close: (answer?: T) => void) => ReactNode,
-  { until, ...options }: Partial<Pick<Layer, 'question' | 'low' | 'tapBeside'>> & Until = {},
+  { until, ...options }: Partial<Pick<Layer, 'question' | 'above' | 'low' | 'tapBeside'>> & Until = {},
 ): Promise<T | undefined> {
   return new Promise(resolve => {
     const close = (answer?: T) => {

@@ -12,6 +12,8 @@ export interface Layer {
   leave: () => void;
   /** A question waits until the question before it is answered; content that holds fields may open more on top. */
   question: boolean;
+  /** It is about what was typed into the question that stands there, which can't be answered before. */
+  above?: boolean;
   /** A sheet at the lower edge, near the thumb. */
   low?: boolean;
   /** A tap beside it leaves it; for sheets whose choice is made again in a moment. */
@@ -31,7 +33,7 @@ function set(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
   // In a browser it takes the focus, and the rest of a number that is being typed with it.
   const mustWait = Platform.OS === 'web' && isTyping();
   if (mustWait && waiting.length) later = setTimeout(() => set(open.get(), waiting), 100);
-  while (!mustWait && waiting.length && !shown.at(-1)?.question) {
+  while (!mustWait && waiting.length && (waiting[0]!.above || !shown.at(-1)?.question)) {
     shown.push(waiting[0]!);
     waiting = waiting.slice(1);
   }
@@ -41,7 +43,8 @@ function set(nextOpen: readonly Layer[], nextWaiting: readonly Layer[]) {
 export const layers = {
   add(layer: Omit<Layer, 'id'>): number {
     const id = ++lastId;
-    set(open.get(), [...waiting, { ...layer, id }]);
+    const added = { ...layer, id };
+    set(open.get(), layer.above ? [added, ...waiting] : [...waiting, added]);
     return id;
   },
   change(id: number, part: Partial<Layer>): void {

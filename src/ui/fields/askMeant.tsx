@@ -35,7 +35,7 @@ export const askWhich = (readings: readonly (readonly [text: string, said: strin
         </View>
       </DialogBox>
     ),
-    { question: true },
+    { question: true, above: true },
   );
 
 /** Which of two quantities was meant by "12.500". */
