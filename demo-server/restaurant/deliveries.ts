@@ -38,7 +38,7 @@ export function seedDeliveries(db: Db): void {
     { ...getir, ...paid, kuryedurum: 'B' },
     mine,
     { ...mine, ...yemeksepeti, ...paid, yemeksepetisiparisno: 'YS-73007', kuryedurum: 'Y' },
-    { ...mine, ...getir, getiryemeksiparisno: 'GY-5502' },
+    { ...mine, ...getir, getiryemeksiparisno: 'GY-5502', kuryedurum: 'Y' },
     { _key_rst_garson: other._key },
     { ...mine, durum: 'K', paketsiparisodemesialindi: 'E' },
     { ...mine, durum: 'İ' },
