@@ -29,6 +29,15 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
   },
 });
 
+/**
+ * Whatever has just come to the front takes no touch in its first moments: something lies over the window that belongs to
+ * no screen. The runner's clicks wait by themselves; what touches a place must not come earlier.
+ */
+export const takesTouches = (page: Page) =>
+  page.waitForFunction(() =>
+    document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('[role=main], [role=dialog]'),
+  );
+
 export class App {
   readonly page: Page;
   readonly server: DemoServer;
@@ -64,17 +73,7 @@ export class App {
     }
     await this.page.getByRole('button', { name: 'Bağlan' }).click();
     await expect(this.page.getByText('Favoriler')).toBeVisible();
-    await this.takesTouches();
-  }
-
-  /**
-   * Whatever has just come to the front takes no touch in its first moments: something lies over the window that belongs to
-   * no screen. The runner's clicks wait by themselves; what touches a place must not come earlier.
-   */
-  async takesTouches(): Promise<void> {
-    await this.page.waitForFunction(() =>
-      document.elementFromPoint(innerWidth / 2, innerHeight / 2)?.closest('[role=main], [role=dialog]'),
-    );
+    await takesTouches(this.page);
   }
 
   /** Time begins for the app and its server there, or goes on to there: as for a phone that has slept until a minute before. */
@@ -119,6 +118,6 @@ export class App {
       screen,
       props,
     ] as const);
-    await this.takesTouches();
+    await takesTouches(this.page);
   }
 }

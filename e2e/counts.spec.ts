@@ -1,5 +1,5 @@
 import { barcode } from '../demo-server/names.ts';
-import { type App, expect, test } from './app.ts';
+import { type App, expect, takesTouches, test } from './app.ts';
 import { untilKept } from './roads.ts';
 
 /** A weighed label: so many grams of figs. */
@@ -111,6 +111,7 @@ test('the keys stay under the thumb that types a quantity while a code is refuse
   await openCount(app);
   await app.scan(barcode(11));
   await expect(page.getByText('Fotokopi Kağıdı A3')).toBeVisible();
+  await takesTouches(page);
   const keys = await Promise.all(['3', '4', '5'].map(key => page.getByTestId(key).boundingBox()));
   const press = (at: number) => page.mouse.click(keys[at]!.x + 20, keys[at]!.y + 20);
 
@@ -146,7 +147,7 @@ for (const [width, height] of [
       await app.scan(code);
       await expect(page.getByRole('status').getByText(name)).toBeVisible();
       // The runner would scroll to get its own taps through.
-      await app.takesTouches();
+      await takesTouches(page);
       await app.press('1', '2');
       expect(await page.getByTestId('1').boundingBox()).toEqual(place);
       await expect(page.getByText('8690000000017 × 1')).toBeInViewport({ ratio: 1 });

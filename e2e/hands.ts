@@ -1,5 +1,5 @@
 import { type Dice, dice } from '../demo-server/dice.ts';
-import { type App, expect as atOnce, type Page, test } from './app.ts';
+import { type App, expect as atOnce, type Page, takesTouches, test } from './app.ts';
 
 type Row = Record<string, any>;
 
@@ -79,7 +79,7 @@ export class Hands {
   async tap(...names: (string | RegExp)[]): Promise<void> {
     for (const name of names) {
       await this.pause();
-      await this.app.takesTouches();
+      await takesTouches(this.page);
       this.tell(`taps ${name}`);
       await this.app.press(name);
     }

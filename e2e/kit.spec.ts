@@ -1,4 +1,4 @@
-import { expect, type Page, test } from './app.ts';
+import { expect, type Page, takesTouches, test } from './app.ts';
 import { newInvoice } from './roads.ts';
 
 const open = async (page: Page, props?: object) => {
@@ -6,6 +6,7 @@ const open = async (page: Page, props?: object) => {
   await page.waitForFunction('window.openKit');
   await expect(page.getByLabel('Üye Kodu')).toBeVisible();
   await page.evaluate(given => (globalThis as any).openKit(given), props);
+  await takesTouches(page);
 };
 
 test('a question is not answered by a scanned code, and Escape leaves only the question', async ({
