@@ -369,20 +369,24 @@ test('a device without room says that nothing is kept, and later that something 
   await chooseAccount(app, '120.003', CUSTOMER);
   await untilKept(app, () => scan(app, [CODE]));
   await expect(line(app, /^1\. /)).toBeVisible();
-  await page.evaluate(() => {
-    for (let size = 1 << 20; size; size >>= 1)
-      for (let i = 0; i < 20; i++)
-        try {
-          localStorage.setItem(`dolu${size}.${i}`, 'x'.repeat(size));
-        } catch {
-          break;
-        }
-  });
+  const fill = () =>
+    page.evaluate(() => {
+      for (let size = 1 << 20; size; size >>= 1)
+        for (let i = 0; i < 20; i++)
+          try {
+            localStorage.setItem(`dolu${size}.${localStorage.length}`, 'x'.repeat(size));
+          } catch {
+            break;
+          }
+    });
+  await fill();
   // It is said as soon as something is written: the next code, or a late copy of the first one, which lies over the field.
   const full = page.getByText(/Cihazda yer kalmadı/);
   let isTold = false;
   await page.addLocatorHandler(full, async () => {
     isTold = true;
+    // The half of a copy that was taken away again has left room for the next code.
+    await fill();
     await app.press('Tamam');
   });
   await scan(app, codes(2).slice(1));
