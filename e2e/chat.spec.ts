@@ -139,7 +139,7 @@ test('photos are sent as the camera takes them, several at once', async ({ page,
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Galeri' }).click();
   await (await chooser).setFiles(photos);
-  await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click({ timeout: 20_000 });
+  await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click();
   await expect(page.getByRole('img', { name: 'Gönderildi' })).toHaveCount(2, { timeout: 20_000 });
   for (const { args } of server.calls('sis_mesaj_gonder'))
     expect((args.params as { data: string }).data.length).toBeLessThan(statSync(photos[0]!).size / 3);
@@ -161,7 +161,7 @@ test('what could not be sent marks its conversation, and goes out after the next
   const chooser = page.waitForEvent('filechooser');
   await page.getByRole('radio', { name: 'Galeri' }).click();
   await (await chooser).setFiles(photos);
-  await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click({ timeout: 20_000 });
+  await page.getByRole('dialog').getByRole('button', { name: 'Gönder' }).click();
   await expect(page.getByRole('button', { name: 'palet.jpg' })).toBeVisible();
   await app.press('Geri');
   const mark = row.getByRole('img', { name: 'Gönderilmeyen mesaj var' });
