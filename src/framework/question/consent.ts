@@ -41,10 +41,10 @@ export class Consent<Now extends Reading> {
       const facts = [question, ...now.facts, ...(news ?? []).map(one => unusual(one))];
       const type = agreed ? 'Warning' : 'Info';
       const answer = await this.io().ask(title, linesOf(facts).join('\n'), [yes, no], type, facts);
-      const others = now.facts.filter(({ other }) => other?.text === answer);
+      const others = now.facts.flatMap(({ other }) => (other && other.text === answer ? other : []));
       if (answer === yes) this.agreed = now;
       if (!others.length) return answer === yes;
-      for (const { other } of others) await other!.run();
+      for (const other of others) await other.run();
     }
   }
 }

@@ -1,6 +1,7 @@
 import { fireEvent, render, screen } from '@testing-library/react-native';
 import { act } from 'react';
 import { DialogHost } from '@/ui/dialogs/dialogs';
+import { layers } from '@/ui/dialogs/layers';
 import { outside } from '../io';
 import { Consent } from './consent';
 import { factsBy, large, type Rule, unusual } from './rules';
@@ -63,6 +64,6 @@ test('who has scanned less than stands there writes that with one touch, and rea
   of.lines[2]!.read = 0;
   await ask();
   expect(screen.getByText(/az önce okuduğunuzdan farklı/)).toBeTruthy();
-  await press('Vazgeç');
+  await act(async () => void layers.leaveTop());
   expect(await given).toBe(false);
 });
