@@ -352,7 +352,7 @@ test('a number that another desk was given too goes to whoever saves first; what
   await open.save();
   const writes = io.calls.filter(({ method }) => /_(ekle|guncelle)$/.test(method));
   expect(writes.map(({ method, args }) => [method, args.kart.rezno === taken])).toEqual([[ADD, false]]);
-  expect([open.problem.get(), io.asked]).toEqual(['', ['Kaydet', 'Kaydet']]);
+  expect([open.problem.get(), io.asked]).toEqual(['', ['Kaydet']]);
 });
 
 test.each([

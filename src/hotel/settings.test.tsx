@@ -214,8 +214,8 @@ test.each([
     await render(<DialogHost>{null}</DialogHost>);
     const list = { opening: { props: { title: 'Rezervasyon Listesi' } }, chosen: {} } as unknown as Ctx;
     void movesOf(list).find(({ key }) => key === 'rez_cinyap')!.run!(booking, list);
-    const text = String((await screen.findByText(/^10023 · /)).props.children);
-    expect(text.includes(`${booking.odano} numaralı oda arızalı!`)).toBe(isNamed);
+    await screen.findByText(/^10023 · /);
+    expect(!!screen.queryByText(`${booking.odano} numaralı oda arızalı!`)).toBe(isNamed);
     await fireEvent.press(screen.getByRole('button', { name: 'Hayır' }));
   },
 );

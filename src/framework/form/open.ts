@@ -465,7 +465,7 @@ export class OpenForm {
       const isChecked = !this.sent.get();
       const stop = isChecked ? await firstStop(form, def, ioOf(io, form)) : refusal(form);
       if (stop) showStop(io, this, stop);
-      else if (await this.confirmed(form)) await this.store(form, isChecked, pressed);
+      else if (!isChecked || (await this.confirmed(form))) await this.store(form, isChecked, pressed);
     });
   }
 
@@ -535,7 +535,6 @@ export class OpenForm {
             showStop(io, this, stop);
             return undefined;
           }
-          if (isNew) break;
           // The total may differ from the one that the user has agreed to.
           if (!(await this.confirmed(form))) return undefined;
         }

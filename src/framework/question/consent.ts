@@ -1,11 +1,19 @@
 import { translate } from '@/core/translate';
 import type { Io } from '../io';
-import { type Fact, linesOf, unusual } from './rules';
+import { type Fact, factsIn, linesOf, type Said, unusual } from './rules';
 
 export type Question = readonly [title: string, text: string, yes?: string, no?: string];
 
 /** What is asked unless the opener says otherwise. */
 export const APPROVE = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
+
+/** One question by itself, such as whether a guest checks in. */
+export const agrees = (io: Pick<Io, 'ask'>, question: Question, said: Said): Promise<boolean> =>
+  new Consent(
+    () => io,
+    async () => ({ facts: factsIn(said) }),
+    () => undefined,
+  ).isGiven(question);
 
 /** A record as its user reads it. */
 export interface Reading {
@@ -38,7 +46,7 @@ export class Consent<Now extends Reading> {
       const read = agreed && linesOf(agreed.facts);
       if (read && !news && linesOf(now.facts).every(line => read.includes(line))) return true;
       const question: Fact = { text: translate._(agreed ? OTHER : text), is: 'question' };
-      const facts = [question, ...now.facts, ...(news ?? []).map(one => unusual(one))];
+      const facts = factsIn([question, now.facts, (news ?? []).map(one => unusual(one))]);
       const type = agreed ? 'Warning' : 'Info';
       const answer = await this.io().ask(title, linesOf(facts).join('\n'), [yes, no], type, facts);
       const others = now.facts.flatMap(({ other }) => (other && other.text === answer ? other : []));

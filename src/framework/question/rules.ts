@@ -30,21 +30,20 @@ export const large = (text: Text, label?: string): Said =>
   text && { text, label: label && translate._(label), is: 'large' };
 
 /** What will be stored although it isn't as usual. `other`: another answer to it; the question is asked anew behind that. */
-export const unusual = (text: string, other?: Fact['other']): Fact => ({
-  text: translate._(text),
-  other,
-  is: 'unusual',
-});
+export const unusual = (text: Text, other?: Fact['other']): Said =>
+  text && { text: translate._(text), other, is: 'unusual' };
 
-const factsIn = (said: Said): readonly Fact[] => {
+const each = (said: Said): readonly Fact[] => {
   if (!said) return [];
   if (typeof said === 'string') return [{ text: said, is: 'small' }];
-  return 'is' in said ? [said] : said.flatMap(factsIn);
+  return 'is' in said ? [said] : said.flatMap(each);
 };
+/** In the order in which it is read. */
+export const factsIn = (said: Said): Fact[] => inOrder(each(said));
 
-/** What all rules say of a record, in the order in which it is read. */
+/** What all rules say of a record. */
 export const factsBy = async <T>(rules: readonly Rule<T>[], of: T): Promise<Fact[]> =>
-  inOrder(factsIn(await Promise.all(rules.map(rule => rule(of)))));
+  factsIn(await Promise.all(rules.map(rule => rule(of))));
 
 /** The same as plain lines. */
 export const linesOf = (facts: readonly Fact[]): string[] =>

@@ -2,7 +2,7 @@ import { data, isOwn } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, ownMoney, showNumber } from '@/core/numbers';
+import { amount, type Big, ownMoney, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import type { Outcome } from '@/core/webservice';
 import { type Call, resultOf } from '@/core/webservice';
@@ -11,6 +11,8 @@ import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { Api, Form, Opening, Stop, Values, Write } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { agrees } from '@/framework/question/consent';
+import { factsIn, large, linesOf, type Rule, type Said, unusual } from '@/framework/question/rules';
 import { readOwnBox } from '@/framework/records/cashBox';
 import { hasLeft } from '@/framework/records/stay';
 import { design } from '@/framework/rows/design';
@@ -177,7 +179,7 @@ function sumOf(f: Form, { _key_sis_doviz, tutar, yereltutar }: Values): string {
   return !name || name === data.anadovizadi ? worth : `${showNumber(tutar, 2)} ${name} (${worth})`;
 }
 
-const sumsOf = (f: Form): string[] =>
+const sumsOf = (f: Form): Said[] =>
   movesOf(f)
     .filter(move => !amount(move.yereltutar).eq(0))
     .map(move => {
@@ -185,7 +187,7 @@ const sumsOf = (f: Form): string[] =>
       const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(f, 'A')})`]
         .filter(Boolean)
         .join(' ');
-      return [`${name}: ${sumOf(f, move)}`, boxOf(f, move)].filter(Boolean).join(' · ');
+      return large([sumOf(f, move), boxOf(f, move)].filter(Boolean).join(' · '), name);
     });
 
 const UNPAID =
@@ -197,25 +199,20 @@ const isUnpaid = (f: Form): boolean =>
   !hasKey(keyOf(f.record.agency)) &&
   openOf('A', f.lines(PAYMENTS), balances(f)).gt(0);
 
+const named = (name: string, sum: Big) => sum.gt(0) && `${translate._(name)}: ${ownMoney(sum.toFixed())}`;
+
 /** The last look at what is going to be booked. */
-async function agreed(f: Form, io: Io): Promise<Stop> {
-  const { extra, total } = balances(f);
-  const text = [
-    question({ ...f.record, misafiradisoyadi: f.record.misafir }, 'K', 'A'),
-    '',
-    ...sumsOf(f),
-    ...[
-      ['Kalan bakiye', remaining(f)] as const,
-      // Who has paid in advance and leaves early gets the rest back.
-      ['Misafirin alacağı', amount(extra).times(-1)] as const,
-      // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
-      ['Acentenin alacağı', amount(extra).minus(amount(total))] as const,
-      ['Para üstü', changeOf(f)] as const,
-    ].flatMap(([name, sum]) => (sum.gt(0) ? [`${name}: ${ownMoney(sum.toFixed())}`] : [])),
-    ...(isUnpaid(f) ? ['', translate._(UNPAID)] : []),
-  ].join('\n');
-  return (await io.ask('Aktarılacak!', text, ['Evet', 'Hayır'])) !== 'Evet' || undefined;
-}
+const facts: readonly Rule<Form>[] = [
+  ({ record }) => large(whose({ ...record, misafiradisoyadi: record.misafir })),
+  sumsOf,
+  f => large(changeOf(f).gt(0) && ownMoney(changeOf(f).toFixed()), 'Para üstü'),
+  f => unusual(named('Kalan bakiye', remaining(f))),
+  // Who has paid in advance and leaves early gets the rest back.
+  f => unusual(named('Misafirin alacağı', amount(balances(f).extra).times(-1))),
+  // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
+  f => unusual(named('Acentenin alacağı', amount(balances(f).extra).minus(amount(balances(f).total)))),
+  f => isUnpaid(f) && unusual(UNPAID),
+];
 
 const LATE =
   'Hesap kapanırken odaya işlem girilmiş. Misafir ödememiş, tutar kasaya işlenmemiş olabilir, kontrol edin:';
@@ -300,28 +297,36 @@ export const Ote1000Cout = defineForm({
       on: 'press:kapat',
       async run(f, io) {
         const [payments, owed] = [f.lines(PAYMENTS), balances(f)];
-        const text = [
-          translate._('Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'),
-          '',
-          `${translate._('Ekstra Bakiye')}: ${ownMoney(openOf('E', payments, owed).toFixed())}`,
-          `${translate._('Acente Bakiye')}: ${showNumber(agencyOpen(payments, owed).toFixed(), 2)} ${owed.agency.name}`,
-        ].join('\n');
+        const agency = `${showNumber(agencyOpen(payments, owed).toFixed(), 2)} ${owed.agency.name}`;
         const $closes = f.v.hesap;
-        const answer = await io.ask('Bakiyeleri Kapat', text, ['Tamam', 'Vazgeç']);
-        return answer === 'Tamam' ? { set: { $closes } } : undefined;
+        const isAgreed = await agrees(
+          io,
+          ['Bakiyeleri Kapat', 'Ekstra ve acente bakiyesi kapatılacak. Devam edilsin mi?'],
+          [
+            large(ownMoney(openOf('E', payments, owed).toFixed()), 'Ekstra Bakiye'),
+            large(agency, 'Acente Bakiye'),
+          ],
+        );
+        return isAgreed ? { set: { $closes } } : undefined;
       },
     },
   ],
   tabs: [{ tag: PAYMENTS, form: 'Ote1000CoutOdeme', card: paymentCard }],
-  checks: [mayLeave, 'must', agreed],
-  question: false,
+  checks: [mayLeave, 'must'],
+  question: () => ['Aktarılacak!', question('K', 'A'), 'Evet', 'Hayır'],
+  facts,
   saveText: 'Check Out Yap',
   async after({ refused }, f, io) {
     await leavings.keep(f.record._key);
     io.say('Checkout işlemi başarılı', 'Success');
     // The network has sent the call twice, or another desk was faster: only the cash box tells which.
     if (refused)
-      await io.ask('Check Out', [LEFT, UNBOOKED, '', ...sumsOf(f)].join('\n'), ['Tamam'], 'Warning');
+      await io.ask(
+        'Check Out',
+        [LEFT, UNBOOKED, '', ...linesOf(factsIn(sumsOf(f)))].join('\n'),
+        ['Tamam'],
+        'Warning',
+      );
     void tellLate(f, io);
     const prints = f.par('ote.cout.konaklamaekstresiyaz');
     const ask = () => io.ask('Uyarı', 'Konaklama Ekstresi yazdırılsın mı ?', ['Tamam', 'Vazgeç']);

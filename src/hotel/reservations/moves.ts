@@ -5,6 +5,8 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { outside } from '@/framework/io';
 import type { Action, Ctx, Params, Row } from '@/framework/list/types';
+import { agrees } from '@/framework/question/consent';
+import { factsBy, large, linesOf, type Rule, type Said, unusual } from '@/framework/question/rules';
 import { balanceOf } from '@/framework/records/stay';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
@@ -35,8 +37,8 @@ const BROKEN = 'A';
 const reasons = new WeakMap<object, string>();
 
 /** "Seçilen kayıtlar için Rezervasyon -> Konaklama İşlemi yapılacaktır, Devam Edilsin mi?" */
-export const question = (row: Row, from: string, to: string): string =>
-  `${whose(row)}\n\n${translate._('Seçilen kayıtlar için ')}${translate._(stateNames[from]!)} -> ${translate._(
+export const question = (from: string, to: string): string =>
+  `${translate._('Seçilen kayıtlar için ')}${translate._(stateNames[from]!)} -> ${translate._(
     `${stateNames[to]} İşlemi`,
   )}${translate._(' yapılacaktır, Devam Edilsin mi?')}`;
 
@@ -59,26 +61,31 @@ export async function openAccount({ _key }: Row): Promise<string> {
 }
 
 /** Nobody can live in a room that is out of order. */
-async function brokenRoom({ _key_ote_oda: _key, odano }: Row): Promise<string> {
+async function brokenRoom({ _key_ote_oda: _key, odano }: Row): Promise<Said> {
   const room = odano ? await readRoom({ _key, odano }) : undefined;
-  return room?.odadurum === BROKEN ? `${odano} ${translate._('numaralı oda arızalı!')}` : '';
+  return room?.odadurum === BROKEN && unusual(`${odano} ${translate._('numaralı oda arızalı!')}`);
 }
 
-/** What speaks against it. */
-async function doubts(row: Row, to: string): Promise<string> {
-  if (to === LIVING) return brokenRoom(row);
-  return [CANCELLED, NO_SHOW].includes(to) ? openAccount(row) : '';
-}
+/** Whose stay it is, and what speaks against the move. */
+const facts: readonly Rule<{ row: Row; to: string }>[] = [
+  ({ row }) => large(whose(row)),
+  ({ row, to }) => to === LIVING && brokenRoom(row),
+  async ({ row, to }) =>
+    [CANCELLED, NO_SHOW].includes(to) &&
+    (await openAccount(row))
+      .split('\n')
+      .filter(Boolean)
+      .map(text => unusual(text)),
+];
 
 /** What the user agreed to; nothing when he didn't. */
 async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Params | undefined> {
-  const doubt = await during(stateNames[to]!, doubts(row, to));
-  if (doubt === undefined) return undefined;
-  const text = [question(row, from, to), doubt].filter(Boolean).join('\n\n');
-  if (to !== CANCELLED) {
-    const answer = await ask({ type: 'Warning', title: 'Aktarılacak!', text, choices: ['Evet', 'Hayır'] });
-    return answer === 'Evet' ? {} : undefined;
-  }
+  const said = await during(stateNames[to]!, factsBy(facts, { row, to }));
+  if (!said) return undefined;
+  const asked = question(from, to);
+  if (to !== CANCELLED)
+    return (await agrees(outside, ['Aktarılacak!', asked, 'Evet', 'Hayır'], said)) ? {} : undefined;
+  const text = [asked, ...linesOf(said)].join('\n');
   const title = 'İptal nedenini giriniz:';
   const iptalnedeni = await askText({ title, text, value: reasons.get(c.opening) });
   if (iptalnedeni === undefined) return undefined;
