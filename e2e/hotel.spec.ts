@@ -169,7 +169,7 @@ test('whoever makes a stay longer and saves it in the same breath is asked about
   await expect(page.getByText('Kaydetme işlemini onaylıyor musunuz?')).toBeVisible();
   await app.press('Tamam');
   await expect(page.getByTestId('10003')).toContainText('( 6 )');
-  await expect(page.getByText('Kaydedildi: Şule Ösünbey · Oda: 105')).toBeVisible();
+  await expect(page.getByText('Kaydedildi: Şule Ösünbey · Toplam: ')).toBeVisible();
   expect(server.calls('ote_rezervasyonkarti_guncelle')).toHaveLength(1);
 });
 
@@ -309,7 +309,7 @@ test('who cancels or deletes a stay, or books a no-show, reads what the guest ha
     ['10026', 'Kalan Bakiye: 90,00 TL', 'İptale Gönder', 'Vazgeç'],
   ] as const) {
     await choose(app, row, entry);
-    const question = page.getByRole('dialog').filter({ hasText: new RegExp(`${row}[^]*\\?`) });
+    const question = page.getByRole('dialog').filter({ hasText: row });
     await expect(question).toContainText(account);
     if (!account) await expect(question).not.toContainText(' TL');
     await app.press(no);

@@ -4,6 +4,8 @@ import { type Key, keyNumber, keyText } from '@/core/keys';
 import { amount } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { agrees } from '@/framework/question/consent';
+import { large } from '@/framework/question/rules';
 import { alone } from '../house/alone';
 import { PATIENCE } from '../house/commands';
 import { type House, needs, prints } from '../house/house';
@@ -80,9 +82,8 @@ export const storePayment = (io: Io, wanted: Payment): Promise<Outcome> =>
  */
 export async function closeUnpayable(open: OpenTable, title = 'Tahsilat'): Promise<void> {
   const { order, house, opening } = open;
-  const text = `${billOf(order)}: hesap kapatılsın mı?`;
-  const answer = await open.io.ask(title, text, ['Tamam', 'Vazgeç'], 'Warning');
-  if (answer !== 'Tamam' || !(await needs(house, 'till'))) return;
+  const isAgreed = await agrees(open.io, [title, 'Hesap kapatılsın mı?'], large(billOf(order)));
+  if (!isAgreed || !(await needs(house, 'till'))) return;
   if (!(await alone(open.isBusy, () => whileWaiting(open.load())))) return;
   if (!isSameBill(open.order, order)) return closeUnpayable(open, 'Bu Arada Değişmiş');
   const bill = { ways: [], change: '0' };

@@ -3,6 +3,8 @@ import { keyText, sameKey } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { translate } from '@/core/translate';
+import { agrees } from '@/framework/question/consent';
+import { large, unusual } from '@/framework/question/rules';
 import { choose, warn } from '@/ui/dialogs/dialogs';
 import type { Option } from '@/ui/fields/options';
 import { alone } from '../house/alone';
@@ -23,6 +25,9 @@ export const titleOf = (hall: Hall, table: Table): string =>
   `${hall.salonadi} - ${translate._('Masa')}: ${table.masano}`;
 const hallOf = (board: Board, table: Table): Hall =>
   board.halls.get().find(hall => sameKey(hall._key, table._key_rst_salon)) ?? board.hall;
+
+const whose = (board: Board, table: Table) =>
+  large(`${titleOf(hallOf(board, table), table)} (${withSign(table.order!.siparistutari)})`);
 
 const nobody: TableInfo = {
   _key_scf_carikart: 0,
@@ -64,18 +69,16 @@ export async function move(board: Board, target: Table): Promise<void> {
     ._('rst00017')
     .replace(/<\/?b>/g, '')
     .replace(/%s/g, () => names.shift() ?? '');
-  // Nobody can take two orders apart again.
-  const merges = to.order
-    ? `\n${translate._('O masada sipariş var: hesaplar birleşir.')} (${billOf(to.order)})`
-    : '';
   const isBilled = billMarks(to.order).some(({ taken }) => taken);
-  const billed = isBilled ? `\n${translate._('Hesabı alınmış: taşınanlar o hesapta yok.')}` : '';
   const isUnsent = board.orders.waiting.get()[keyText(from._key)] === 'unsent';
-  const left = isUnsent ? `\n${translate._('Gönderilmemiş sipariş eski masada kalır.')}` : '';
-  const whose = `${titleOf(hallOf(board, from), from)} (${withSign(from.order!.siparistutari)})\n`;
-  const question = whose + text + merges + billed + left;
-  if ((await board.io.ask('Masa Taşı', question, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam')
-    await board.move(to);
+  const facts = [
+    whose(board, from),
+    // Nobody can take two orders apart again.
+    to.order && unusual(`${translate._('O masada sipariş var: hesaplar birleşir.')} (${billOf(to.order)})`),
+    isBilled && unusual('Hesabı alınmış: taşınanlar o hesapta yok.'),
+    isUnsent && unusual('Gönderilmemiş sipariş eski masada kalır.'),
+  ];
+  if (await agrees(board.io, ['Masa Taşı', text], facts)) await board.move(to);
 }
 
 export function pressTable(board: Board, table: Table): void {
@@ -95,14 +98,14 @@ export function pressTable(board: Board, table: Table): void {
 export async function cancel(board: Board, seen: Table, reason?: string): Promise<void> {
   const [table] = await board.still(seen);
   if (!table) return;
-  const order = table.order!;
-  const whose = `${titleOf(hallOf(board, table), table)} (${withSign(order.siparistutari)})`;
   // Nobody looks at a cancelled bill any more: what its guests have paid would just stay in the till.
-  const paid = paidInAdvance(order);
-  const owed = amount(paid).gt(0) ? `\n${translate._('Ön ödeme alınmış:')} ${withSign(paid)}` : '';
-  const question = `${whose} ${translate._('iptal edilsin mi?')}${owed}`;
+  const paid = paidInAdvance(table.order!);
+  const facts = [
+    whose(board, table),
+    amount(paid).gt(0) && unusual(`${translate._('Ön ödeme alınmış:')} ${withSign(paid)}`),
+  ];
   const title = reason === undefined ? 'Masa İptal' : 'Bu Arada Değişmiş';
-  if ((await board.io.ask(title, question, ['Tamam', 'Vazgeç'], 'Warning')) !== 'Tamam') return;
+  if (!(await agrees(board.io, [title, 'İptal edilsin mi?'], facts))) return;
   const why = reason ?? (board.house.par.reasonForTable ? await askReason(board.house) : '');
   if (why !== undefined && !(await board.cancel(table, why))) await cancel(board, table, why);
 }
