@@ -183,15 +183,20 @@ test('the first tap into a number marks it, also where the keyboard has led ther
 test('a double tap on a tab opens that one, though the bar moves another under the finger', async ({
   app,
 }) => {
+  const { clock, touchscreen } = app.page;
+  await clock.install();
   await app.login();
   await newInvoice(app);
   const tab = app.page.getByRole('tab', { name: 'Kalemler' });
   await tab.click({ trial: true });
   const { x, y, width } = (await tab.boundingBox())!;
-  await app.page.touchscreen.tap(x + width / 2, y + 20);
-  // As fast as fingers are: the bar has begun to move.
+  // Fingers are fast, however long a busy machine takes between the two: for the app no time goes by.
+  await clock.pauseAt(Date.now() + 1000);
+  await touchscreen.tap(x + width / 2, y + 20);
+  // The bar has begun to move.
   await app.page.waitForTimeout(120);
-  await app.page.touchscreen.tap(x + width / 2, y + 20);
+  await touchscreen.tap(x + width / 2, y + 20);
+  await clock.resume();
   await expect(app.page.getByTestId('barkod-input')).toBeVisible();
   await expect(tab).toHaveAttribute('aria-selected', 'true');
 });
