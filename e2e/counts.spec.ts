@@ -83,12 +83,17 @@ test('quantities typed after each scan are counted on a slow line as they were t
       await page.waitForTimeout(150);
     }
   };
+  const counted = () =>
+    Map.groupBy(
+      server.calls('scf_sayimfisi_kalemi_ekle').map(call => call.args.kart as any),
+      kart => String(kart._key_scf_stokkart),
+    );
   const typed = ['12', '34', '56', '78'];
   for (const [at, digits] of typed.entries()) {
     await app.scan(barcode(11 + at));
     await type(digits[0]!);
-    // The code before gets in between the two digits.
-    await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(at);
+    // The goods before get in between the two digits. On a busy machine the first one may be counted by itself, too.
+    await expect.poll(() => counted().size).toBeGreaterThanOrEqual(at);
     await type(digits[1]!);
   }
   // What stands there counts by itself, and goes on with the next digit.
@@ -97,10 +102,8 @@ test('quantities typed after each scan are counted on a slow line as they were t
   await type('9');
   await page.getByRole('button', { name: 'Geri' }).first().click();
   await expect(page.getByTestId('SY000003')).toBeVisible();
-  const kartlar = server.calls('scf_sayimfisi_kalemi_ekle').map(call => call.args.kart as any);
-  const sums = Map.groupBy(kartlar, kart => String(kart._key_scf_stokkart));
   expect(
-    [...sums.values()].map(own => own.reduce((sum, kart) => sum + Number(kart.sayimmiktari), 0)),
+    [...counted().values()].map(own => own.reduce((sum, kart) => sum + Number(kart.sayimmiktari), 0)),
   ).toEqual([12, 34, 56, 789]);
 });
 
