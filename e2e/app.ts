@@ -96,7 +96,10 @@ export class App {
   }
 
   /** As a scanner types, in a millisecond a key, however long this machine takes to pass the keys on. */
-  async scan(code: string): Promise<void> {
+  async scan(...codes: string[]): Promise<void> {
+    for (const code of codes) await this.scanOne(code);
+  }
+  private async scanOne(code: string): Promise<void> {
     this.keys ??= this.page.context().newCDPSession(this.page);
     const keys = await this.keys;
     const began = Date.now() / 1000;

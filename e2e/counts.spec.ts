@@ -41,7 +41,7 @@ test('a count by scanner: every code once and in order, and none twice when an a
     server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari);
   server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 300, times: 0 } });
   for (let n = 1; n <= CODES; n++) {
-    await page.keyboard.type(`${n} ${barcode(1 + (n % 20))}\n`);
+    await app.scan(`${n} ${barcode(1 + (n % 20))}`);
     // Five a second, as people scan.
     await page.waitForTimeout(200);
   }
@@ -51,13 +51,13 @@ test('a count by scanner: every code once and in order, and none twice when an a
 
   server.set({ clear: true });
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
-  await page.keyboard.type(`60 ${barcode(29)}\n`);
+  await app.scan(`60 ${barcode(29)}`);
   // The count itself tells that it is in.
   await expect(page.getByRole('button', { name: /^60\s*Adet/ })).toBeVisible();
 
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'cut' } });
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_listele', kind: 'failed', times: 0 } });
-  await page.keyboard.type(`7 ${barcode(30)}\n`);
+  await app.scan(`7 ${barcode(30)}`);
   const look = page.getByRole('button', { name: /Sayıldı mı, bak/ });
   await expect(look).toBeVisible();
   expect(adds()).toEqual(['60', '7']);
@@ -119,8 +119,7 @@ test('the keys stay under the thumb that types a quantity while a code is refuse
   const press = (at: number) => page.mouse.click(keys[at]!.x + 20, keys[at]!.y + 20);
 
   server.set({ fault: { method: 'scf_*', kind: 'slow', ms: 500, times: 0 } });
-  await app.scan('8690000000017');
-  await app.scan(barcode(12));
+  await app.scan('8690000000017', barcode(12));
   await press(0);
   await expect(page.getByRole('alert')).toContainText('bulunamadı');
   await press(1);
@@ -203,7 +202,7 @@ test('codes that wait when the app is killed are counted at the next visit, each
   };
   await openCount();
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'silent' } });
-  for (const many of [2, 3, 4]) await untilKept(app, () => page.keyboard.type(`${many} ${barcode(many)}\n`));
+  for (const many of [2, 3, 4]) await untilKept(app, () => app.scan(`${many} ${barcode(many)}`));
   await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(1);
   await expect(page.getByText('+2')).toBeVisible();
   await openCount();
@@ -231,8 +230,7 @@ test('codes that were being collected, and goods that were being picked, when th
     .last()
     .click();
   await expect(page.getByTestId('toplu-input')).toBeFocused();
-  for (const code of [barcode(1), `5 ${barcode(2)}`])
-    await untilKept(app, () => page.keyboard.type(`${code}\n`));
+  for (const code of [barcode(1), `5 ${barcode(2)}`]) await untilKept(app, () => app.scan(code));
   await expect(page.getByText(barcode(2))).toBeVisible();
   await openCount();
   await page.getByText(barcode(2)).click();
@@ -260,11 +258,11 @@ test('whoever looks at the lines and scans on counts on, in the way that was cho
   await page.getByTestId('barkod-turu-degistir').click();
   await page.getByText('Seri-Lot').click();
   await page.getByTestId('seri-lot-selection').click();
-  await page.keyboard.type('240115\n');
+  await app.scan('240115');
   await expect(page.getByText('Beyaz Peynir')).toBeVisible();
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByTestId('OZL-LOT')).toBeVisible();
-  await page.keyboard.type('240116\n');
+  await app.scan('240116');
   await expect(page.getByText('Beyaz Peynir')).toHaveCount(2);
   // It is named before it is in.
   const counted = () =>
@@ -282,7 +280,7 @@ test('the lines also show what was still on its way when they were opened', asyn
   await openCount(app);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'slow', ms: 1500 } });
-  await page.keyboard.type(`${barcode(34)}\n`);
+  await app.scan(barcode(34));
   await app.press('5');
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByText('Yüklendi').last()).toBeVisible();
@@ -318,14 +316,14 @@ test('two taps count the stock that is shown, and not the next one, which moves 
   const { page, server } = app;
   await openCount(app);
   await page.getByRole('switch', { name: 'Hızlı Say' }).click();
-  await page.keyboard.type(`${barcode(11)}\n${barcode(12)}\n`);
+  await app.scan(barcode(11), barcode(12));
   await expect(page.getByTestId('depo-sayim-ekle-btn')).toHaveCount(2);
   await page.getByTestId('depo-sayim-ekle-btn').first().dblclick();
   await expect(page.getByText('KRT-012', { exact: true })).toBeVisible();
   await expect(page.getByText('KRT-011 - Fotokopi Kağıdı A3')).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_ekle')).toHaveLength(1);
   // However many goods stand there, a code that is none is seen.
-  await page.keyboard.type(`${barcode(13)}\n8690000000017\n`);
+  await app.scan(barcode(13), `8690000000017`);
   await expect(page.getByRole('alert')).toBeInViewport({ ratio: 1 });
 });
 
@@ -397,8 +395,7 @@ test('what was read into a line goes with it: a correction would make less than 
 }) => {
   const { page } = app;
   await openCount(app);
-  await app.scan(barcode(12));
-  await app.scan(barcode(11));
+  await app.scan(barcode(12), barcode(11));
   await expect(page.getByText('Fotokopi Kağıdı A3')).toBeVisible();
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await page.getByTestId('KRT-011').click();
@@ -417,7 +414,7 @@ test('a count that opens slowly gets all that was read meanwhile', async ({ app 
   server.set({ fault: { method: 'scf_sayimfisi_getir', kind: 'slow', ms: 5000 } });
   await page.getByTestId('SY000002').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
-  for (const many of [2, 3, 4]) await page.keyboard.type(`${many} ${barcode(many)}\n`);
+  for (const many of [2, 3, 4]) await app.scan(`${many} ${barcode(many)}`);
   await expect(page.getByText('+2')).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_ekle')).toEqual([]);
   await expect
@@ -436,7 +433,7 @@ test('a row of serials is read with a scanner alone, end by end, and counted by 
   await page.getByText('Seri Aralık').click();
   await expect(page.getByRole('textbox', { name: 'Seri Aralık İlk' })).toBeFocused();
   // The trigger was pulled twice on the first one.
-  await page.keyboard.type('BO20261001\nBO20261001\nBO20261003\n');
+  await app.scan('BO20261001', 'BO20261001', 'BO20261003');
   await app.press('Ekle');
   await expect(page.getByText('BO20261001 - BO20261003', { exact: true })).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_serilot_ekle').map(call => call.args.kart)).toMatchObject([

@@ -132,15 +132,15 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   const { tap, write, book, wait, stored } = me;
   const seen = (text: string) => page.getByText(text, { exact: true }).filter({ visible: true }).first();
   const read = async (code: string, answer: string) => {
-    await page.keyboard.type(`${code}\n`);
+    await app.scan(code);
     await expect(seen(answer)).toBeVisible();
   };
   const scanner = () => expect(page.getByTestId('barkod-input').last()).toBeFocused();
   const onShelf = async (goods: number, name: string, shelf: string, many: number) => {
     await read(barcode(goods), name);
-    await page.keyboard.type(`${shelf}\n`);
+    await app.scan(shelf);
     await expect(page.getByTestId('rafyeri')).toHaveValue(shelf);
-    await page.keyboard.type(`${shelf}\n`);
+    await app.scan(shelf);
     await expect(page.getByRole('status').filter({ hasText: `${name}${shelf}${many} ` })).toBeVisible();
   };
   const choose = async (row: string, entry: string) => {

@@ -216,17 +216,13 @@ test('codes scanned while one question after the other is open are not lost', as
   const [second, third] = codes(2) as [string, string];
   // "Daktilo Şeridi" isn't sold any more: the user is asked.
   const passive = codes(71).at(-1)!;
-  const read = async (code: string) => {
-    await page.keyboard.type(code);
-    await page.keyboard.press('Enter');
-  };
   await page.clock.install();
   await app.login();
   await newInvoice(app);
   await scan(app, [passive]);
   const yes = page.getByRole('button', { name: 'Evet' });
   await expect(yes).toBeVisible();
-  await read(second);
+  await app.scan(second);
   // The next ping finds the login taken over: that question waits for the first one's answer.
   server.set({ logins: 'taken' });
   await page.clock.fastForward(60_000);
@@ -235,10 +231,12 @@ test('codes scanned while one question after the other is open are not lost', as
   const back = page.getByRole('button', { name: 'Oturumu Geri Al' });
   await expect(back).toBeVisible();
   // The answer comes in the middle of a code.
-  await page.keyboard.type(third.slice(0, 6));
-  await back.click();
+  await back.evaluate(button => {
+    let keys = 0;
+    window.addEventListener('keydown', () => ++keys === 6 && (button as HTMLElement).click(), true);
+  });
+  await app.scan(third);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
-  await read(third.slice(6));
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
 });
 

@@ -51,7 +51,7 @@ test('codes that nobody knows stay with their quantity, and no save forgets them
   await page.getByRole('tab', { name: 'Kalemler' }).click();
   await page.getByRole('textbox', { name: 'Miktar' }).fill('3');
   await page.getByRole('textbox', { name: 'Barkod' }).click();
-  await page.keyboard.type('999777\n2000042000011\n2000042000028\n');
+  await app.scan('999777', '2000042000011', '2000042000028');
   await page.getByRole('button', { name: 'Vazgeç' }).click(); // No new stock card for it.
   await expect(page.getByText('999777 × 3')).toBeVisible();
   await expect(page.getByText('KRT-001')).toBeVisible();

@@ -88,17 +88,17 @@ test('dishes are scanned one after the other, several at once, and an unknown co
   await pick(app, 'Ürün Ara / Barkod Alanı Açılsın mı?', 'Barkod');
   await tap('Kapat');
   await expect(page.getByRole('dialog')).toBeHidden();
-  await page.keyboard.type(`${barcode(19)}\n3 ${barcode(20)}\n${barcode(19)}\n`);
+  await app.scan(barcode(19), `3 ${barcode(20)}`, barcode(19));
   await expect(page.getByText(/2 X Çay 500 gr/)).toBeVisible();
   await expect(page.getByText(/3 X Çay 1 kg/)).toBeVisible();
   // As many as were set for the next dish; the one after it comes alone again.
   await tap('Miktar 4');
-  await page.keyboard.type(`${barcode(20)}\n${barcode(19)}\n`);
+  await app.scan(barcode(20), barcode(19));
   await expect(page.getByText(/3 X Çay 500 gr/)).toBeVisible();
   await expect(page.getByText(/7 X Çay 1 kg/)).toBeVisible();
   const placeOfBar = () => page.getByRole('button', { name: 'Bar', exact: true }).boundingBox();
   const before = await placeOfBar();
-  await page.keyboard.type('99\n');
+  await app.scan('99');
   await expect(page.getByRole('alert')).toContainText('Ürün bulunamadı.');
   expect(await placeOfBar()).toMatchObject({ y: before!.y });
 });

@@ -11,10 +11,10 @@ test('goods that leave their shelf are invoiced once, also when the answer is lo
   await page.getByTestId('baslat').click();
 
   await page.getByTestId('barkod-input').waitFor();
-  await page.keyboard.type(`${barcode(21)}\n`);
+  await app.scan(barcode(21));
   await expect(page.getByText('Çay 5 kg')).toBeVisible();
   // The shelf is read like the goods.
-  await page.keyboard.type('B-02-01\n');
+  await app.scan('B-02-01');
   await expect(page.getByTestId('rafyeri')).toHaveValue('B-02-01');
   await page.getByTestId('isleme-ekle').click();
   await expect(page.getByRole('button', { name: '5 Adet' })).toBeVisible();
@@ -45,7 +45,7 @@ test('goods onto shelves at five codes a second: each is booked once, in order, 
   const shelves = ['A-01-01', 'B-02-03'];
   for (let n = 1; n <= 9; n++)
     for (const code of [barcode(n), shelves[n % 2], shelves[n % 2]]) {
-      await page.keyboard.type(`${code}\n`);
+      await app.scan(code!);
       // Five a second.
       await page.waitForTimeout(200);
     }
@@ -75,14 +75,14 @@ test('goods for two customers: fetched in the order of the shelves, two invoices
   await app.open('Scf7100');
   await add(app, 'Raf Çıkış Fişi');
   await expect(page.getByTestId('belge-input')).toBeFocused();
-  await page.keyboard.type('IR000013\nIR000001\n');
+  await app.scan('IR000013', 'IR000001');
   await expect(page.getByText('IR000001')).toBeVisible();
   await page.getByTestId('baslat').click();
   const open = page.getByRole('button', { name: /^[A-C]-\d/ });
   await expect(open).toHaveText([/Çay 5 kg.*5 Adet/, /Kurşun Kalem 4H.*5 Adet/]);
   const shelves = (await open.allInnerTexts()).map(text => text.slice(0, 7));
   for (const [at, code] of [barcode(21), barcode(6)].entries())
-    await page.keyboard.type(`${code}\n${shelves[at]}\n${shelves[at]}\n`);
+    await app.scan(code, shelves[at]!, shelves[at]!);
   await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible();
   await app.press('Fişi Kapat');
   await page.getByTestId('Kaydet').click();
@@ -109,7 +109,7 @@ test('goods that come in stand on top, also where the list was moved on a small 
   await app.open('Scf7100');
   await add(app, 'Raf Çıkış Fişi');
   await expect(page.getByTestId('belge-input')).toBeFocused();
-  await page.keyboard.type('IR000013\nIR000001\nIR000002\n');
+  await app.scan('IR000013', 'IR000001', 'IR000002');
   await expect(page.getByText('IR000002')).toBeVisible();
   await page.getByTestId('baslat').click();
   await page.getByRole('button', { name: /^B-02-02/ }).scrollIntoViewIfNeeded();
@@ -125,7 +125,7 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   await app.open('Scf7100');
   await add(app, 'Raf Çıkış Fişi');
   await expect(page.getByTestId('belge-input')).toBeFocused();
-  await page.keyboard.type('IR000001\n');
+  await app.scan('IR000001');
   await expect(page.getByText('IR000001')).toBeVisible();
   server.set({ fault: { method: 'scf_rafyeri_fisi_ekle', kind: 'slow', ms: 3000 } });
   await page.getByTestId('baslat').click();
@@ -134,7 +134,7 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   await page.keyboard.press('Escape');
   await expect(page.getByRole('dialog')).toContainText('Fiş şu anda başlatılıyor.');
   await app.press('Fişe Dön');
-  await page.keyboard.type(`${barcode(21)}\nB-02-01\nB-02-01\n`);
+  await app.scan(barcode(21), `B-02-01`, `B-02-01`);
   await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible({ timeout: 15_000 });
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toHaveLength(1);
   // On another device.
@@ -156,7 +156,7 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await app.open('Scf7100');
   await add(app, 'Raf Çıkış Fişi', 'Sipariş');
   await page.getByTestId('belge-input').click();
-  await page.keyboard.type('SP000022\n');
+  await app.scan('SP000022');
   await expect(page.getByText('SP000022')).toBeVisible();
   await page.getByTestId('baslat').click();
   // Two boxes aren't two pieces.
@@ -165,7 +165,7 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: /Ampul 12 W/ }).click();
   await page.getByTestId('isleme-ekle').waitFor();
-  await page.keyboard.type('B-01-02\nB-01-02\n');
+  await app.scan('B-01-02', 'B-01-02');
   await expect(page.getByText('Toplanacak kalem: 3')).toBeVisible();
   await app.press('Fişi Kapat');
   await expect(page.getByRole('dialog')).toContainText(/Boya Gri 2,5 lt · 6 Adet[\s\S]*Pil AAA · 2 Adet/);
@@ -178,7 +178,7 @@ test('closing an order names what nobody has fetched, and asks', async ({ app })
   await expect(page.getByText(/Belgeler oluşturuldu, ama fiş kapatılamadı/)).toBeVisible();
   await page.getByRole('button', { name: /Pil AAA/ }).click();
   await page.getByTestId('isleme-ekle').waitFor();
-  await page.keyboard.type('B-02-02\nB-02-02\n');
+  await app.scan('B-02-02', 'B-02-02');
   await expect(page.getByText('Toplanacak kalem: 2')).toBeVisible();
   await app.press('Fişi Kapat');
   await expect(page.getByRole('dialog')).toContainText('Pil AAA: 2');
@@ -199,7 +199,7 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await add(app, 'Raf Giriş Fişi', 'Belgesiz');
   await page.getByTestId('baslat').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
-  await page.keyboard.type(`2 ${barcode(4, 21)}\nS-01-01\nB-02-03\nB-02-03\n`);
+  await app.scan(`2 ${barcode(4, 21)}`, `S-01-01`, `B-02-03`, `B-02-03`);
   await expect(page.getByText('Raf yeri fişin deposunda değil.')).toBeHidden();
   await expect(page.getByRole('button', { name: '2 Koli' })).toBeVisible();
   // Two too many were put there.
@@ -215,19 +215,19 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await app.open('Scf7000');
   const search = page.getByTestId('list-page-search').filter({ visible: true });
   await search.click();
-  await page.keyboard.type(`${barcode(4)}\n`);
+  await app.scan(barcode(4));
   await expect(page.getByText('12 Adet · Kurşun Kalem HB')).toBeVisible();
   await expect(search).toBeFocused();
-  await page.keyboard.type('B-02-03\n');
+  await app.scan('B-02-03');
   await expect(page.getByRole('heading', { name: 'Stoklar' })).toBeVisible();
   await expect(page.getByText('12,00 Adet')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(search).toBeFocused();
   // What is said of the first goods comes after the second ones were read.
   app.server.set({ fault: { method: 'scf_barkod_okut', kind: 'slow', ms: 1500 } });
-  await page.keyboard.type(`${barcode(4)}\n`);
+  await app.scan(barcode(4));
   await expect(search).toBeFocused();
-  await page.keyboard.type(`${barcode(21)}\n`);
+  await app.scan(barcode(21));
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
   const late = await page.waitForResponse(one => !!one.request().postData()?.includes('rafyeri_stok_miktar'));
   await late.finished();
@@ -242,7 +242,7 @@ test('goods go to no shelf while another one is typed, least of all to the one b
   await add(app, 'Raf Giriş Fişi', 'Belgesiz');
   await page.getByTestId('baslat').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
-  await page.keyboard.type(`${barcode(4)}\nA-01-01\n`);
+  await app.scan(barcode(4), `A-01-01`);
   const shelf = page.getByTestId('rafyeri');
   await expect(shelf).toHaveValue('A-01-01');
   server.set({ fault: { method: 'scf_rafyeri_listele', kind: 'slow', ms: 2000 } });
@@ -286,7 +286,7 @@ test('labels: the design that was chosen last is there again', async ({ app }) =
   await expect(page.getByTestId('tasarim')).toBeHidden();
   await app.open('Etk1202');
   await expect(page.getByTestId('tasarim')).toHaveValue('Raf Etiketi 3x8');
-  for (let n = 0; n < 2; n++) await page.keyboard.type(`${barcode(4)}\n`);
+  for (let n = 0; n < 2; n++) await app.scan(barcode(4));
   await expect(page.getByText('Basılacak Etiket Sayısı: 2')).toBeVisible();
   // The back key is pressed by mistake.
   await page.keyboard.press('Escape');

@@ -16,8 +16,7 @@ test('prices follow the last code, and where the goods went leads to the documen
 
   server.set({ fault: { method: 'scf_barkod_okut', kind: 'slow', ms: 1500 } });
   const slow = page.waitForResponse(one => !!one.request().postData()?.includes('2000042000011'));
-  await page.keyboard.type('2000042000011\n');
-  await page.keyboard.type('2000042000042\n');
+  await app.scan('2000042000011', '2000042000042');
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
   await expect(page.getByText('7,20 ₺', { exact: true })).toBeVisible();
   // The dealers' list is kept without VAT, but that isn't what they pay.
@@ -28,7 +27,7 @@ test('prices follow the last code, and where the goods went leads to the documen
 
   // A price that is known waits for no campaign.
   server.set({ fault: { method: 'scf_fiyatkart_listele', kind: 'silent' } });
-  await page.keyboard.type('2000042000011\n');
+  await app.scan('2000042000011');
   await expect(page.getByText(/^Kampanyaya bakılıyor/)).toBeVisible();
   await expect(page.getByText(/₺$/).first()).toBeVisible();
 
@@ -37,9 +36,9 @@ test('prices follow the last code, and where the goods went leads to the documen
   // After a tap on a group the next code comes into the search, too, and it is said where it was looked for.
   await page.getByRole('button', { name: '▼ Kırtasiye' }).click();
   await expect(page.getByRole('button', { name: '▲ Kırtasiye' })).toBeVisible();
-  await page.keyboard.type('2000042000196\n');
+  await app.scan('2000042000196');
   await expect(page.getByText('Yalnız seçili grupta arandı.')).toBeVisible();
-  await page.keyboard.type('2000042000011\n');
+  await app.scan('2000042000011');
   await page.getByTestId('KRT-001').click();
   await page.getByRole('tab', { name: 'FATURA' }).click();
   await page.getByTestId('FT000016').click();
@@ -100,7 +99,7 @@ test('a code that is scanned while another one’s warehouses are asked for is a
   await newInvoice(app);
   await scan(app, [barcode(1)]);
   await expect(page.getByRole('heading', { name: 'Stok Depo Miktarları' })).toBeVisible();
-  await page.keyboard.type(`${barcode(2)}\n`);
+  await app.scan(barcode(2));
   for (const code of ['KRT-001', 'KRT-002']) {
     await expect(page.getByText(`${code} · Adet`)).toBeVisible();
     await app.press('Arttır', /^Tamam/);

@@ -23,6 +23,7 @@ public class Activity extends ContextWrapper {
   protected native void onNewIntent(Intent intent);
   protected native void onActivityResult(int code, int result, @Nullable Intent data);
   public native Intent getIntent();
+  public native android.view.Window getWindow();
   public native void setIntent(Intent intent);
   public final native Application getApplication();
   public native void startActivityForResult(Intent intent, int code);

@@ -3,7 +3,7 @@ import type { ListFilterEntry } from '@/core/data';
 import { type SifType, subKind, turuList } from '@/core/documentKinds';
 import type { Key } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import type { Counted } from '@/framework/barcode/CodeEntry';
+import type { Counted } from '@/framework/barcode/codeKeys';
 import type { Lots } from '@/framework/list/ticks';
 import type { Row } from '@/framework/session/editingSession';
 import { filter } from '../entry';

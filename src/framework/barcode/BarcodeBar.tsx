@@ -13,7 +13,8 @@ import { ask } from '@/ui/dialogs/dialogs';
 import { textWidth } from '@/ui/page/textWidth';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { chooseEntry } from '../list/menu';
-import { CodeEntry, type Counted, type EntryHandle } from './CodeEntry';
+import { CodeEntry, type EntryHandle } from './CodeEntry';
+import type { Counted } from './codeKeys';
 import { BARCODE, entryOf, MODES, type Mode } from './modes';
 import { FailedCodes, OnTheirWay } from './Pending';
 import type { Scan, ScanQueue } from './queue';
@@ -199,7 +200,6 @@ export function BarcodeBar({
 
   const counted = p.counted ?? (p.log ? queue : undefined);
   const hasField = mode.quantity === true || mode.quantity === 'rest';
-  const takesMany = hasField || mode.quantity === 'typed';
   const name = definition?.name || translate._(mode.label);
   const hasChoice = definable || offered.length > 1;
   const beside = buttons.filter(button => !button.modes || button.modes.includes(mode.code));
@@ -279,7 +279,7 @@ export function BarcodeBar({
             maxLength={mode.maxLength}
             quantity={hasField && p.quantity !== false && (mode.quantity === 'rest' ? 'rest' : true)}
             ofNumbers={!!mode.turu}
-            counted={takesMany || p.leads ? counted : undefined}
+            counted={mode.quantity || p.leads ? counted : undefined}
             onCode={(code, quantity) => {
               const scan = entryOf(mode, code, quantity, definition?.key);
               if (scan) queue.add(mode.kind, scan);

@@ -123,14 +123,13 @@ test.each<Case>([
     [TEA, '10042'],
   ],
   [
-    'a scanner may pause in the middle of a shop code',
+    'a quantity belongs to the scan before it, also where it makes a shop code with the next label',
     [
       [`${TEA}\n`, SCANNER],
-      ['869', SCANNER],
-      ['0', SCANNER],
-      [`${RICE.slice(4)}\n`, SCANNER],
+      ['18', HAND],
+      ['510317\n', SCANNER],
     ],
-    [TEA, RICE],
+    [TEA, '= 18', '510317'],
   ],
 ])('%s', async (_, keys, expected) => {
   for (const [text, ms] of keys) await press(text, ms);

@@ -1,7 +1,7 @@
 import { type Ref, useContext, useEffect, useEffectEvent, useRef } from 'react';
 import { Keyboard, Platform, StyleSheet, TextInput, View } from 'react-native';
 import { navigation, ScreenId } from '@/core/navigation';
-import { leadCode, leadCodes } from '@/ui/scanner/earlyKeys';
+import { leadCode, leadCodes } from '@/ui/scanner/hearing';
 import { CodeEntry, type EntryHandle } from './CodeEntry';
 
 /** Takes codes while a page asks about the one before: they are for whoever has opened it, and wait there for their turn. */

@@ -4,7 +4,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
-import { useScannerFocus } from '@/ui/scanner/useScannerFocus';
+import { useFrontFocus, useStrayKeys } from '@/ui/scanner/useScanner';
 import { type EntryHandle, KeyboardButton } from './CodeEntry';
 import type { ScanQueue } from './queue';
 
@@ -44,7 +44,7 @@ export function RangeEntry({ ref, queue, makesDigit }: Entry & { makesDigit?: bo
     finish: () => start && end && add(),
     focus: () => fieldOf(next).current?.focus(),
   }));
-  useScannerFocus(fieldOf(next), keys => keys.split('\n').filter(Boolean).forEach(take));
+  useStrayKeys(fieldOf(next), useFrontFocus(fieldOf(next)), take);
 
   const [start, end] = [ends.start.trim(), ends.end.trim()];
   function add() {

@@ -1,4 +1,4 @@
-import { type ComponentRef, useContext, useEffect, useEffectEvent, useRef, useState } from 'react';
+import { type ComponentRef, useContext, useEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
@@ -13,9 +13,8 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { afterPress, pressInto } from '@/ui/fields/pressing';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
-import { takeEarlyCode } from '@/ui/scanner/earlyKeys';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
-import { takeStrayKeys, useQuietFocus } from '@/ui/scanner/useScannerFocus';
+import { useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
 import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
 import type { UserFilter } from './memory';
 import type { ListModel, ListState } from './model';
@@ -66,15 +65,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   useEffect(() => {
     if (ticked || isFront) awaitScan();
   }, [ticked, isFront]);
-  const takesCodes = isFront && Boolean(model.body.scan);
-  const early = useEffectEvent(finish);
-  useEffect(() => {
-    if (!takesCodes) return undefined;
-    // Scanned while the list was still opening.
-    const code = takeEarlyCode(screen);
-    if (code) early(code);
-    return takeStrayKeys(box, screen);
-  }, [takesCodes, screen]);
+  useStrayKeys(box, isFront && Boolean(model.body.scan), finish);
   const [scanning, setScanning] = useState(false);
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;

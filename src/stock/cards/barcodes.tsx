@@ -7,7 +7,7 @@ import { LeadingCodes } from '@/framework/barcode/NextCodes';
 import { defineLineForm } from '@/framework/form/define';
 import type { Form, LiveForm, Rule, Values } from '@/framework/form/types';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { takeEarlyCode } from '@/ui/scanner/earlyKeys';
+import { takeEarlyCodes } from '@/ui/scanner/hearing';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 
 /** What the server makes a barcode for: kind, caption, and the caption in full. */
@@ -55,7 +55,7 @@ function BarcodeSource({ form }: { form: LiveForm }) {
   const screen = useContext(ScreenId);
   if (form.mode === 'View') return null;
   function takeScanned() {
-    const code = takeEarlyCode(screen);
+    const code = takeEarlyCodes(screen).at(-1);
     if (code) form.choose('barkod', code);
   }
   return (

@@ -9,13 +9,11 @@ import {
 } from 'react';
 import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'react-native';
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
-import { navigation, useBack, useFrontScreen } from '@/core/navigation';
+import { useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { scannerFields, WRITES } from '../fields/editing';
+import { WRITES } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
-import { CODE_MS, isText, keepCode, keepEarlyKeys } from '../scanner/earlyKeys';
-import { StrayKeys } from '../scanner/pace';
-import { passCode } from '../scanner/useScannerFocus';
+import { askedNow, codeFields, hearKeys, isAnswer } from '../scanner/hearing';
 import { BUTTONS } from './DialogBox';
 import { useFirstMoment } from './firstMoment';
 import { type Layer, layers, useLayers } from './layers';
@@ -31,7 +29,7 @@ export function DialogHost({ children }: { children?: ReactNode }) {
   useBack(layers.leaveTop, covered);
   useInert(app, covered);
   useEffect(listenToKeys, []);
-  useEffect(keepEarlyKeys, []);
+  useEffect(hearKeys, []);
   const screen = useFrontScreen();
   const isFirstMoment = useFirstMoment(open.at(-1)?.id ?? screen);
   return (
@@ -121,7 +119,7 @@ function placeNow(): Place | undefined {
   const element = document.activeElement as HTMLInputElement | null;
   if (!element || element === document.body) return undefined;
   const { value, selectionStart: start, selectionEnd: end } = element;
-  if (scannerFields.has(element)) return { element, behind: 0 };
+  if (codeFields.has(element)) return { element, behind: 0 };
   // A text that is selected is to be replaced.
   const isWriting = value && typeof start === 'number' && start === end;
   return { element, behind: isWriting ? value.length - start : undefined };
@@ -147,31 +145,17 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
     if (Platform.OS !== 'web') return;
     const element = view.current as unknown as HTMLElement;
     const from = place?.element.isConnected ? place : left;
-    const before = from?.element;
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
-    // Whoever presses Return too early needn't wait anew.
-    let lastLetter = performance.now();
-    const stray = new StrayKeys();
-    const passOn = (event: KeyboardEvent) => {
-      const isLetter = isText(event);
-      if (event.target !== element || !(isLetter || event.key === 'Enter')) return;
+    askedNow();
+    const answer = (event: KeyboardEvent) => {
+      if (event.target !== element || event.key !== 'Enter') return;
       event.preventDefault();
-      const isAlone = performance.now() - lastLetter > CODE_MS;
-      if (!isLetter && isAlone) {
-        if (returnConfirms && !event.repeat)
-          element.querySelector<HTMLElement>(`[data-testid="${BUTTONS}"] button`)?.click();
-        return;
-      }
-      if (isLetter) lastLetter = performance.now();
-      const take = before && scannerFields.get(before);
-      if (take) return take(event.key, event.timeStamp);
-      // The focus was on the button that has opened the dialog.
-      const code = stray.add(event);
-      if (code && !passCode(code)) keepCode(navigation.currentComponentId(), code);
+      if (returnConfirms && !event.repeat && isAnswer())
+        element.querySelector<HTMLElement>(`[data-testid="${BUTTONS}"] button`)?.click();
     };
-    element.addEventListener('keydown', passOn);
+    element.addEventListener('keydown', answer);
     return () => {
-      element.removeEventListener('keydown', passOn);
+      element.removeEventListener('keydown', answer);
       left = from;
       const goBack = () => {
         const isSaving = document.querySelector(SAVING) !== null;

@@ -22,15 +22,17 @@ import { colors } from '@/core/colors';
 import { isSet } from '@/core/flags';
 import { fonts } from '@/core/fonts';
 import { infoPanel } from '@/core/info';
-import { decimalMark } from '@/core/numbers';
+import { decimalMark, scannedCode } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
+import { pressedAt } from '@/platform/keyTimes';
 import { textWidth } from '../page/textWidth';
-import { TypedKeys } from '../scanner/pace';
+import { codeFields } from '../scanner/hearing';
+import { type KeyStream, TypedKeys } from '../scanner/keyStream';
 import { refuseCode } from '../scanner/read';
 import type { AskMeant } from './askMeant';
-import { editing, onceMeant, scannerFields, useHeld } from './editing';
+import { editing, onceMeant, useHeld } from './editing';
 import { type FieldAction, type FieldProps, FieldShell, fieldTestID, Reading, ReadText } from './Field';
 import { useChain } from './FieldChain';
 import {
@@ -73,9 +75,13 @@ interface Common {
   detail?: string;
 }
 
-interface NuvTextInputProps extends Omit<FieldProps<string | null | undefined, string>, 'onDone'>, Common {
-  /** `scanned`: what a scanner has typed at its end. */
-  onDone?: (value: string, isScanned: boolean, scanned?: string) => void;
+interface NuvTextInputProps
+  extends Omit<FieldProps<string | null | undefined, string>, 'onChange' | 'onDone'>,
+    Common {
+  onChange?: (value: string) => void;
+  onDone?: (value: string, isScanned: boolean) => void;
+  /** Takes all that is typed here, in place of `onChange`, and tells scans and hands apart. */
+  keys?: KeyStream;
   kind?: TextKind;
   maxLength?: number;
   /** false: exempt from the company's rule that all texts are upper case. */
@@ -97,19 +103,19 @@ export function NuvTextInput(p: NuvTextInputProps) {
   const { kind = 'text', upper = kind === 'text' || kind === 'note' } = p;
   const [badMail, setBadMail] = useState(false);
   const text = p.value ?? '';
-  const keys = useRef(new TypedKeys());
+  const typed = useRef(new TypedKeys());
 
   const wrong = kind === 'email' && text.trim() !== '' && !isValidEmailFormat(text);
 
   function finish(at: number) {
+    if (p.keys) return p.keys.settle();
     setBadMail(wrong);
     p.onRefused?.(wrong ? BAD_MAIL : undefined);
     // What was typed stays, to be mended.
     if (wrong) return infoPanel.updatePanel(BAD_MAIL, 'Error');
     const settled = upper && inCapitals() ? turkishToUpperCase(text) : text;
-    if (settled !== text) p.onChange(settled);
-    const scanned = keys.current.scanned(at);
-    p.onDone?.(settled, scanned === text, scanned && (keys.current.byHand(text, scanned) ? scanned : text));
+    if (settled !== text) p.onChange?.(settled);
+    p.onDone?.(settled, typed.current.scannedBy(at) === text);
   }
 
   return (
@@ -118,13 +124,13 @@ export function NuvTextInput(p: NuvTextInputProps) {
       error={p.error ?? (badMail && wrong ? BAD_MAIL : undefined)}
       text={text}
       onText={(next, at) => {
-        keys.current.add(text, next, at);
-        p.onChange(next);
+        (p.keys ?? typed.current).write(text, next, at);
+        p.onChange?.(next);
       }}
-      onDrawn={ms => keys.current.drawn(ms)}
+      onDrawn={ms => (p.keys ?? typed.current).drawn(ms)}
       onDone={finish}
       onFocus={() => {
-        keys.current = new TypedKeys(text, !p.keepFocus);
+        typed.current = new TypedKeys(text, !p.keepFocus);
         p.onFocus?.();
       }}
       input={{
@@ -167,6 +173,15 @@ export interface NuvNumberInputProps
 /** No amount has so many digits. */
 const CODE_DIGITS = 12;
 
+/** A code that was scanned into a number, or typed there if it has so many digits, and what stood before it. */
+function codeIn(typed: TypedKeys, at: number, least: number): { code: string; before: string } | undefined {
+  const { text } = typed;
+  const scanned = typed.scannedBy(at);
+  const code = scanned || scannedCode(text)?.code;
+  const isCode = code && (scanned || code.length >= least);
+  return isCode ? { code, before: text.slice(0, text.lastIndexOf(code)) } : undefined;
+}
+
 const sameNumber = (a: unknown, b: unknown) => viewText(a, { mark: ',' }) === viewText(b, { mark: ',' });
 
 /** Gives decimal text with a point ("1234.5"), null when empty; shows it as the user writes numbers. */
@@ -201,10 +216,10 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
   function finish(at: number) {
     const { typed, before, isNew } = keys.current;
     const isAmount = p.decimals !== undefined;
-    const scanned = p.onCode || isAmount ? typed.code(at, p.onCode ? 0 : CODE_DIGITS) : undefined;
-    const raw = scanned ? typed.before(scanned.code) : own ? draft.raw : '';
+    const scanned = p.onCode || isAmount ? codeIn(typed, at, p.onCode ? 0 : CODE_DIGITS) : undefined;
+    const raw = scanned ? scanned.before : own ? draft.raw : '';
     const [first = '', ...more] = scanned ? [] : partsOf(text);
-    const value = scanned ? ((scanned.quantity && readTyped(raw, rules)) ?? before) : typedValue(first);
+    const value = scanned ? (readTyped(raw, rules) ?? before) : typedValue(first);
     p.onRefused?.(scanned ? undefined : wrong);
     // What was typed stays, to be mended.
     if (wrong && !scanned) return true;
@@ -212,7 +227,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
     keys.current.isNew = false;
     if (scanned || meanings || more.length) {
       const stored = typedAs(value);
-      keys.current = { typed: new TypedKeys(stored.text, false), before: value, isNew: false };
+      keys.current = { typed: new TypedKeys(stored.text), before: value, isNew: false };
       setDraft({ ...stored, value });
       p.onChange(value);
     }
@@ -230,7 +245,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
       error={wrong ?? p.error}
       placeholder={p.placeholder ?? (p.decimals ? viewText(0, rules) : undefined)}
       onText={(next, at) => {
-        keys.current.typed.add(text, next, at);
+        keys.current.typed.write(text, next, at);
         const typed = typeNumber(own ? draft : { text, raw: text }, next, rules);
         const parts = partsOf(typed.text);
         const value = typedValue(parts[0]!);
@@ -246,7 +261,7 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
         const stored = typedAs(p.value);
         if (!wrong) {
           keys.current = {
-            typed: new TypedKeys(stored.text),
+            typed: new TypedKeys(stored.text, true),
             before: typedValue(stored.text),
             isNew: false,
           };
@@ -268,6 +283,7 @@ type BodyProps = Omit<FieldProps<unknown>, 'value' | 'onChange' | 'onDone'> &
   Common & {
     text: string;
     unit?: string;
+    keys?: KeyStream;
     /** `at`: when the key was pressed, however late it is heard. */
     onText: (text: string, at: number) => void;
     /** On a device: how long it took to draw what the last key has changed. */
@@ -300,11 +316,12 @@ function TypeBody(p: BodyProps) {
   const heard = useRef<number>(undefined);
   useLayoutEffect(() => {
     latest.current = p;
-    if (Platform.OS !== 'web' && heard.current !== undefined) p.onDrawn(performance.now() - heard.current);
+    if (heard.current !== undefined) p.onDrawn(performance.now() - heard.current);
     heard.current = undefined;
   });
   const [finish] = useState(() => (returned = Number.NaN) => {
-    if (!changed.current) return false;
+    // What was typed for a scanner's field came from anywhere.
+    if (!changed.current && !latest.current.keys) return false;
     changed.current = false;
     editing.finished();
     return latest.current.onDone(returned);
@@ -313,15 +330,8 @@ function TypeBody(p: BodyProps) {
   const pressed = useRef(0);
   useEffect(() => () => editing.end(finish), [finish]);
   useEffect(() => {
-    if (!p.keepFocus || !box.current) return;
-    scannerFields.set(box.current, (key, at) => {
-      const { text, onText, onSubmit } = latest.current;
-      changed.current = true;
-      if (key !== 'Enter') return void onText(text + key, at);
-      finish(at);
-      onSubmit?.();
-    });
-  }, [p.keepFocus, finish]);
+    if (p.keys && box.current) codeFields.set(box.current, p.keys);
+  }, [p.keys]);
   useImperativeHandle(p.ref, () => ({
     focus: () => box.current?.focus(),
     blur: () => box.current?.blur(),
@@ -393,10 +403,11 @@ function TypeBody(p: BodyProps) {
           onChangeText={text => {
             isFresh.current = false;
             changed.current = true;
-            heard.current = performance.now();
+            const at = pressedAt(text.slice(-1));
+            if (at === undefined && Platform.OS !== 'web') heard.current = performance.now();
             // What is scanned is led here wherever the focus is.
             if (!p.keepFocus) editing.typed();
-            p.onText(text, pressed.current);
+            p.onText(text, at ?? pressed.current);
             pressed.current = 0;
           }}
           onFocus={event => {
@@ -417,7 +428,11 @@ function TypeBody(p: BodyProps) {
           }}
           onSubmitEditing={event => {
             // Who has scanned into a number goes on in it.
-            if (!multiline && finish(event?.timeStamp) !== true) submit();
+            // The next text can come without a key of its own.
+            pressed.current = 0;
+            const at = pressedAt('\n') ?? event?.timeStamp;
+            if (p.keys) p.keys.press('Enter', at);
+            else if (!multiline && finish(at) !== true) submit();
           }}
           style={[styles.input, multiline ? styles.note : apart]}
         />

@@ -63,9 +63,6 @@ export const isWriting = (): boolean =>
     ? !!document.activeElement?.matches(WRITES)
     : !!TextInput.State.currentlyFocusedInput();
 
-/** Fields that a scanner types into, by their element in the browser: what takes a key while a dialog has the focus. */
-export const scannerFields = new WeakMap<object, (key: string, at: number) => void>();
-
 /** Around the fields of a dialog or a screen that isn't a form: `hold` is for them, and while `isHeld` nobody confirms it. */
 export const Holding = createContext<() => () => void>(() => () => {});
 

@@ -1,5 +1,4 @@
 import { translate } from '@/core/translate';
-import { scannerFields } from './editing';
 import { isShown } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
@@ -62,11 +61,7 @@ const seen = (elements: Iterable<HTMLElement>) => [...elements].filter(isShown);
 function save(): void {
   const buttons = seen(document.querySelectorAll<HTMLElement>('button:not([disabled])'));
   const button = buttons.findLast(one => one.textContent?.trim() === translate._('Kaydet'));
-  if (!button) return;
-  const from = document.activeElement as HTMLInputElement;
-  // The return key that answers the question would enter what stands there. The next code leads the focus back.
-  if (from.value && scannerFields.has(from)) from.blur();
-  button.click();
+  button?.click();
 }
 
 /** The first row of the list or menu that is in front. */

@@ -10,8 +10,8 @@ import { reasonOf, rowsOf } from '@/core/webservice';
 import { isHalfWritten } from '../fields/editing';
 import type { FieldAction, FieldProps } from '../fields/Field';
 import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
-import { takeEarlyKeys } from '../scanner/earlyKeys';
-import { passCode, takeStrayKeys } from '../scanner/useScannerFocus';
+import { passCode } from '../scanner/hearing';
+import { useStrayKeys } from '../scanner/useScanner';
 import {
   findByCode,
   findByKey,
@@ -183,17 +183,10 @@ export function NuvLookup(p: NuvLookupProps) {
   }
 
   const box = useRef<TextHandle>(null);
-  const seek = useEffectEvent((code: string) => {
+  useStrayKeys(box, !!p.autoFocus, code => {
     type(code);
     void track(search(code));
   });
-  useEffect(() => {
-    if (!p.autoFocus) return undefined;
-    // Scanned while the screen was still opening.
-    const [code, end] = takeEarlyKeys(screen).split('\n');
-    if (code && end !== undefined) seek(code);
-    return takeStrayKeys(box, screen);
-  }, [p.autoFocus, screen]);
 
   const again = useEffectEvent(() => search(own?.text.trim() ?? ''));
   useEffect(() => {

@@ -7,7 +7,7 @@ import { Icon } from '../buttons/Icon';
 import { KeyPad } from '../buttons/KeyPad';
 import { NuvButton } from '../buttons/NuvButton';
 import { NuvTextInput, type TextHandle } from '../fields/NuvTextInput';
-import { useQuietFocus, useScannerFocus } from '../scanner/useScannerFocus';
+import { useFrontFocus, useQuietFocus, useStrayKeys } from '../scanner/useScanner';
 
 interface Props {
   title: string;
@@ -53,15 +53,11 @@ export function CodeGate({ title, onEnter }: Props) {
 
   const field = useRef<TextHandle>(null);
   const { quiet, awaitCode, onPressIn } = useQuietFocus(field, true);
-  useScannerFocus(field, keys => {
-    const codes = keys.split('\n');
-    const begun = codes.pop()!;
-    for (const whole of codes) {
-      type(whole);
-      void enter();
-    }
-    if (begun) type(begun);
-  });
+  const enterBadge = (badge: string) => {
+    type(badge);
+    void enter();
+  };
+  useStrayKeys(field, useFrontFocus(field), enterBadge, type);
   const onSent = useEffectEvent(awaitCode);
   // The next badge takes the place of the one that was entered.
   useEffect(() => {

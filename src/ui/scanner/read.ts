@@ -53,3 +53,9 @@ export function refuseCode(code: string): void {
   void missSound();
   infoPanel.updatePanel(`${code} ${translate._('bir barkod, buraya yazılmadı.')}`, 'Warning');
 }
+
+/** Digits were typed where each code stands for one. */
+export function refuseQuantity(text: string): void {
+  void missSound();
+  infoPanel.updatePanel(`${text} ${translate._('bir miktar, buraya yazılmadı.')}`, 'Warning');
+}

@@ -11,7 +11,7 @@ import type { Ctx, ListDef, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
 import { design } from '@/framework/rows/design';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
-import { keepCode } from '@/ui/scanner/earlyKeys';
+import { keepCode } from '@/ui/scanner/hearing';
 import type { OpenCount } from './openCount';
 import { showQuantity } from './quantity';
 import { mayRemoveNow } from './removing';

@@ -5,7 +5,7 @@ import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import type { Counted } from '@/framework/barcode/CodeEntry';
+import type { Counted } from '@/framework/barcode/codeKeys';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';

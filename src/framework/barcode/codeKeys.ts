@@ -1,0 +1,170 @@
+import { Platform } from 'react-native';
+import { Cell } from '@/core/cell';
+import type { Row } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { decimalMark } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
+import { rowsOf, webservice } from '@/core/webservice';
+import { type AskMeant, askMeant, askWhich } from '@/ui/fields/askMeant';
+import { awaitMeant, onceMeant } from '@/ui/fields/editing';
+import { meaningsOf, readTyped } from '@/ui/fields/numberTyping';
+import { type Hears, KeyStream } from '@/ui/scanner/keyStream';
+import { refuseQuantity } from '@/ui/scanner/read';
+import { confirmQuantity } from './usual';
+
+/** The goods that were read last. Their quantity can be typed as long as there are some. */
+export interface Counted {
+  readonly isCounted: boolean;
+  /** What was typed for them on the screen's keys, and counts again if these digits belong to a code. */
+  readonly quantity?: string;
+  type: (quantity: string) => void;
+  /** What else is called by such digits, in words; a barcode if not given. */
+  called?: (digits: string) => Promise<string | undefined>;
+}
+
+/** What codes and digits are for where they are typed. */
+interface Use {
+  /** What digits stand for that a hand types behind a scan; none: they are a code. */
+  counted?: Counted;
+  /** A code can stand for several: "3 8690…". */
+  takesMany: boolean;
+  /** Its codes are serials or lots, which are called so: whatever a hand types can be one. */
+  numbers?: string;
+  /** The keyboard on the screen is open: that one is for codes. */
+  isOpen: boolean;
+  give: (code: string) => void;
+}
+
+/** Whoever has said which quantity he means isn't asked whether it is right. */
+export const which: AskMeant = (meanings, use) =>
+  askMeant(meanings, meant => {
+    confirmQuantity(meant);
+    use(meant);
+  });
+
+/** What is longer belongs to a code: a lot can be called by its day, 240115. */
+const QUANTITY = /^\d{1,5}([.,]\d{0,4})?$/;
+
+/** Goods without a printed code have one like this, and so many pieces are counted, too. */
+const SHORT_CODE = /^\d{3,5}$/;
+/** Whoever has typed it goes on meanwhile. */
+const LOOK_MS = 2000;
+
+/** The goods that have such a short code. */
+export async function goodsCalled(digits: string): Promise<string | undefined> {
+  if (!SHORT_CODE.test(digits)) return undefined;
+  const args = { barkodtipi: 'BARKOD', barkodlist: [digits] };
+  const answer = await webservice.call<Row[]>(methods.barkodOku, args, { silent: true, ms: LOOK_MS });
+  const goods = rowsOf(answer)?.[0]?.stokkart;
+  return goods && `${translate._('Kod')}: ${goods.aciklama}`;
+}
+
+/**
+ * What is scanned is a code, however much it looks like a quantity. Digits that a hand types behind it are how many there are; they
+ * are shown where they count. Whatever comes while its user is asked waits, in its order.
+ */
+export class CodeKeys implements Hears {
+  /** What its field shows. */
+  readonly shown = new Cell('');
+  readonly keys = new KeyStream(this);
+  private isBehindScan = false;
+  /** So much has been told of the goods before, and what stood there until then. */
+  private told = '';
+  private before = '';
+
+  constructor(public use: Use) {}
+
+  private get rules() {
+    return { decimals: decimalsFor('miktar'), mark: decimalMark() };
+  }
+
+  private isCount = (text: string): boolean =>
+    this.isBehindScan && !this.use.isOpen && !!this.use.counted?.isCounted && QUANTITY.test(text);
+
+  private tell(quantity: string): void {
+    const { counted } = this.use;
+    if (quantity === this.told) return;
+    if (!this.told) this.before = counted?.quantity ?? '';
+    counted?.type(quantity || this.before);
+    this.told = quantity;
+  }
+
+  typing(text: string, isHand: boolean): void {
+    const isCount = this.isCount(text);
+    // A device shows in the field what was typed there.
+    this.shown.set(isCount && Platform.OS === 'web' ? '' : text);
+    if (isHand) onceMeant(() => this.keys.text === text && this.count(text), true);
+  }
+
+  /** So far; the next digit may come. */
+  private count(text: string): void {
+    if (!this.isCount(text)) this.tell('');
+    else if (meaningsOf(text, this.rules)) this.keys.end();
+    else this.tell(readTyped(text, this.rules) ?? '');
+  }
+
+  typed(text: string, isReturned: boolean): void {
+    this.shown.set('');
+    if (!text.trim()) return;
+    onceMeant(() => {
+      if (!this.isCount(text)) this.enter(text, false);
+      else if (isReturned) awaitMeant(this.countOrGive(text));
+      else this.said(text);
+    }, true);
+  }
+
+  scanned(code: string, before: string): void {
+    this.shown.set('');
+    onceMeant(() => {
+      const isQuantity = QUANTITY.test(before.trim());
+      if (this.isCount(before)) this.said(before);
+      else if (isQuantity && this.use.takesMany && (!this.isBehindScan || /\s$/.test(before)))
+        return this.enter(`${before.trim()} ${code}`, true);
+      else if (isQuantity) refuseQuantity(before);
+      else if (before.trim()) this.enter(before, false);
+      this.enter(code, true);
+    }, true);
+  }
+
+  /** So many it is. */
+  private said(text: string): void {
+    const say = (quantity = '') => {
+      this.tell(quantity);
+      this.told = '';
+    };
+    const meanings = meaningsOf(text, this.rules);
+    if (meanings) which(meanings, say);
+    else say(readTyped(text, this.rules));
+  }
+
+  /** With the return key digits can be a code as well: its user is asked where there is one. What comes meanwhile waits. */
+  private async countOrGive(text: string): Promise<boolean> {
+    const { counted, numbers } = this.use;
+    const code = numbers ?? (await (counted?.called ?? goodsCalled)(text));
+    const readings = [translate._('Miktar'), code ?? ''].map(said => [text, said] as const);
+    const meant = code && (await askWhich(readings));
+    if (meant === 0) confirmQuantity(text);
+    if (code && meant !== 0) this.tell('');
+    else this.said(text);
+    this.told = '';
+    if (meant === 1) this.give(text, false);
+    return !code || meant !== undefined;
+  }
+
+  private enter(text: string, isScanned: boolean): void {
+    // What looked like a quantity was the beginning of a code.
+    this.tell('');
+    const [, many, code] = /^(\d{1,3}[.,]\d{3})(\s+\S.*)$/s.exec(text.trim()) ?? [];
+    const meanings = many && meaningsOf(many, this.rules);
+    let said = many && readTyped(many, this.rules);
+    if (meanings) which(meanings, (meant = '1') => (said = meant));
+    const whole = () => (said ? `${said.replace('.', this.rules.mark)}${code}` : text);
+    onceMeant(() => this.give(whole(), isScanned), true);
+  }
+
+  private give(code: string, isScanned: boolean): void {
+    this.isBehindScan = isScanned;
+    this.use.give(code);
+  }
+}

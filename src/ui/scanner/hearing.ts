@@ -1,0 +1,200 @@
+import { Platform } from 'react-native';
+import { infoPanel } from '@/core/info';
+import { navigation } from '@/core/navigation';
+import { translate } from '@/core/translate';
+import { missSound } from '@/platform/sound';
+import { WRITES } from '../fields/editing';
+import { type Hears, KeyStream } from './keyStream';
+
+/** A scanner's return key comes so soon behind its code; a person's comes later and means a button. */
+const CODE_MS = 500;
+/** Whoever has waited longer for a screen scans once more. */
+const KEPT_MS = 5000;
+const DIALOG = '[role="dialog"]';
+
+/** Where codes and quantities go that are typed on a scanner's own keys. */
+export interface Place {
+  screen?: string;
+  keys: KeyStream;
+  to: Hears;
+  /** A field of the usual kind: keys that nobody else takes lead into it. */
+  focus?: () => void;
+  /** Of what stands above the screens: all keys that are pressed there are meant for it, also a return key alone. */
+  owns?: (target: HTMLElement) => boolean;
+}
+const places: Place[] = [];
+const frontPlace = (isFor: (place: Place) => unknown = () => true): Place | undefined => {
+  const front = navigation.currentComponentId();
+  return places.findLast(place => (place.owns || place.screen === front) && isFor(place));
+};
+
+/** By its element in a browser: the stream that a field's keys belong to. */
+export const codeFields = new WeakMap<object, KeyStream>();
+
+// ---- before there is a place ----------------------------------------------------------------------
+
+/** What was typed for a screen that has no place for it yet, in its order. */
+class Early implements Hears {
+  readonly keys = new KeyStream(this);
+  private heard: ((to: Hears) => void)[] = [];
+  codes: string[] = [];
+  private expiry?: ReturnType<typeof setTimeout>;
+
+  constructor(readonly screen: string | undefined) {}
+
+  typing(): void {
+    clearTimeout(this.expiry);
+    this.expiry = setTimeout(() => this.refuse(), KEPT_MS);
+  }
+  typed(text: string, isReturned: boolean): void {
+    this.heard.push(to => to.typed(text, isReturned));
+  }
+  scanned(code: string, before: string): void {
+    this.typing();
+    this.codes.push(code);
+    this.heard.push(to => to.scanned(code, before));
+    pages.get(this.screen)?.();
+  }
+
+  handTo({ keys, to }: Place): void {
+    clearTimeout(this.expiry);
+    for (const tell of this.heard) tell(to);
+    keys.goOn(this.keys);
+  }
+
+  /** No screen has a place for them: whoever looks at the shelf hears it. */
+  refuse(): void {
+    clearTimeout(this.expiry);
+    early = undefined;
+    if (!this.codes.length) return;
+    void missSound();
+    const text = translate._('Bu ekran barkod okumuyor, kod işlenmedi.');
+    infoPanel.updatePanel(`${this.codes.join(', ')}: ${text}`, 'Warning');
+  }
+}
+let early: Early | undefined;
+
+function earlyFor(screen: string | undefined): Early {
+  if (early?.screen !== screen) early?.refuse();
+  early ??= new Early(screen);
+  return early;
+}
+function takeEarly(screen: string | undefined): Early | undefined {
+  if (early?.screen !== screen) return undefined;
+  const taken = early;
+  early = undefined;
+  return taken;
+}
+
+/** The codes that were scanned for this screen, where only codes count. Once. */
+export const takeEarlyCodes = (screen: string | undefined): string[] => {
+  const taken = takeEarly(screen);
+  taken?.handTo({ keys: new KeyStream(taken), to: taken });
+  return taken?.codes ?? [];
+};
+
+/** By screen: shows its page with the field for codes, which takes them as it comes. */
+const pages = new Map<string | undefined, () => void>();
+
+/** While a screen shows another page than the one with its field for codes. */
+export function leadCodes(screen: string | undefined, show: () => void): () => void {
+  pages.set(screen, show);
+  // Read while it was opening.
+  if (early?.screen === screen && early?.codes.length) show();
+  return () => pages.delete(screen);
+}
+
+/** Keeps a code for the place that a screen may still have. */
+export const keepCode = (screen: string | undefined, code: string): void =>
+  earlyFor(screen).scanned(code, '');
+
+/** Gives a code to the page that takes them. False: the screen has none. */
+export function leadCode(screen: string | undefined, code: string): boolean {
+  if (!pages.has(screen)) return false;
+  keepCode(screen, code);
+  return true;
+}
+
+// ---- the keys -------------------------------------------------------------------------------------
+
+/** Whoever takes codes now, until the answer is called. */
+export function hear(place: Place): () => void {
+  places.push(place);
+  if (!place.owns) takeEarly(place.screen)?.handTo(place);
+  return () => {
+    places.splice(places.indexOf(place), 1);
+    if (!place.owns) place.keys.handTo(() => earlyFor(place.screen).keys);
+  };
+}
+
+/** A code that was scanned where there is no place for one. False: neither is there on the screen. */
+export function passCode(code: string): boolean {
+  const place = frontPlace(({ owns, focus }) => !owns && !focus);
+  if (!place) return leadCode(navigation.currentComponentId(), code);
+  place.to.scanned(code, '');
+  return true;
+}
+
+/** When the last key was heard that wrote something, and when a question took the focus last. */
+let [heardAt, askedAt] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
+/** Something was typed since then. */
+let isTypedSince = false;
+
+/** To be told when a question takes the focus. */
+export function askedNow(): void {
+  askedAt = performance.now();
+  isTypedSince = false;
+}
+/** Whether a return key that is heard now is a person's answer: it comes alone. */
+export const isAnswer = (): boolean => performance.now() - Math.max(heardAt, askedAt) > CODE_MS;
+
+export const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
+  key.length === 1 && !ctrlKey && !altKey && !metaKey;
+
+/** A text is mended somewhere else than at its end. */
+const isMended = ({ value, selectionStart: from, selectionEnd: to }: HTMLInputElement): boolean =>
+  from !== to || from !== value.length;
+
+/** In a browser: hears each key before any field, dialog or button does, and leaves them those that are theirs. */
+export function hearKeys(): (() => void) | undefined {
+  if (Platform.OS !== 'web') return undefined;
+  const onKey = (event: KeyboardEvent) => {
+    const { key, timeStamp: at } = event;
+    const target = event.target as HTMLElement;
+    const isReturn = key === 'Enter';
+    const isWritten = isText(event);
+    if (!isWritten && !isReturn && key !== 'Backspace') return;
+    const isTyped = isTypedSince;
+    if (!isReturn) {
+      heardAt = performance.now();
+      isTypedSince = true;
+    }
+    const field = target.closest?.<HTMLInputElement>(WRITES);
+    const own = field && codeFields.get(field);
+    if (field && (!own || isMended(field))) return;
+    const isAsked = !!target.closest?.(DIALOG);
+    const place = own ? undefined : frontPlace();
+    if (place?.focus && !isAsked) {
+      if (isWritten && key !== ' ') place.focus();
+      return;
+    }
+    const screen = navigation.currentComponentId();
+    const keys = own ?? place?.keys ?? earlyFor(screen).keys;
+    const isOwn = own || place?.owns?.(target);
+    // What somebody has typed before he was asked is no answer, nor does it wait for one.
+    const isBehind = isOwn || !isAsked || isTyped;
+    const isOurs = isOwn || (keys.text && isBehind && (place || keys.isScanned));
+    if (isReturn && !isOurs) {
+      if (!place) takeEarly(screen);
+      return;
+    }
+    if (!isWritten || key === ' ') if (!keys.text && !isOwn) return;
+    if (isReturn || place || own) {
+      event.preventDefault();
+      event.stopPropagation();
+    }
+    if (!isReturn || !event.repeat) keys.press(key, at, event.repeat);
+  };
+  document.addEventListener('keydown', onKey, true);
+  return () => document.removeEventListener('keydown', onKey, true);
+}

@@ -1,0 +1,112 @@
+import { KeyStream } from './keyStream';
+
+jest.useFakeTimers();
+
+/** Keys, so many ms apart; "←" is Backspace and "\n" the return key. With 0 they are inserted at once, as some scanners do. */
+type Keys = readonly [text: string, ms: number];
+const [SCANNER, HAND, INSERTED] = [12, 180, 0];
+/** Before a hand goes on to the keys, or to the trigger. */
+const PAUSE = 500;
+
+/** What was heard: `code` for a scan, `12 + code` behind what a hand has left there, `= 12` and `= 12⏎` for what it has ended. */
+async function hear(parts: readonly Keys[]): Promise<string[]> {
+  const heard: string[] = [];
+  const stream = new KeyStream({
+    typing() {},
+    typed: (text, isReturned) => void heard.push(`= ${text}${isReturned ? '⏎' : ''}`),
+    scanned: (code, before) => void heard.push(before ? `${before} + ${code}` : code),
+  });
+  for (const [text, ms] of parts) {
+    await jest.advanceTimersByTimeAsync(PAUSE);
+    const keys = text.replace('\n', '');
+    if (ms === INSERTED) stream.write(stream.text, stream.text + keys, performance.now());
+    for (const key of ms === INSERTED ? text.slice(keys.length) : text) {
+      await jest.advanceTimersByTimeAsync(ms);
+      stream.press({ '\n': 'Enter', '←': 'Backspace' }[key] ?? key, performance.now());
+    }
+  }
+  await jest.advanceTimersByTimeAsync(PAUSE);
+  stream.end();
+  return heard;
+}
+
+test.each<[what: string, keys: Keys[], heard: string[]]>([
+  ['a scan', [['8690123456785\n', SCANNER]], ['8690123456785']],
+  [
+    'a scan without a return key, and the next one',
+    [
+      ['510317', SCANNER],
+      ['510317', SCANNER],
+    ],
+    ['510317', '510317'],
+  ],
+  [
+    'a code that is inserted at once, and one that begins like it',
+    [
+      ['1004', INSERTED],
+      ['10042\n', INSERTED],
+    ],
+    ['1004', '10042'],
+  ],
+  // Together they have a right check digit.
+  [
+    'a quantity, and a label that would make a shop code with it',
+    [
+      ['18', HAND],
+      ['510317\n', SCANNER],
+    ],
+    ['18 + 510317'],
+  ],
+  [
+    'a quantity, and a code that is inserted',
+    [
+      ['12', HAND],
+      ['PEY-3\n', INSERTED],
+    ],
+    ['12 + PEY-3'],
+  ],
+  ['a hand that ends with the return key', [['24\n', HAND]], ['= 24⏎']],
+  ['a wrong digit that is taken back', [['5←89', HAND]], ['= 89']],
+  ['all digits taken back', [['5←', HAND]], []],
+  ['a hand that stops and goes on', [['3', HAND], ['6', HAND]], ['= 36']], // biome-ignore format: a line each
+  ['a shop code that is typed by hand', [['8690123456785\n', 110]], ['= 8690123456785⏎']],
+  ['two keys at once', [['12', 5]], ['= 12']],
+  ['a company’s code with a blank in it', [['K 42\n', SCANNER]], ['K 42']],
+])('%s', async (_, keys, heard) => {
+  expect(await hear(keys)).toEqual(heard);
+});
+
+test('a key that is held down repeats itself as fast as a scanner, and is a hand’s', () => {
+  const scanned = jest.fn();
+  const typed = jest.fn();
+  const stream = new KeyStream({ typing() {}, typed, scanned });
+  for (let at = 0; at < 5; at++) stream.press('0', at * 30, at > 0);
+  stream.press('Enter', 160);
+  expect([typed.mock.calls, scanned.mock.calls]).toEqual([[['00000', true]], []]);
+});
+
+test('a device that is still busy with the first keys tells late of the others: they belong to the same scan', async () => {
+  const scanned = jest.fn();
+  const stream = new KeyStream({ typing() {}, typed() {}, scanned });
+  let shown = '';
+  for (const key of '240517') {
+    stream.write(shown, shown + key, performance.now());
+    shown += key;
+    // It draws for so long before it hears the next one.
+    await jest.advanceTimersByTimeAsync(160);
+    stream.drawn(160);
+  }
+  stream.press('Enter', performance.now());
+  expect(scanned).toHaveBeenCalledWith('240517', '');
+});
+
+test('a device that still shows the code before tells of it with the first key of the next one', () => {
+  const scanned = jest.fn();
+  const stream = new KeyStream({ typing() {}, typed() {}, scanned });
+  stream.write('', '10042', 0);
+  stream.press('Enter', 1);
+  for (const [at, text] of ['100425', '1004251', '10042510', '100425103'].entries())
+    stream.write('', text, 2 + at);
+  stream.press('Enter', 8);
+  expect(scanned.mock.calls).toEqual([['10042', ''], ['5103', '']]); // biome-ignore format: a pair each
+});
