@@ -132,7 +132,7 @@ export function Etk1202({
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: 'typed' }]} />
+      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: 'typed' }]} counted={open.scans} />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
         <NuvLookup
           label="Etiket Tasarımı"

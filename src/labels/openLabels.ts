@@ -6,7 +6,7 @@ import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { ScanQueue } from '@/framework/barcode/queue';
+import { type LoggedRead, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
 import { seesStock } from '@/framework/records/amounts';
 import {
@@ -40,7 +40,10 @@ export class OpenLabels {
   readonly now = new Cell<Labelled | undefined>(undefined);
   readonly calls = new ScanCalls();
   readonly scans = new ScanQueue<string>(async (_, [entry]) => {
-    const taken = await this.read(String(entry?.no), Number(entry?.miktar) || 1);
+    const { no, miktar, corrects } = entry!;
+    const taken = corrects
+      ? this.correct(corrects, miktar!)
+      : await this.read(String(no), Number(miktar) || 1);
     return taken === true || { reason: taken };
   }, true);
 
@@ -105,6 +108,14 @@ export class OpenLabels {
     const shown = this.now.get()!;
     if (shown === this.printed)
       this.set({ barcodes: shown.barcodes && allWith(shown.barcodes, 0), labels: '0' });
+    this.more(code, more);
+    const { stock } = this.now.get()!;
+    this.scans.tell({ name: stock.aciklama, amount: String(more), code, of: stock });
+    return true;
+  }
+
+  /** So many more labels of a code. */
+  private more(code: string, more: number): void {
     const { barcodes, labels } = this.now.get()!;
     const place = barcodes && placeOf(barcodes, code);
     if (!place) this.set({ labels: String(Number(labels) + more) });
@@ -113,6 +124,15 @@ export class OpenLabels {
       const many = Number(barcodesOf(barcodes, unit)[at]!.adedi) || 0;
       this.set({ unit, barcodes: withCount(barcodes!, unit, at, String(many + more)) });
     }
+  }
+
+  /** So many labels were meant of a code that was read. */
+  private correct({ id, of, amount: before, code }: LoggedRead, meant: string): true | string {
+    const now = this.now.get();
+    if (now === this.printed || !isSameStock(now?.stock, of as Row))
+      return translate._('Miktarı değiştirilemez.');
+    this.more(code!, Number(meant) - Number(before));
+    this.scans.tell({ amount: meant }, id);
     return true;
   }
 

@@ -69,6 +69,7 @@ export function Lines({ work, levels, ...bar }: Props) {
         queue={work.scans}
         modes={withDocuments ? OF_DOCUMENTS : MODES}
         definitions={false}
+        counted={work.counted}
         buttons={buttons}
         waitsFor={movement && movement.sent !== 'now' ? 'Sırada' : isOffline ? 'Bekliyor' : undefined}
         {...bar}

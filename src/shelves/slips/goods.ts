@@ -7,7 +7,7 @@ import type { ScanCalls } from '@/framework/barcode/scanCalls';
 import { weightOf } from '@/framework/barcode/weight';
 import { hasDocuments, isNumbered, type Movement, type Place, type Row, type Slip } from './slip';
 
-export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf';
+export type Kind = 'barkod' | 'seri' | 'lot' | 'stok' | 'raf' | 'miktar';
 
 const READS = { reads: true } as const;
 /** Numbers that a company gives itself: those of its scales, too. */

@@ -289,6 +289,8 @@ export interface Movement {
   amount: string;
   /** Nobody has typed the quantity: it is all that is left. */
   proposed?: boolean;
+  /** As it stood before digits were typed behind its scan, which can still be the beginning of a code. */
+  before?: Pick<Movement, 'amount' | 'proposed'>;
   /** The user was asked whether so much is meant. */
   isOdd?: boolean;
   /** The places that hold it; none given: any will do. */

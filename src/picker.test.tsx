@@ -1,0 +1,222 @@
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { data } from '@/core/data';
+import { amount, Big } from '@/core/numbers';
+import { type Outcome, webservice } from '@/core/webservice';
+import { CodeKeys, type Counted } from '@/framework/barcode/codeKeys';
+import { BARCODE, entryOf, type Mode } from '@/framework/barcode/modes';
+import { ScanQueue } from '@/framework/barcode/queue';
+import { DialogHost } from '@/ui/dialogs/DialogHost';
+import { onceMeant } from '@/ui/fields/editing';
+import { type Dice, dice } from '../demo-server/dice.ts';
+import { company } from '../demo-server/testing.ts';
+import { OpenDocument } from './documents/page/openDocument';
+import { OpenLabels } from './labels/openLabels';
+import { OpenCount } from './warehouse/counts/openCount';
+
+/**
+ * A picker's day, walked at random: he scans, and types on the scanner's own keys how many there are, while answers take their time
+ * and questions stand there. Each number counts for the goods that it was typed for. DAYS=300 walks more of them, DAY=7 begins with
+ * that one.
+ */
+
+jest.mock('@/framework/kept/sealed');
+jest.useFakeTimers();
+
+/** Where codes go, and what has become of them. */
+interface Place {
+  scans: ScanQueue<any>;
+  counted?: Counted;
+  mode: Mode;
+  /** What comes after each of the goods, as their shelf. */
+  then?: readonly string[];
+  /** How many there are of each. */
+  read: () => Promise<Map<string, string>> | Map<string, string>;
+}
+
+const there = company();
+const barcodes = (count: number): string[] =>
+  there
+    .result('scf_stokkart_listele', { limit: 200 })
+    .filter((card: any) => card.barkodu && card.takip === '-' && !Number(card.ozelliksayisi))
+    .slice(0, count)
+    .map((card: any) => String(card.barkodu));
+/** Of all kinds: shop codes, such without a check digit, boxes, a company's own of 3 to 6 characters, lots. */
+const ANY = [
+  '8690123456785',
+  '96385074',
+  '869012345678',
+  '18690123456782',
+  '510317',
+  '10042',
+  'K42',
+  '240115',
+];
+
+const sumOf = (rows: readonly any[], name: string, many: string) => {
+  const all = new Map<string, string>();
+  for (const row of rows) all.set(row[name], amount(all.get(row[name])).plus(amount(row[many])).toFixed());
+  return all;
+};
+
+/** Answers come when the line lets them. */
+let die: Dice;
+const late = <T,>(answer: () => T): Promise<T> =>
+  new Promise(resolve => setTimeout(() => resolve(answer()), die.below(1200)));
+
+const places: Record<string, { codes: () => string[]; open: () => Promise<Place> }> = {
+  'any codes': {
+    codes: () => ANY,
+    async open() {
+      const all = new Map<string, Big>();
+      const add = (no: string, many: Big) => all.set(no, (all.get(no) ?? new Big(0)).plus(many));
+      const scans: ScanQueue = new ScanQueue((_, [entry]) =>
+        late(() => {
+          const { no = '', miktar, corrects } = entry!;
+          if (corrects) add(corrects.name, amount(miktar).minus(amount(corrects.amount)));
+          else add(no, amount(miktar));
+          scans.tell(corrects ? { amount: miktar } : { name: no, amount: miktar, of: 1 }, corrects?.id);
+          return true;
+        }),
+      );
+      const read = () => new Map([...all].map(([no, many]) => [no, many.toFixed()]));
+      return { scans, counted: scans, mode: BARCODE, read };
+    },
+  },
+  documents: {
+    codes: () => barcodes(8),
+    async open() {
+      const parameters = { sifType: 'SIP', sifTur: '2' };
+      const document = new OpenDocument({ componentId: 'a', mod: 'New', parameters }, () => ({}));
+      await document.load();
+      const { scans, session } = document;
+      const read = () =>
+        sumOf(
+          session.lines.map(line => ({ ...line, card: String(line._key_kalemturu._key) })),
+          'card',
+          'miktar',
+        );
+      return { scans, counted: scans, mode: BARCODE, read };
+    },
+  },
+  counts: {
+    codes: () => barcodes(8),
+    async open() {
+      const slip = there.find('scf_sayimfisi', 'fisno', 'SY000002');
+      const count = new OpenCount(slip as any);
+      await Promise.all([count.load(), count.resume()]);
+      const { scans } = count;
+      const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip._key }];
+      const read = () =>
+        sumOf(
+          there.result('scf_sayimfisi_kalemi_listele', { filters, limit: 500 }),
+          'stokkodu',
+          'sayimmiktari',
+        );
+      return { scans, counted: scans, mode: BARCODE, read };
+    },
+  },
+  labels: {
+    codes: () => barcodes(1),
+    async open() {
+      const open = new OpenLabels();
+      const read = () => new Map([['labels', String(open.now.get()?.labels)]]);
+      return { scans: open.scans, counted: open.scans, mode: { ...BARCODE, quantity: 'typed' }, read };
+    },
+  },
+};
+
+/** He says that so many are meant where he is asked. */
+async function settled({ scans }: Place): Promise<void> {
+  await scans.settled();
+  const asked = scans.failed.filter(({ asks }) => asks);
+  for (const { id } of asked) scans.retry(id);
+  if (asked.length) await settled({ scans } as Place);
+}
+
+/** One key, or all of a code that its scanner inserts at once. */
+const pass = (ms: number) => act(() => jest.advanceTimersByTimeAsync(ms));
+
+async function walk(name: string, seed: number): Promise<void> {
+  die = dice(seed);
+  const { chance, below, of } = die;
+  const { codes, open } = places[name]!;
+  jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (method, args) => late(() => there.send(method, args) as Outcome<any>));
+  const until = async <T,>(doing: Promise<T>): Promise<T> => {
+    let isDone = false;
+    void doing.finally(() => (isDone = true));
+    for (let turn = 0; !isDone && turn < 2000; turn++) {
+      await pass(100);
+      const quantity = screen.queryAllByRole('button', { name: / Miktar$/ })[0];
+      if (quantity) await fireEvent.press(quantity);
+    }
+    return doing;
+  };
+  const story: string[] = [];
+  const meant: [code: string, many: string][] = [];
+
+  there.reset();
+  const place = await until(open());
+  const keys = new CodeKeys({
+    counted: place.counted,
+    takesMany: true,
+    isOpen: false,
+    give: code => {
+      story.push(`  gives ${code}`);
+      place.scans.add(place.mode.kind, entryOf(place.mode, code, '')!);
+    },
+  });
+  const press = async (key: string, least: number, most = least) => {
+    await pass(least + below(most - least + 1));
+    story.push(`  ${Math.round(performance.now())} ${key}`);
+    keys.keys.press(key, performance.now());
+  };
+  const scan = async (code: string) => {
+    const isWhole = chance(0.3);
+    await pass(300 + below(500));
+    if (isWhole) story.push(`  ${Math.round(performance.now())} inserts over ${keys.shown.get()}`);
+    if (isWhole) keys.keys.write(keys.shown.get(), keys.shown.get() + code, performance.now());
+    else for (const key of code) await press(key, 5, 30);
+    if (chance(0.8)) await press('Enter', 5, 30);
+  };
+  const type = async (digits: string) => {
+    await pass(300 + below(500));
+    for (const key of digits) {
+      if (chance(0.1)) for (const wrong of [String(below(10)), 'Backspace']) await press(wrong, 110, 250);
+      await press(key, 110, 250);
+    }
+    if (chance(0.3)) await press('Enter', 110, 400);
+  };
+  for (let many = 4 + below(5); many > 0; many--) {
+    const code = of(codes());
+    const digits = chance(0.5) ? '' : String(1 + below(of([9, 99, 999, 9999])));
+    story.push(`${code} ${digits}`);
+    meant.push([code, digits || '1']);
+    await scan(code);
+    if (digits) await type(digits);
+  }
+  keys.keys.end();
+  // Whoever saves waits for what he was asked.
+  await until(new Promise<void>(done => onceMeant(done, true)));
+  await until(settled(place));
+  const found = await place.read();
+
+  there.reset();
+  const other = await until(open());
+  for (const [no, miktar] of meant) other.scans.add(other.mode.kind, { ...other.mode.more, no, miktar });
+  await until(settled(other));
+  const should = await other.read();
+  const isRight = [...new Set([...found.keys(), ...should.keys()])].every(
+    no => found.get(no) === should.get(no),
+  );
+  if (!isRight)
+    throw new Error([`DAY=${seed}`, ...story, 'counted', ...found, 'meant', ...should].join('\n'));
+}
+
+const { DAY, DAYS = 4 } = process.env;
+beforeAll(async () => Object.assign(data, await there.session()));
+beforeEach(() => render(<DialogHost />));
+test.each(Object.keys(places))('each number counts for the goods that it was typed for: %s', async name => {
+  for (let day = 0; day < Number(DAYS); day++) await walk(name, Number(DAY ?? 1) + day);
+});
