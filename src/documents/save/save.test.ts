@@ -155,12 +155,7 @@ test.each<[string, Case, string[], unknown[]]>([
     [approve, 'Ödeme Planı girilmiş ise mutlaka Cari Hesap seçilmelidir!'],
     [],
   ],
-  [
-    'no account, declined',
-    { says: { 'Cari Kart': 'Vazgeç' } },
-    [approve, 'Cari Kart: Fatura - Toptan Satışscf02135'],
-    [],
-  ],
+  ['no account: the first question has said so', {}, [approve, 'Kaydedildi.'], ['']],
   ['a material slip has none', { kind: ['MAL', '3'] }, [approve, 'Kaydedildi.'], ['']],
   [
     'payments of a plan',

@@ -13,7 +13,7 @@ import { cardName } from '@/framework/session/lineCard';
 import { answerTo, confirm, questionsOf } from '@/framework/session/road';
 import { during } from '@/ui/dialogs/during';
 import type { Road } from '../documentRoad';
-import { branchField, depotField, hasRef, isPlain, isUnsaved, sameRef } from '../entry';
+import { branchField, depotField, hasRef, isUnsaved, sameRef } from '../entry';
 import { printNow } from './print';
 
 /** What any open record asks before it goes out. */
@@ -159,9 +159,8 @@ export async function prepareSave(road: Road, asking: Asking): Promise<Row | und
 }
 
 async function saveParameters(road: Road, asking: Asking): Promise<Row | undefined> {
-  const { of, session, io, title } = road;
+  const { of, session, io } = road;
   const { agreed } = asking.consent;
-  const doc = session.document!;
   const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
   const payment = of.type === 'FAT' ? paymentOf(road) : 'none';
   if (payment === 'stop') return undefined;
@@ -173,10 +172,6 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
     const split = await splitPayment(road);
     if (!split) return undefined;
     params = { ...split };
-  } else {
-    const anonymous = !isPlain(of) && !hasRef(doc._key_scf_carikart) && doc.karsifirma !== 'K';
-    if (anonymous && !(await confirm(io, 'Cari Kart', `${title}${translate._('scf02135')}`)))
-      return undefined;
   }
   if (integrator === 'O') params.__earsiventegratoreilet = 'True';
   if (integrator === 'S') {
