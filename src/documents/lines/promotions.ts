@@ -37,6 +37,13 @@ export async function listPromotions({ session, io }: Road, silent = false): Pro
 export const promotionQuantity = (promotion: Row): Big =>
   amount(promotion.hediyemiktar).times(amount(promotion.hediyekat));
 
+/** The only gift there is comes whole, unless somebody types less. */
+export const usualGift = (promotion: Row): Record<string, string> => {
+  const [stock, another]: Row[] = promotion.hediyestokdetails ?? [];
+  const many = promotionQuantity(promotion);
+  return stock && !another && many.gt(0) ? { [String(stock._key)]: many.toFixed() } : {};
+};
+
 /** The chosen gifts, or why they can't be given. Nothing typed gives nothing. */
 export function giftsOf(promotion: Row, typed: Record<string, string>): { gifts: Row[]; refusal?: string } {
   const gifts: Row[] = (promotion.hediyestokdetails ?? []).flatMap((stock: Row) => {

@@ -22,6 +22,7 @@ import {
   mayApply,
   promotionKinds,
   promotionQuantity,
+  usualGift,
 } from '../lines/promotions';
 import type { OpenDocument } from './openDocument';
 import {
@@ -121,41 +122,46 @@ function Promotions({ promotions, before, close }: PromotionsProps) {
       <Text
         style={styles.count}
       >{`${promotions.length}${translate._(' adet uygun promosyon bulunmuştur.')}`}</Text>
-      {promotions.map(promotion => (
-        <View key={String(promotion._key)} style={styles.promotion}>
-          <Text style={styles.bold}>{turkishToUpperCase(String(promotion.aciklama ?? ''))}</Text>
-          <View style={styles.pair}>
-            <Text style={styles.bold}>{promotion.hediyeoperatoru}</Text>
-            <Text style={styles.text}>{translate._(promotionKinds[Number(promotion.hediyeturu)] ?? '')}</Text>
+      {promotions.map(promotion => {
+        const given = { ...usualGift(promotion), ...typed };
+        return (
+          <View key={String(promotion._key)} style={styles.promotion}>
+            <Text style={styles.bold}>{turkishToUpperCase(String(promotion.aciklama ?? ''))}</Text>
+            <View style={styles.pair}>
+              <Text style={styles.bold}>{promotion.hediyeoperatoru}</Text>
+              <Text style={styles.text}>
+                {translate._(promotionKinds[Number(promotion.hediyeturu)] ?? '')}
+              </Text>
+            </View>
+            {(promotion.hediyestokdetails ?? []).map((stock: Row) => (
+              <NuvQuantityInput
+                key={String(stock._key)}
+                label={`${stock.stokkartkodu} | ${stock.aciklama}`}
+                value={given[String(stock._key)] ?? ''}
+                onChange={value => setTyped({ ...typed, [String(stock._key)]: value ?? '' })}
+              />
+            ))}
+            <View style={styles.pair}>
+              <Text style={styles.text}>
+                {`${translate._('Promosyon M.')} `}
+                <Text style={styles.most}>{showNumber(promotionQuantity(promotion))}</Text>
+              </Text>
+              <Text
+                style={styles.text}
+              >{`${translate._('Birim F.')} ${showPrice(promotion.hediyebirimfiyat)}`}</Text>
+            </View>
+            <View style={styles.pair}>
+              <Text
+                style={styles.text}
+              >{`${translate._('İndirim T.')} ${shown(promotion.hediyeindirimtutari)}`}</Text>
+              <Text
+                style={styles.text}
+              >{`${translate._('İndirim %')} ${shown(promotion.hediyeindirimorani)}`}</Text>
+            </View>
+            <NuvButton text={translate._('Uygula')} onPress={() => close({ promotion, typed: given })} />
           </View>
-          {(promotion.hediyestokdetails ?? []).map((stock: Row) => (
-            <NuvQuantityInput
-              key={String(stock._key)}
-              label={`${stock.stokkartkodu} | ${stock.aciklama}`}
-              value={typed[String(stock._key)] ?? ''}
-              onChange={value => setTyped({ ...typed, [String(stock._key)]: value ?? '' })}
-            />
-          ))}
-          <View style={styles.pair}>
-            <Text style={styles.text}>
-              {`${translate._('Promosyon M.')} `}
-              <Text style={styles.most}>{showNumber(promotionQuantity(promotion))}</Text>
-            </Text>
-            <Text
-              style={styles.text}
-            >{`${translate._('Birim F.')} ${showPrice(promotion.hediyebirimfiyat)}`}</Text>
-          </View>
-          <View style={styles.pair}>
-            <Text
-              style={styles.text}
-            >{`${translate._('İndirim T.')} ${shown(promotion.hediyeindirimtutari)}`}</Text>
-            <Text
-              style={styles.text}
-            >{`${translate._('İndirim %')} ${shown(promotion.hediyeindirimorani)}`}</Text>
-          </View>
-          <NuvButton text={translate._('Uygula')} onPress={() => close({ promotion, typed })} />
-        </View>
-      ))}
+        );
+      })}
     </DialogBox>
   );
 }
