@@ -10,7 +10,7 @@ import { route, UNSAVED } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, type Outcome, rowsOf, textsOf, type WsReply } from '@/core/webservice';
-import type { LoggedRead, NotTaken } from '@/framework/barcode/queue';
+import { codeOf, type LoggedRead, type NotTaken } from '@/framework/barcode/queue';
 import { same } from '@/framework/delivery/same';
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
@@ -510,6 +510,10 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       showStock: this.shownStock,
       byWarehouse: data.isDepoMiktarScreenDefaultEnabled && this.of.may('scf.scf2350'),
       onCode: this.addNext,
+      again: () => {
+        const scan = this.scans.failed.find(one => codeOf(one) === rows[0]!.no);
+        if (scan && !this.isClosed) this.scans.retry(scan.id);
+      },
       onOrder: order => this.madeFrom('SIP', order),
     });
     if (scanned.line !== undefined) this.marked.set(scanned.line);

@@ -39,8 +39,12 @@ test('an unknown code is told, stays in the bar and can become a stock card that
       },
     },
   });
+  // The codes behind it don't wait for the answer.
+  const again = jest.fn();
+  expect(await scanCodes(road, 'multi_barcode', code(), { again })).toMatchObject({ taken: false });
+  await new Promise(done => setTimeout(done));
+  expect([told.at(-1), again.mock.calls]).toEqual(['> Scf2101', [[]]]);
   expect(await scanCodes(road, 'multi_barcode', code())).toMatchObject({ taken: true });
-  expect(told).toContain('> Scf2101');
 });
 
 test('of many codes the unknown ones are left, each with its reason; what names none is asked about', async () => {

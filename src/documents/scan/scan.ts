@@ -252,12 +252,17 @@ const isPlainStock = (line: Row): boolean => {
   return !hizmetkartkodu && takip !== 'S' && takip !== 'L' && !Number(ozelliksayisi);
 };
 
-async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<boolean> {
+async function offerNewCard(
+  road: Road,
+  kind: BatchKind,
+  rows: Row[],
+  again: ScanOptions['again'],
+): Promise<void> {
   const { of, io } = road;
   if (kind !== 'multi_barcode' || rows.length !== 1 || !of.may('scf.scf2100.02') || !io.has('Scf2101'))
-    return false;
+    return;
   const question = `${rows[0]!.no} ${translate._('barkodu için yeni stok kartı açılsın mı?')}`;
-  if (!(await confirm(io, 'Stok Kart Bilgileri', question))) return false;
+  if (!(await confirm(io, 'Stok Kart Bilgileri', question))) return;
   const saved = await io.open('Scf2101', {
     mod: 'New',
     title: translate._('Stok Kart Bilgileri'),
@@ -265,7 +270,7 @@ async function offerNewCard(road: Road, kind: BatchKind, rows: Row[]): Promise<b
     templateType: 'scf2101',
     parameters: { stokkartturu: 'ticari_mal', _barkodNo: rows[0]!.no },
   });
-  return !!saved;
+  if (saved) again?.();
 }
 
 /** Who scans doesn't look at the screen: what waits for an answer is heard, and a page that asks takes the next codes. */
@@ -309,6 +314,8 @@ export interface ScanOptions {
   byWarehouse?: boolean;
   /** Gets what is scanned while a page asks about this one. */
   onCode?: (code: string) => void;
+  /** Sends an unknown code again, now that its goods have a card. */
+  again?: () => void;
   /** Gets the order that a code has brought in. */
   onOrder?: (order: Row[]) => void;
 }
@@ -372,8 +379,8 @@ export async function scanCodes(
       return { taken: true, line: numbers[0]!.line, reads: numbers };
     }
     const isUnknownCode = errors.length > 0;
-    if (isUnknownCode && (await offerNewCard(road, kind, rows)))
-      return scanCodes(opened, kind, rows, options);
+    // The next codes don't wait for the answer.
+    if (isUnknownCode) void offerNewCard(road, kind, rows, options.again);
     return {
       taken: outcome.state === 'done' && !isUnknownCode && !isOut,
       reason: errors[0] ?? (outcome.state === 'done' && isOut ? 'Belgede yok.' : undefined),
