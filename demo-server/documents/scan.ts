@@ -20,6 +20,11 @@ function extraQuestions(db: Ctx['db'], stocks: bigint[]): Row[] {
     }));
 }
 
+/** It came from elsewhere, or has earned something. */
+const linked = (row: Row): boolean =>
+  !!row._key_scf_promosyon ||
+  Object.entries(row).some(([name, value]) => value && /^_key_scf_\w+_kalemi(_iade)?$/.test(name));
+
 /** Free lines of the same stock and unit grow; a line that came from elsewhere stays what it is. */
 function addAmount(
   session: Session,
@@ -31,9 +36,6 @@ function addAmount(
 ): bigint | undefined {
   const { doc, kind } = session;
   const apart = parameter(ctx.db, 'scf.sif.farklibarkodokutuncastokayir') === 'E';
-  const linked = (row: Row) =>
-    row._key_scf_promosyon ||
-    Object.entries(row).some(([name, value]) => value && /^_key_scf_\w+_kalemi(_iade)?$/.test(name));
   const line = doc.m_kalemler.find(
     (row: Row) =>
       row[kind.card] === card._key &&
@@ -69,7 +71,10 @@ function addVariant(
   ctx: Ctx,
 ): bigint | undefined {
   const { doc, kind } = session;
-  let line = doc.m_kalemler.find((row: Row) => row[kind.card] === card._key && row.m_varyantlar.length);
+  const isOut = big(amount).lt(0);
+  let line = doc.m_kalemler.find(
+    (row: Row) => row[kind.card] === card._key && row.m_varyantlar.length && (isOut || !linked(row)),
+  );
   const isNew = !line;
   if (!line) {
     line = newLine(session, card, 0n, ctx);

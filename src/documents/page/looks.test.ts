@@ -164,7 +164,7 @@ test.each<[Entry, Row, { locked: boolean; reason?: string }]>([
   [
     open('FAT', '3', { par: { 'scf.sif.promosyon.degistir': 'H' } }),
     { _key_scf_promosyon: { _key: 4 } },
-    { locked: true },
+    { locked: true, reason: 'Promosyon uygulanan satır değiştirilemez.' },
   ],
   [
     open('FAT', '3', { par: { 'scf.sif.promosyon.degistir': 'H' } }),

@@ -236,7 +236,7 @@ interface LineState {
 }
 
 /** A line that other documents or conditions depend on is not changed any more. */
-function lockOf(of: Entry, line: Row): Omit<LineState, 'looks'> {
+export function lockOf(of: Entry, line: Row): Omit<LineState, 'looks'> {
   const count = (value: unknown) => Math.trunc(Number(value)) || 0;
   if (of.type === 'TLP') {
     if (count(line.siparismiktari)) return { locked: true, reason: 'Siparişe aktarılmış. Değiştirilemez!' };
@@ -249,7 +249,9 @@ function lockOf(of: Entry, line: Row): Omit<LineState, 'looks'> {
     !isSet(of.par('scf.siparis.aktarilansatirlaridegistirme'));
   // The customer has agreed to its prices.
   const offered = of.parameters.aktarType === 'TEK';
-  return { locked: promoted || transferred || offered };
+  if (promoted) return { locked: true, reason: 'Promosyon uygulanan satır değiştirilemez.' };
+  if (transferred) return { locked: true, reason: 'Siparişten gelen satır değiştirilemez.' };
+  return offered ? { locked: true, reason: 'Tekliften gelen satır değiştirilemez.' } : { locked: false };
 }
 
 /** What a line's fields look like for this user and this line. Later rules win over earlier ones. */

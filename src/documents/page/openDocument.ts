@@ -450,7 +450,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   protected override async correct(read: LoggedRead, meant: string): Promise<true | NotTaken> {
-    return correctCheck(this.road, this.scans, read, meant) || super.correct(read, meant);
+    return (await correctCheck(this.road, this.scans, read, meant)) || super.correct(read, meant);
   }
 
   /** The header follows the session after anything but its own changes. */
@@ -699,14 +699,22 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   override async facts(): Promise<Fact[]> {
-    const { overview, road, origins, props } = this;
+    const { overview, road, origins, props, refusalOf } = this;
     const [addresses, gifts] = await Promise.all([
       overview.addressesNow(),
       this.isViewed ? [] : overview.fitting(),
       overview.summed(),
     ]);
     const form = this.form!;
-    return factsBy(documentFacts, { ...road, form, origins, addresses, gifts, period: props.donem_kodu });
+    return factsBy(documentFacts, {
+      ...road,
+      form,
+      origins,
+      addresses,
+      gifts,
+      refusalOf,
+      period: props.donem_kodu,
+    });
   }
 
   protected override async refused(reply: Row, reasons: readonly string[]): Promise<void> {

@@ -27,6 +27,8 @@ export interface Asked extends Road {
   /** Promotions that fit it and aren't given. */
   gifts: readonly Row[];
   period?: number;
+  /** Why more of a line can't go back than was sold. */
+  refusalOf(line: Row): string | undefined;
 }
 
 /** A field in words; undefined where the document hasn't got it. */
@@ -157,7 +159,8 @@ export const documentFacts: readonly Rule<Asked>[] = [
     return box && `${translate._('Kasa')}: ${box}`;
   },
   // Also what was scanned after its sale was picked.
-  document => unlikeChecked(document).map(text => unusual(text)),
+  unlikeChecked,
+  ({ session, refusalOf }) => session.lines.map(line => unusual(refusalOf(line))),
   document =>
     backTwice(document).map(([, line]) =>
       unusual(`${translate._('İki kez iade ediliyor olabilir')}: ${cardName(line)}`),

@@ -1,29 +1,37 @@
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, showNumber, total } from '@/core/numbers';
+import { amount, type Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '@/framework/barcode/queue';
 import { weightOf } from '@/framework/barcode/weight';
-import type { Row, Touched } from '@/framework/session/editingSession';
+import { type Said, unusual } from '@/framework/question/rules';
+import type { LineId, Row, Touched } from '@/framework/session/editingSession';
 import {
   cardName,
   cardOf,
   detailName,
   mainUnitsIn,
   numbered,
+  partsOf,
   unitOfNumbers,
+  unitsOf,
 } from '@/framework/session/lineCard';
+import { insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { hasRef, refText } from '../entry';
+import { hasRef, isUnsaved, refText, returnLink } from '../entry';
+import { lockOf } from '../page/looks';
+import { leave } from './takenOut';
 
 /**
- * What scans of goods mean that an order has brought into the document: its user says it once. Where they check what came, how much
- * of it was read, by its `goodsOf`.
+ * What scans mean of goods that something else has brought into the document: its user says it once. Where they check what came, how
+ * much of it was read, by its `goodsOf`.
  */
 export interface Checked {
   checks: boolean;
   read: Record<string, string>;
+  /** So much of them had its serials or lots before: nobody has read those here. */
+  had?: Record<string, string>;
 }
 
 const stockOf = (line: Row): string => keyText(keyOf(cardOf(line)));
@@ -38,38 +46,75 @@ const goodsOf = (stock: string, size: Row = {}): string =>
 interface CountedAs {
   goods: string;
   holds: string;
+  isWeighed?: boolean;
 }
 
-interface Ordered {
+/** Goods that are expected, in their main unit. */
+interface Expected {
   line: Row;
   name: string;
   many: Big;
   /** So much of it has its serials or lots: whoever has read those has seen it. */
   numbers: Big;
+  /** The lines that hold them; `size`: what they are called among its sizes. */
+  places: { id: LineId; line: Row; many: Big; size?: string }[];
 }
 
-/** Goods that an order has brought in, with all that is there of them in their main unit. Services have no code to scan. */
-function orderedIn(lines: Iterable<Row>): Map<string, Ordered> {
-  const ordered = new Map<string, Ordered>();
-  for (const line of lines) {
-    const isService = line.kalemturu && line.kalemturu !== 'MLZM';
-    if (isService || !hasRef(line._key_scf_siparis_kalemi)) continue;
+const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu === 'MLZM';
+const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
+/** What goes back with its sale was picked and counted: a scan of it is no further piece, and the others needn't be scanned. */
+const isPicked = ({ of }: Road, line: Row): boolean => hasRef(line[returnLink(of)]);
+
+/** An order, a dispatch note or its own sale has brought it in, or another warehouse has sent it. Services have no code to scan. */
+function isExpected(road: Road, id: LineId, line: Row): boolean {
+  const { of, session } = road;
+  const isSent = () => !isUnsaved(of) && hasRef(session.document?._key_sis_depo_dest);
+  return (
+    isGoods(line) &&
+    (isOrdered(line) ||
+      hasRef(line._key_scf_irsaliye_kalemi) ||
+      isPicked(road, line) ||
+      (isSent() && !!session.openedLine(id)))
+  );
+}
+
+function expectedIn(road: Road, lines = road.session.linesById()): Map<string, Expected> {
+  const expected = new Map<string, Expected>();
+  for (const [id, line] of lines) {
+    if (!isExpected(road, id, line)) continue;
     const whole = { miktar: line.anamiktar ?? line.miktar };
     for (const one of line.m_varyantlar?.length ? (line.m_varyantlar as Row[]) : [whole]) {
       const goods = goodsOf(stockOf(line), one);
-      const before = ordered.get(goods);
-      const many = amount(one.miktar).plus(before?.many ?? 0);
-      const numbers = numbered(line).entered.plus(before?.numbers ?? 0);
-      const name = [cardName(line), detailName(one)].filter(Boolean).join(' ');
-      ordered.set(goods, { line, name, many, numbers });
+      const before = expected.get(goods);
+      const many = amount(one.miktar);
+      const size = detailName(one);
+      expected.set(goods, {
+        line,
+        name: [cardName(line), size].filter(Boolean).join(' '),
+        many: many.plus(before?.many ?? 0),
+        numbers: numbered(line).entered.plus(before?.numbers ?? 0),
+        places: [...(before?.places ?? []), { id, line, many, ...(size && { size }) }],
+      });
     }
   }
-  return ordered;
+  return expected;
 }
 
-/** All of a stock that is on order, in whichever sizes. */
-const allOf = (ordered: Map<string, Ordered>, stock: string): Ordered[] =>
-  [...ordered.values()].filter(({ line }) => stockOf(line) === stock);
+/** All of a stock that is expected, in whichever sizes. */
+const allOf = (expected: Map<string, Expected>, stock: string): Expected[] =>
+  [...expected.values()].filter(({ line }) => stockOf(line) === stock);
+
+/** In the line's own unit, or in the main one where that would be 7 pieces of a box of 12. */
+function inUnit(line: Row, ...many: Big[]): { unit: string; told: string[] } {
+  const { units, chosen } = unitsOf(line);
+  const one = over(amount(line.anamiktar), amount(line.miktar));
+  const own = many.map(it => (one.gt(0) ? it.div(one).round(6) : it));
+  const isOwn = own.every(it => it.eq(it.round(3)));
+  const unit = isOwn && units.find(([key]) => sameKey(key, chosen))?.[1];
+  return { unit: unit || unitOfNumbers(line), told: (isOwn ? own : many).map(it => showNumber(it)) };
+}
+
+const fromWhere = (line: Row): string => translate._(isOrdered(line) ? 'Siparişten gelen:' : 'Belgede olan:');
 
 /**
  * Whoever scans what came with an order may want to check it, and not to add as much again. Says whether these codes, which have just
@@ -78,43 +123,63 @@ const allOf = (ordered: Map<string, Ordered>, stock: string): Ordered[] =>
 export async function areAdded(
   road: Road,
   touched: Touched[],
-  before: Iterable<Row>,
+  before: Map<LineId, Row>,
 ): Promise<boolean | undefined> {
-  const ordered = orderedIn(before);
-  const isOrdered = ({ line, added }: Touched) => added.gt(0) && allOf(ordered, stockOf(line)).length > 0;
-  const { line } = touched.find(isOrdered) ?? {};
-  if (road.checked.get() || !line) return true;
-  const many = total(allOf(ordered, stockOf(line)), 'many');
-  const much = `${showNumber(many)} ${unitOfNumbers(line)} ${cardName(line)}`;
+  if (road.checked.get() || road.of.sub?.returnOf) return true;
+  const expected = expectedIn(road, before);
+  const isThere = ({ line, added }: Touched) => added.gt(0) && allOf(expected, stockOf(line)).length > 0;
+  const { line } = touched.find(isThere) ?? {};
+  if (!line) return true;
+  const its = allOf(expected, stockOf(line));
+  const { unit, told } = inUnit(its[0]!.line, total(its, 'many'));
   const ask = translate._('Okuttuklarınız bunun kontrolü mü, yoksa eklensin mi?');
-  const text = `${translate._('Siparişten gelen:')} ${much}\n${ask}`;
-  const answer = await road.io.ask('Siparişte Var', text, ['Kontrol', 'Ekle'], 'Warning');
-  if (answer) road.checked.set({ checks: answer === 'Kontrol', read: {} });
+  const text = `${fromWhere(its[0]!.line)} ${told} ${unit} ${cardName(line)}\n${ask}`;
+  const title = isOrdered(its[0]!.line) ? 'Siparişte Var' : 'Belgede Var';
+  const answer = await road.io.ask(title, text, ['Kontrol', 'Ekle'], 'Warning');
+  const had = Object.fromEntries([...expected].map(([goods, { numbers }]) => [goods, numbers.toFixed()]));
+  if (answer) road.checked.set({ checks: answer === 'Kontrol', read: {}, had });
   return answer ? answer === 'Ekle' : undefined;
 }
 
 interface Checks {
   reads: Read[];
-  /** They aren't on order, and are added. */
+  /** They aren't expected, and are added. */
   others: Row[];
   /** Nobody could say what they are, or they are ordered in other sizes. */
   unread: (NotTaken & { entry: Row })[];
 }
 
-/** Counts so many more of goods, and says how many there are now. */
-function count({ checked }: Road, { goods, holds }: CountedAs, more: Big, ordered: Big): string {
-  const { read } = checked.get()!;
-  const all = more.times(holds).plus(amount(read[goods])).toFixed();
-  checked.set({ checks: true, read: { ...read, [goods]: all } });
-  return `${translate._('Siparişten gelen:')} ${showNumber(all)} / ${showNumber(ordered)}`;
+/** So much of expected goods was read. */
+function cameOf({ checked }: Road, goods: string, { numbers }: Expected): Big {
+  const { read = {}, had = {} } = checked.get() ?? {};
+  const [scanned, entered] = [amount(read[goods]), numbers.minus(amount(had[goods]))];
+  return entered.gt(scanned) ? entered : scanned;
 }
 
-/** So much was meant of a scan that checks an order. False: it is none. */
-export function correctCheck(road: Road, scans: ScanQueue<any>, read: LoggedRead, meant: string): boolean {
+/** Counts so many more of goods, and says how many there are now. What was weighed is what will be billed, whatever was ordered. */
+async function count(road: Road, { goods, holds, isWeighed }: CountedAs, more: Big): Promise<string> {
+  const { checked } = road;
+  const { read = {}, ...before } = checked.get() ?? { checks: false };
+  const all = more.times(holds).plus(amount(read[goods]));
+  checked.set({ ...before, read: { ...read, [goods]: all.toFixed() } });
+  const its = expectedIn(road).get(goods);
+  if (!its) return '';
+  const { told } = inUnit(its.line, all, its.many);
+  if (!isWeighed || !isWritable(road, its)) return `${fromWhere(its.line)} ${told.join(' / ')}`;
+  await write(road, goods);
+  return `${fromWhere(its.line)} ${told.toReversed().join(' → ')}`;
+}
+
+/** So much was meant of a scan that checks what came. False: it is none. */
+export async function correctCheck(
+  road: Road,
+  scans: ScanQueue<any>,
+  read: LoggedRead,
+  meant: string,
+): Promise<boolean> {
   const as = read.of as CountedAs;
   if (!as.goods) return false;
-  const many = orderedIn(road.session.lines).get(as.goods)?.many ?? new Big(0);
-  const detail = count(road, as, amount(meant).minus(amount(read.amount)), many);
+  const detail = await count(road, as, amount(meant).minus(amount(read.amount)));
   scans.tell({ amount: meant, detail }, read.id);
   return true;
 }
@@ -122,8 +187,9 @@ export function correctCheck(road: Road, scans: ScanQueue<any>, read: LoggedRead
 /** Counts codes that check what came. */
 export async function check(road: Road, rows: Row[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
-  const ordered = orderedIn(road.checked.get()?.checks ? road.session.lines : []);
-  if (!ordered.size) return { ...checks, others: rows };
+  const isReturn = !!road.of.sub?.returnOf;
+  const expected = isReturn || road.checked.get()?.checks ? expectedIn(road) : new Map<string, Expected>();
+  if (!expected.size) return { ...checks, others: rows };
   for (const entry of rows) {
     const args = { barkodtipi: 'BARKOD', barkodlist: [entry.no] };
     const answer = await road.io.call<Row[]>(methods.barkodOku, args, { silent: true });
@@ -131,22 +197,26 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
     const stock = keyText(found?.stokkart?._key);
     // An assortment has several sizes.
     const sizes: Row[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
-    const isThere = sizes.every(size => ordered.has(goodsOf(stock, size)));
+    const isThere = sizes.every(size => expected.has(goodsOf(stock, size)));
+    // Another size comes back without its sale, and "-1" takes out what was picked.
+    const isOther = isReturn && (!isThere || amount(entry.miktar).lt(0));
     if (answer.state === 'unknown') checks.unread.push({ ...unread(answer), entry });
-    else if (!found || !allOf(ordered, stock).length) checks.others.push(entry);
+    else if (!found || !allOf(expected, stock).length || isOther) checks.others.push(entry);
     else if (!isThere) checks.unread.push({ reason: translate._('Siparişte bu varyant yok.'), entry });
     else {
       const unit = found.stokkart.m_birimler?.find((one: Row) => sameKey(one._key, found._key_secilibirim));
+      const weight = weightOf(String(entry.no), found);
       for (const size of sizes) {
         const goods = goodsOf(stock, size);
-        const { line, name, many: wanted } = ordered.get(goods)!;
+        const { line, name } = expected.get(goods)!;
         // Sizes are told in the main unit.
         const isSize = size.miktar !== undefined;
-        const of: CountedAs = { goods, holds: isSize ? '1' : mainUnitsIn(unit).toFixed() };
-        const many = amount(entry.miktar).times(size.miktar ?? weightOf(String(entry.no), found) ?? 1);
+        const holds = isSize ? '1' : mainUnitsIn(unit).toFixed();
+        const of: CountedAs = { goods, holds, ...(weight && { isWeighed: true }) };
+        const many = amount(entry.miktar).times(size.miktar ?? weight ?? 1);
         checks.reads.push({
           name,
-          detail: count(road, of, many, wanted),
+          detail: await count(road, of, many),
           amount: many.toFixed(),
           unit: (!isSize && unit?._key_sis_stok_birim_listesi?.birimadi) || unitOfNumbers(line),
           of,
@@ -157,14 +227,67 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
   return checks;
 }
 
-/** Of what was checked, the goods of which more or fewer came: "Süt: 10 kaydedilecek, 8 okutuldu". */
-export function unlikeChecked({ checked, session }: Road): string[] {
-  const { checks, read = {} } = checked.get() ?? {};
-  if (!checks) return [];
-  return [...orderedIn(session.lines)].flatMap(([goods, { line, name, many, numbers }]) => {
-    const scanned = amount(read[goods]);
-    const came = numbers.gt(scanned) ? numbers : scanned;
-    const r = [name, `${showNumber(many)} ${unitOfNumbers(line)}`.trim(), showNumber(came)];
-    return many.eq(came) ? [] : translate._('%s: %s kaydedilecek, %s okutuldu', { r });
+/**
+ * Whether its lines can take another quantity. Those of a dispatch note say what has left. Of several serials or lots nobody knows
+ * which didn't come.
+ */
+const isWritable = ({ of }: Road, { places }: Expected): boolean =>
+  places.every(
+    ({ line, size }) =>
+      !lockOf(of, line).locked &&
+      !hasRef(line._key_scf_irsaliye_kalemi) &&
+      (size || partsOf(line).length < 2),
+  );
+
+/** Puts into the lines what was read of goods: what is missing is left out of the last ones, and stays open where it came from. */
+async function write(road: Road, goods: string): Promise<void> {
+  const { session, io } = road;
+  const its = expectedIn(road).get(goods);
+  if (!its) return;
+  let left = cameOf(road, goods, its);
+  for (const [at, { id, line, many, size }] of its.places.entries()) {
+    const all = left.lt(many) || at === its.places.length - 1 ? left : many;
+    left = left.minus(all);
+    if (all.eq(many)) continue;
+    const part = partsOf(line).find(({ name }) => !size || name === size);
+    if (part) await leave(road, id, [{ ...part, many: all }]);
+    else {
+      const one = over(amount(line.anamiktar), amount(line.miktar));
+      const more = all.minus(many).div(one.gt(0) ? one : 1);
+      sayRefusal(io, await insist(road, () => session.addTo(id, more.round(10)), session.wasDone));
+    }
+  }
+}
+
+/**
+ * Of what was checked, the goods of which more or fewer came: "Süt: 10 Koli kaydedilecek, 8 okutuldu". What was read can take the place
+ * of what stands there.
+ */
+export function unlikeChecked(road: Road): readonly Said[] {
+  const { checks } = road.checked.get() ?? {};
+  const expected = expectedIn(road);
+  const isAnyRead = [...expected].some(([goods, its]) => cameOf(road, goods, its).gt(0));
+  const unlike = [...expected].flatMap(([goods, its]) => {
+    const came = cameOf(road, goods, its);
+    if (came.eq(its.many) || !(checks || (isPicked(road, its.line) && came.gt(its.many)))) return [];
+    const { unit, told } = inUnit(its.line, its.many, came);
+    const r = [its.name, `${told[0]} ${unit}`.trim(), told[1]!];
+    const other = { text: 'Okutulanı Yaz', run: () => write(road, goods) };
+    const text = translate._('%s: %s kaydedilecek, %s okutuldu', { r });
+    return unusual(text, isAnyRead && isWritable(road, its) ? other : undefined);
+  });
+  return [...unlike, ...(checks ? unexpected(road) : [])];
+}
+
+/** What came beside it. */
+function unexpected(road: Road): readonly Said[] {
+  const lines = [...road.session.linesById()].filter(([, line]) => isGoods(line));
+  const others = lines.filter(([id, line]) => !isExpected(road, id, line));
+  const text = lines.some(([, line]) => isOrdered(line))
+    ? '%s: siparişte yok, %s kaydedilecek'
+    : '%s: belgede yoktu, %s kaydedilecek';
+  return others.map(([, line]) => {
+    const { unit, told } = inUnit(line, amount(line.anamiktar ?? line.miktar));
+    return unusual(translate._(text, { r: [cardName(line), `${told} ${unit}`.trim()] }));
   });
 }

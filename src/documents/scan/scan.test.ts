@@ -1,8 +1,10 @@
 import { methods } from '@/core/methods';
 import { type Call, resultOf } from '@/core/webservice';
 import { ScanQueue } from '@/framework/barcode/queue';
+import { factsIn, linesOf } from '@/framework/question/rules';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
+import type { Road } from '../documentRoad';
 import { documentSession } from '../documentSession';
 import { type Answers, testRoad } from '../testing';
 import { correctCheck, unlikeChecked } from './checking';
@@ -17,6 +19,7 @@ const line = (card: Row, miktar: string, more: Row = {}): Row => ({
 });
 const pen = { _key: 1, aciklama: 'Kalem' };
 const code = (miktar = '1') => [{ no: '2800000000001', miktar, kareBarkod: '' }];
+const unlike = (road: Road) => linesOf(factsIn(unlikeChecked(road)));
 const start = (lines: Row[], answers: Answers, more: object = {}) =>
   testRoad(invoice, { m_kalemler: lines }, { answers, ...more });
 
@@ -164,13 +167,13 @@ test('who scans what came with an order to check it leaves it as it is, is asked
   expect(reads).toMatchObject([{ name: 'Kalem', detail: 'Siparişten gelen: 8 / 10', amount: '7' }]);
   expect(there()).toEqual(['10']);
   expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
-  expect(unlikeChecked(road)).toEqual(['Kalem: 10 Adet kaydedilecek, 8 okutuldu']);
+  expect(unlike(road)).toEqual(['Kalem: 10 Adet kaydedilecek, 8 okutuldu']);
   // Scanned once, and then typed how many there are.
   const scans = new ScanQueue(async () => true);
   scans.tell(reads![0]!);
-  expect(correctCheck(road, scans, scans.last!, '9')).toBe(true);
+  expect(await correctCheck(road, scans, scans.last!, '9')).toBe(true);
   expect(scans.last).toMatchObject({ detail: 'Siparişten gelen: 10 / 10', amount: '9' });
-  expect(unlikeChecked(road)).toEqual([]);
+  expect(unlike(road)).toEqual([]);
 });
 
 test('freight that came with an order can’t be scanned, and isn’t missed', async () => {
@@ -181,7 +184,7 @@ test('freight that came with an order can’t be scanned, and isn’t missed', a
   ]) {
     const { road } = await start([{ ...freight, kalemturu }], {});
     road.checked.set({ checks: true, read: {} });
-    expect(unlikeChecked(road)).toEqual(missed);
+    expect(unlike(road)).toEqual(missed);
   }
 });
 
@@ -191,7 +194,7 @@ test('of ordered cheese that is checked so much has come as its lots were read',
     {},
   );
   road.checked.set({ checks: true, read: {} });
-  expect(unlikeChecked(road)).toEqual(['Peynir: 5 Adet kaydedilecek, 4 okutuldu']);
+  expect(unlike(road)).toEqual(['Peynir: 5 Adet kaydedilecek, 4 okutuldu']);
 });
 
 test('who adds to what came with an order is asked once, too', async () => {
@@ -199,7 +202,7 @@ test('who adds to what came with an order is asked once, too', async () => {
   for (const many of ['1', '2']) await scan(many);
   expect(there()).toEqual(['10', '3']);
   expect(told.filter(text => text.startsWith('Siparişte Var'))).toHaveLength(1);
-  expect(unlikeChecked(road)).toEqual([]);
+  expect(unlike(road)).toEqual([]);
 });
 
 test('a code that checks an order and gets no answer is neither counted nor added', async () => {
@@ -559,5 +562,5 @@ test('who checks sizes that came with an order leaves them as they are, and is t
   await session.run(methods.tsifmFisAktar, taken, 'document');
   expect(await scan(small, '1')).toEqual([expect.stringContaining('Siparişte Var'), [3, 3]]);
   expect(await scan(large, '1')).toEqual(['Siparişte bu varyant yok.', [3, 3]]);
-  expect(unlikeChecked(road)).toEqual(['Personel Tişörtü Kırmızı-S: 3 Adet kaydedilecek, 1 okutuldu']);
+  expect(unlike(road)).toEqual(['Personel Tişörtü Kırmızı-S: 3 Adet kaydedilecek, 1 okutuldu']);
 });

@@ -389,7 +389,7 @@ export async function scanCodes(
     };
   }
   sayWarnings(io, reply);
-  const isAdded = !isPlain || (await areAdded(road, touched, before.values()));
+  const isAdded = !isPlain || (await areAdded(road, touched, before));
   if (!isAdded) {
     for (const scan of touched) await takeBack(road, scan);
     return isAdded === undefined ? { taken: false } : scanCodes(opened, kind, rows, options);

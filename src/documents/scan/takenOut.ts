@@ -5,7 +5,7 @@ import { insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 
 /** Leaves so many of these in a line, and no line in which nothing is left. */
-async function leave(road: Road, id: LineId, parts: Part[]): Promise<void> {
+export async function leave(road: Road, id: LineId, parts: Part[]): Promise<void> {
   const { session, io } = road;
   if (parts.length) {
     const edit = session.editLine(id);

@@ -1,0 +1,165 @@
+import { data } from '@/core/data';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { outside } from '@/framework/io';
+import { asked } from '@/framework/question/testing';
+import type { Row } from '@/framework/session/editingSession';
+import { company } from '../../../demo-server/testing.ts';
+import { runAction } from '../page/actions';
+import { OpenDocument } from '../page/openDocument';
+
+/** Somebody at a company, who answers questions by their titles, else with "Tamam". */
+function at(there: ReturnType<typeof company>, answers: Row = {}) {
+  data.parameters = { '32767.scf.siparis.aktarilansatirlaridegistirme': 'E' };
+  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
+  jest.spyOn(navigation, 'pop').mockReturnValue();
+  jest.spyOn(outside, 'say').mockReturnValue();
+  jest.spyOn(outside, 'ask').mockImplementation(async title => answers[title] ?? 'Tamam');
+  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const open = async (sifType: string, sifTur: string, stored?: Row) => {
+    const parameters = { sifType, sifTur, ...(sifType !== 'MAL' && !stored && { cariData }) };
+    const document = new OpenDocument(
+      { componentId: 'a', mod: stored ? 'Modify' : 'New', data: stored, parameters },
+      () => ({}),
+    );
+    await document.load();
+    return document;
+  };
+  const scan = async (document: OpenDocument, ...codes: [no: string, miktar: string][]) => {
+    for (const [no, miktar] of codes) await document.enter('multi_barcode', [{ no, miktar }]);
+  };
+  const store = async (document: OpenDocument, table: string) => {
+    await document.session.change('fisno', 'A-1');
+    await document.save();
+    return there.find(table, 'fisno', 'A-1');
+  };
+  /** A dispatch note, or an invoice, of an order of these and freight. */
+  const deliver = async (turu: string, ...codes: [no: string, miktar: string][]) => {
+    const order = await open('SIP', turu);
+    await scan(order, ...codes);
+    await order.session.addLines([{ kalem_turu: 'HZMT', key: freight(), miktar: '1' }]);
+    const stored = await store(order, 'scf_siparis');
+    const note = await (turu === '1' ? open('IRS', '1') : open('FAT', '3'));
+    jest.spyOn(outside, 'open').mockResolvedValue([stored]);
+    await runAction(note, 'siparisfisi');
+    return note;
+  };
+  const freight = () => there.find('scf_hizmetkart', 'hizmetkartkodu', 'NAK')._key;
+  const left = () =>
+    there
+      .result('scf_siparis_listele_ayrintili', {
+        filters: [{ field: 'fisno', operator: '=', value: 'A-1' }],
+      })
+      .map((line: Row) => Number(line.bekleyenmiktarhesaplanan));
+  return { open, scan, store, deliver, left };
+}
+afterEach(() => jest.restoreAllMocks());
+
+const many = ({ session }: OpenDocument): number[] => session.lines.map(({ miktar }) => Number(miktar));
+const counted = async (document: OpenDocument) =>
+  (await asked(document)).filter(text => /kaydedilecek|iade edilebilir/.test(text));
+const writeRead = async (document: OpenDocument) => {
+  for (const { other } of await document.facts()) await other?.run();
+};
+
+const codeOf = (there: ReturnType<typeof company>, stock: string, unit = 0): string => {
+  const { _key } = there.find('scf_stokkart', 'stokkartkodu', stock);
+  return there.result('scf_stokkart_getir', { key: _key }).m_birimler[unit].m_barkodlar[0].barkod;
+};
+const sizesOf = (there: ReturnType<typeof company>): string[] => {
+  const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'OZL-VARYANT');
+  return there.result('scf_stokkart_getir', { key: _key }).m_varyantlar.map((one: Row) => one.barkod);
+};
+
+describe.each([1, 2])('in company %i', n => {
+  const there = company('demo', n);
+  const [box, piece, pen, lamp] = [
+    codeOf(there, 'KRT-004', 1),
+    codeOf(there, 'KRT-004'),
+    codeOf(there, 'KRT-001'),
+    codeOf(there, 'KRT-002'),
+  ] as const;
+  const [small, large] = sizesOf(there) as [string, string];
+  beforeEach(() => there.reset());
+
+  test('seven of ten boxes came: one touch stores seven, the rest stays open, and freight stays', async () => {
+    const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
+    const invoice = await deliver('2', [box, '10'], [pen, '4']);
+    await scan(invoice, [box, '6'], [piece, '12'], [lamp, '1']);
+    expect(await counted(invoice)).toEqual([
+      expect.stringMatching(/: 10 Koli kaydedilecek, 7 okutuldu \[Okutulanı Yaz\]$/),
+      expect.stringMatching(/: 4 Adet kaydedilecek, 0 okutuldu \[Okutulanı Yaz\]$/),
+      expect.stringMatching(/: siparişte yok, 1 Adet kaydedilecek$/),
+    ]);
+    await writeRead(invoice);
+    expect(await counted(invoice)).toEqual([expect.stringMatching(/siparişte yok/)]);
+    expect(many(invoice)).toEqual([7, 1, 1]);
+    await store(invoice, 'scf_fatura');
+    expect(left()).toEqual([36, 4, 0]);
+  });
+
+  test('ordered figs are billed as they were weighed', async () => {
+    const { scan, deliver } = at(there, { 'Siparişte Var': 'Kontrol' });
+    const invoice = await deliver('2', ['2700042030000', '1']);
+    await scan(invoice, ['2700042028750', '1'], ['2700042012500', '1']);
+    expect([many(invoice), await counted(invoice)]).toEqual([[4.125, 1], []]);
+    await invoice.leave();
+  });
+
+  test('a label of two kilos is no call that the network has doubled', async () => {
+    const { open, scan } = at(there);
+    const invoice = await open('FAT', '3');
+    await scan(invoice, ['2700042020000', '1'], ['2700042020000', '3']);
+    await invoice.entered();
+    expect([many(invoice), jest.mocked(outside.ask).mock.calls]).toEqual([[8], []]);
+    await invoice.leave();
+  });
+
+  test('whoever scans what a transfer has brought checks it, and it isn’t doubled', async () => {
+    const { open, scan, store } = at(there, { 'Belgede Var': 'Kontrol' });
+    const slip = await open('MAL', '1');
+    const target = there.result('sis_depo_listele').at(-1);
+    await slip.session.change('_key_sis_sube_dest', target._key_sis_sube);
+    await slip.session.change('_key_sis_depo_dest', target._key);
+    await scan(slip, [box, '3']);
+    const arrived = await open('MAL', '1', await store(slip, 'scf_malzeme_fisi'));
+    await scan(arrived, [box, '2']);
+    expect(many(arrived)).toEqual([3]);
+    await writeRead(arrived);
+    expect(many(arrived)).toEqual([2]);
+    await arrived.leave();
+  });
+
+  test('further sizes of an order are added to it, and can be stored', async () => {
+    const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Ekle' });
+    const note = await deliver('1', [small, '3']);
+    await scan(note, [small, '1'], [large, '2']);
+    expect(await counted(note)).toEqual([]);
+    await store(note, 'scf_irsaliye');
+    expect(left()[0]).toBe(0);
+  });
+
+  test('a size that comes back with its sale and is scanned beside it is paid back once', async () => {
+    const { open, scan, store } = at(there);
+    const sale = await open('FAT', '3');
+    await scan(sale, [small, '1'], [large, '1']);
+    const { _key } = await store(sale, 'scf_fatura');
+    const [sold] = there.result('scf_fatura_listele_ayrintili', {
+      filters: [{ field: '_key_scf_fatura', operator: '=', value: _key }],
+    });
+    const back = await open('FAT', '8');
+    back.chooseDetails = async (_, [, second]) => [{ ...second, miktar: '1' }];
+    await back.addRows([{ ...sold, selectedMiktar: '1', selectedBirim: 'satir' }], {
+      parameters: { isIade: true },
+    });
+    await scan(back, [large, '1']);
+    expect([many(back), await counted(back)]).toEqual([[1], []]);
+    await scan(back, [large, '1']);
+    expect(await counted(back)).toEqual([expect.stringMatching(/: 1 Adet kaydedilecek, 2 okutuldu/)]);
+    await writeRead(back);
+    expect(await counted(back)).toEqual([expect.stringMatching(/en fazla 1 iade edilebilir/)]);
+    await back.leave();
+  });
+});
