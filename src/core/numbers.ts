@@ -97,18 +97,21 @@ export function isRetailCode(text: string): boolean {
   return sum % 10 === 0;
 }
 
+/** How many there are, as it is typed. What is longer belongs to a code: a lot can be called by its day, 240115. */
+export const isQuantity = (text: string): boolean => /^\d{1,5}([.,]\d{0,4})?$/.test(text);
+
 /**
  * A scanner types into whatever field has the focus. Gives the code that was typed where a quantity belongs, and
  * the quantity that stood before it: "58690123456789" is five of 8690123456789, as is "5 8690123456789". "10 adet" is ten.
  */
 export function scannedCode(typed: string): { code: string; quantity?: string } | undefined {
   const text = typed.trim();
-  const [, many, code] = /^(\d{1,6}(?:[.,]\d{1,4})?) +((?=.*\p{L})(?=.*\d)\S{4,}|\d{8,})$/u.exec(text) ?? [];
-  if (many && code) return { code, quantity: readNumber(many) };
+  const [, many = '', code] = /^(\S+) +((?=.*\p{L})(?=.*\d)\S{4,}|\d{8,})$/u.exec(text) ?? [];
+  if (code && isQuantity(many)) return { code, quantity: readNumber(many) };
   if (isRetailCode(text) || /^\d{12,13}$/.test(text)) return { code: text };
   for (const length of [13, 14, 12, 8]) {
     const quantity = text.slice(0, -length);
-    if (isRetailCode(text.slice(-length)) && /^\d{1,5}([.,]\d{0,4})?$/.test(quantity))
+    if (isRetailCode(text.slice(-length)) && isQuantity(quantity))
       return { code: text.slice(-length), quantity: readNumber(quantity.replace(/[.,]$/, '')) };
   }
   // A letter pressed by mistake makes no code of "4a,5".

@@ -2,7 +2,7 @@ import { Platform } from 'react-native';
 import { Cell } from '@/core/cell';
 import type { Row } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { decimalMark } from '@/core/numbers';
+import { decimalMark, isQuantity } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';
@@ -43,9 +43,6 @@ export const which: AskMeant = (meanings, use) =>
     use(meant);
   });
 
-/** What is longer belongs to a code: a lot can be called by its day, 240115. */
-const QUANTITY = /^\d{1,5}([.,]\d{0,4})?$/;
-
 /** Goods without a printed code have one like this, and so many pieces are counted, too. */
 const SHORT_CODE = /^\d{3,5}$/;
 /** Whoever has typed it goes on meanwhile. */
@@ -80,7 +77,7 @@ export class CodeKeys implements Hears {
   }
 
   private isCount = (text: string): boolean =>
-    this.isBehindScan && !this.use.isOpen && !!this.use.counted?.isCounted && QUANTITY.test(text);
+    this.isBehindScan && !this.use.isOpen && !!this.use.counted?.isCounted && isQuantity(text);
 
   private tell(quantity: string): void {
     const { counted } = this.use;
@@ -117,11 +114,11 @@ export class CodeKeys implements Hears {
   scanned(code: string, before: string): void {
     this.shown.set('');
     onceMeant(() => {
-      const isQuantity = QUANTITY.test(before.trim());
+      const isMany = isQuantity(before.trim());
       if (this.isCount(before)) this.said(before);
-      else if (isQuantity && this.use.takesMany && (!this.isBehindScan || /\s$/.test(before)))
+      else if (isMany && this.use.takesMany && (!this.isBehindScan || /\s$/.test(before)))
         return this.enter(`${before.trim()} ${code}`, true);
-      else if (isQuantity) refuseQuantity(before);
+      else if (isMany) refuseQuantity(before);
       else if (before.trim()) this.enter(before, false);
       this.enter(code, true);
     }, true);
@@ -155,12 +152,14 @@ export class CodeKeys implements Hears {
   private enter(text: string, isScanned: boolean): void {
     // What looked like a quantity was the beginning of a code.
     this.tell('');
-    const [, many, code] = /^(\d{1,3}[.,]\d{3})(\s+\S.*)$/s.exec(text.trim()) ?? [];
-    const meanings = many && meaningsOf(many, this.rules);
-    let said = many && readTyped(many, this.rules);
-    if (meanings) which(meanings, (meant = '1') => (said = meant));
-    const whole = () => (said ? `${said.replace('.', this.rules.mark)}${code}` : text);
-    onceMeant(() => this.give(whole(), isScanned), true);
+    const [many = '', ...rest] = text.trim().split(' ');
+    const meanings = rest.length ? meaningsOf(many, this.rules) : undefined;
+    let whole = text;
+    if (meanings)
+      which(meanings, (meant = '1') => {
+        whole = [meant.replace('.', this.rules.mark), ...rest].join(' ');
+      });
+    onceMeant(() => this.give(whole, isScanned), true);
   }
 
   private give(code: string, isScanned: boolean): void {

@@ -1,4 +1,4 @@
-import { readNumber } from '@/core/numbers';
+import { isQuantity, readNumber } from '@/core/numbers';
 import type { ScanEntry } from './queue';
 
 /** One way to read codes. A screen can bring modes of its own. */
@@ -63,8 +63,8 @@ export const MODES: readonly Mode[] = [
 
 /** "3 8690123456789" is three of that code. What is longer than a quantity belongs to the code. */
 export function readCode(text: string): { no: string; miktar?: string } {
-  const [, many, no] = /^(-?\d{1,6}(?:[.,]\d{1,4})?)\s+(\S.*)$/s.exec(text.trim()) ?? [];
-  return many && no ? { no, miktar: readNumber(many) } : { no: text.trim() };
+  const [, many = '', no] = /^(\S+)\s+(\S.*)$/s.exec(text.trim()) ?? [];
+  return no && isQuantity(many.replace('-', '')) ? { no, miktar: readNumber(many) } : { no: text.trim() };
 }
 
 /** A code as its owner wants it; nothing for one that is empty or only blanks. */

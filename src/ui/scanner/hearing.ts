@@ -57,15 +57,18 @@ class Early implements Hears {
   }
 
   handTo({ keys, to }: Place): void {
-    clearTimeout(this.expiry);
     for (const tell of this.heard) tell(to);
     keys.goOn(this.keys);
   }
 
-  /** No screen has a place for them: whoever looks at the shelf hears it. */
-  refuse(): void {
+  end(): void {
     clearTimeout(this.expiry);
     early = undefined;
+  }
+
+  /** No screen has a place for them: whoever looks at the shelf hears it. */
+  refuse(): void {
+    this.end();
     if (!this.codes.length) return;
     void missSound();
     const text = translate._('Bu ekran barkod okumuyor, kod işlenmedi.');
@@ -80,18 +83,14 @@ function earlyFor(screen: string | undefined): Early {
   return early;
 }
 function takeEarly(screen: string | undefined): Early | undefined {
-  if (early?.screen !== screen) return undefined;
-  const taken = early;
-  early = undefined;
+  const taken = early?.screen === screen ? early : undefined;
+  taken?.end();
   return taken;
 }
 
 /** The codes that were scanned for this screen, where only codes count. Once. */
-export const takeEarlyCodes = (screen: string | undefined): string[] => {
-  const taken = takeEarly(screen);
-  taken?.handTo({ keys: new KeyStream(taken), to: taken });
-  return taken?.codes ?? [];
-};
+export const takeEarlyCodes = (screen: string | undefined): readonly string[] =>
+  takeEarly(screen)?.codes ?? [];
 
 /** By screen: shows its page with the field for codes, which takes them as it comes. */
 const pages = new Map<string | undefined, () => void>();
