@@ -15,7 +15,6 @@ export default defineConfig({
   // More than the machine has cores: the longest tests wait most of their time.
   workers: '125%',
   timeout: 60_000,
-  retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   globalSetup: './e2e/serve.ts',
   use: {
