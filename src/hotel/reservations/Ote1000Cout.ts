@@ -184,10 +184,8 @@ const sumsOf = (f: Form): Said[] =>
     .filter(move => !amount(move.yereltutar).eq(0))
     .map(move => {
       const isAgencys = move.fisturu === PAID && move.odemeturu === 'A';
-      const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(f, 'A')})`]
-        .filter(Boolean)
-        .join(' ');
-      return large([sumOf(f, move), boxOf(f, move)].filter(Boolean).join(' · '), name);
+      const name = [move.aciklama || 'Ödeme', isAgencys && `(${payerName(f, 'A')})`].filter(Boolean);
+      return large(sumOf(f, move), [name.join(' '), boxOf(f, move)].filter(Boolean).join(' · '));
     });
 
 const UNPAID =

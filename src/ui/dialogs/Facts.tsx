@@ -22,10 +22,11 @@ export const inOrder = (facts: readonly Fact[]): Fact[] =>
 
 export const textOf = ({ label, text }: Fact): string => (label ? `${label}: ${text}` : text);
 
-/** "1 800,00" at the end of a line would be read as 800,00 on the next. */
-export const unbroken = (text: string) => text.replace(/(\d) (?=\d{3}(?!\d))/g, '$1\u00a0');
+/** "1 800,00" at the end of a line would be read as 800,00 on the next, and its currency there as nothing. */
+export const unbroken = (text: string) =>
+  text.replace(/(\d) (?=\d{3}(?!\d)|(TL|[A-Z]{3}|[₺$€£])(?!\w))/g, '$1\u00a0');
 
-/** Below that, by letters of the usual size, not all of it is in view. */
+/** On less than that, in letters of the usual size, not all of it can be in view: then what matters least stands below. */
 const TIGHT = 600;
 
 interface Props {
@@ -36,21 +37,26 @@ interface Props {
 /** The usual is one look; what is unusual stands apart from it. */
 export function Facts({ facts, onChoice }: Props) {
   const { height, fontScale } = useWindowDimensions();
-  const usual = (small: boolean) =>
-    facts.map(({ is, label, text }, at) =>
-      is === 'unusual' || (is === 'small') !== small ? null : (
-        <Text key={at} maxFontSizeMultiplier={is === 'large' ? 1.2 : undefined} style={styles[is]}>
-          {label ? <Text style={styles.label}>{`${label}: `}</Text> : null}
-          {unbroken(text)}
-        </Text>
-      ),
+  const usual = (...kinds: Exclude<Fact['is'], 'unusual'>[]) =>
+    kinds.flatMap(kind =>
+      facts
+        .filter(({ is }) => is === kind)
+        .map(({ label, text }, at) => (
+          <Text
+            key={kind + at}
+            maxFontSizeMultiplier={kind === 'large' ? 1.2 : undefined}
+            style={styles[kind]}
+          >
+            {label ? <Text style={styles.label}>{`${label}: `}</Text> : null}
+            {unbroken(text)}
+          </Text>
+        )),
     );
   const unusual = facts.filter(({ is }) => is === 'unusual');
   const isTight = height / fontScale < TIGHT;
   return (
     <>
-      {usual(false)}
-      {isTight ? null : usual(true)}
+      {isTight ? usual('kind', 'large') : usual('question', 'kind', 'large', 'small')}
       {unusual.length ? (
         <View style={styles.apart}>
           {unusual.map((fact, at) => (
@@ -70,7 +76,7 @@ export function Facts({ facts, onChoice }: Props) {
           ))}
         </View>
       ) : null}
-      {isTight ? usual(true) : null}
+      {isTight ? usual('small', 'question') : null}
     </>
   );
 }
@@ -92,6 +98,13 @@ const styles = StyleSheet.create({
     borderColor: colors.ALERTWARNINGBACKGROUND,
   },
   line: { flexDirection: 'row', flexWrap: 'wrap', alignItems: 'center', columnGap: 8 },
-  unusual: { ...text, flexShrink: 1, fontWeight: 'bold', color: colors.ALERTWARNINGBACKGROUND },
+  unusual: {
+    ...text,
+    flexGrow: 1,
+    flexShrink: 1,
+    flexBasis: 160,
+    fontWeight: 'bold',
+    color: colors.ALERTWARNINGBACKGROUND,
+  },
   other: { marginLeft: 'auto', paddingHorizontal: 10 },
 });
