@@ -1,17 +1,15 @@
 import { Cell } from '@/core/cell';
-import { changes } from '@/core/changes';
 import { data } from '@/core/data';
 import { clock, showMoment, timeOf } from '@/core/days';
-import { documentKinds, type SifType, unorderedRequest } from '@/core/documentKinds';
+import { type SifType, unorderedRequest } from '@/core/documentKinds';
 import { whileSending, whileWaiting } from '@/core/info';
-import { hasKey, type Key, keyOf, withKey } from '@/core/keys';
+import { hasKey, type Key, keyOf } from '@/core/keys';
 import { moment } from '@/core/moment';
 import { route, UNSAVED } from '@/core/navigation';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { listArgs, type Outcome, rowsOf, textsOf, type WsReply } from '@/core/webservice';
+import { type Outcome, textsOf, type WsReply } from '@/core/webservice';
 import { codeOf, type LoggedRead, type NotTaken } from '@/framework/barcode/queue';
-import { same } from '@/framework/delivery/same';
 import { ioOf } from '@/framework/form/formSteps';
 import { FormModel } from '@/framework/form/model';
 import { type Page, valueName } from '@/framework/form/template';
@@ -22,9 +20,7 @@ import { accessTo } from '@/framework/list/open';
 import { sales } from '@/framework/payment/sales';
 import { warningFor } from '@/framework/payment/takeMoney';
 import { type Fact, factsBy, linesOf } from '@/framework/question/rules';
-import { approvalWords } from '@/framework/records/approval';
 import { openDocuments } from '@/framework/records/records';
-import { cancelledWords } from '@/framework/rows/fields';
 import { callAwaitingLogin } from '@/framework/session/awaitingLogin';
 import type { LineId, Missing, Row } from '@/framework/session/editingSession';
 import { LiveFields } from '@/framework/session/liveFields';
@@ -69,6 +65,7 @@ import { ALIASES, allLockedBut, documentPages, headerLook, merge, placesIn, type
 import { Overview } from './overview';
 import { documentFacts } from './question';
 import { followDay, keepAgreedRates, ratesIn } from './rates';
+import { Sources } from './sources';
 import { takeSource } from './transfers';
 
 export type DocumentProps = EntryProps & RecordProps;
@@ -84,24 +81,6 @@ const LISTS: Partial<Record<SifType, string>> = {
   TSL: 'Scf2520',
   MAL: 'Scf2700',
 };
-
-/** Fields in which a listed document, or a line of one, says how much of it has become others. */
-const CARRIED_ON = {
-  documents: [
-    ...['siparisdurum', 'faturadurum', '__fatura', 'durumack', 'siparisbilgi', 'bagliteslimatfisleri'],
-    'teslimatmiktar',
-  ],
-  lines: ['bekleyenmiktarhesaplanan', 'siparismiktari', 'faturaedilenmiktar'],
-};
-
-/** Fields in which others can have changed it. */
-const CHANGED = ['onay', 'iptal', 'net'];
-/** All that is compared of a listed row, which has many more. */
-const WATCHED = [...CARRIED_ON.documents, ...CARRIED_ON.lines, ...CHANGED];
-const watched = (row: Row): Row =>
-  Object.fromEntries(
-    Object.entries(row).filter(([name]) => name.startsWith('_key') || WATCHED.includes(name)),
-  );
 
 const settingsNow = (): Settings => ({
   periodStart: data.donem_baslangic_tarihi,
@@ -120,6 +99,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   readonly taken = new Set<string>();
   /** What it comes to, and which promotions fit it. */
   readonly overview: Overview;
+  private readonly sources: Sources;
   private live?: LiveFields;
   private showsTotals = false;
   /** The usual withholding was proposed. */
@@ -138,6 +118,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { may, par } = io.session();
     const text = (key: string) => (par(key) === undefined ? undefined : String(par(key)));
     this.of = readEntry(props, { may, par: text });
+    this.sources = new Sources(this.of, this.io);
     this.madeFrom(this.storedKey ? this.of.type : (this.of.parameters.aktarType as SifType | undefined), [
       this.of.row,
     ]);
@@ -338,7 +319,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     if (left) await this.date();
     this.returned.push(...(left?.returned ?? []));
     // A colleague may have carried them on since the app was closed.
-    this.origins = left?.origins ?? this.origins;
+    this.sources.all = left?.origins ?? this.sources.all;
     if (left?.payment) this.road.payment.set(left.payment);
     const { of, session, road, io } = this;
     const names = this.pages
@@ -543,12 +524,12 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   // ---- while it is open ---------------------------------------------------------------------------
 
   protected about() {
-    const { session, returned, origins } = this;
+    const { session, returned, sources } = this;
     const doc = session.document ?? ({} as Row);
     const account = refText(doc._key_scf_carikart);
     const changed = session.whole.steps.filter(step => step.method === session.names.change);
     return {
-      origins,
+      origins: sources.all,
       totals: totalsOf(doc),
       titles: Object.fromEntries(
         changed.map(({ fields }) => [fields.veri_key, this.titleOf(fields.veri_key)]),
@@ -595,59 +576,12 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
 
   // ---- save and leave -----------------------------------------------------------------------------
 
-  /** The documents or lines that this one is made from; a stored one itself, as its list showed it. */
-  private origins: Origin[] = [];
-  madeFrom(type: SifType | undefined, rows: Row[], are: Origin['are'] = 'documents'): void {
-    if (type) this.origins.push(...rows.map(row => ({ type, row: watched(row), are })));
+  madeFrom(type: SifType | undefined, rows: Row[], are?: Origin['are']): void {
+    this.sources.add(type, rows, are);
     this.keep();
   }
-
-  protected override async sourceStands(): Promise<boolean> {
-    const { origins, io } = this;
-    const read = await Promise.all(origins.map(origin => this.latest(origin)));
-    for (const [at, now] of read.entries()) {
-      const changed = now && this.changesOf(origins[at]!, now);
-      if (!changed) continue;
-      // Its list still shows it as it was.
-      changes.note();
-      const choices = ['Vazgeç', 'Yine de Kaydet'];
-      const text = [now.fisno, ...changed].join('\n');
-      if ((await io.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1]) return false;
-      origins[at]!.row = watched(now);
-    }
-    return true;
-  }
-
-  private async latest({ type, row, are }: Origin): Promise<Row | undefined> {
-    if (!hasKey(refText(row)) || !CARRIED_ON[are].some(name => name in row)) return undefined;
-    const filters = [{ field: '_key', operator: '=', value: refText(row) }];
-    const list = `${documentKinds[type].tag}_listele${are === 'lines' ? '_ayrintili' : ''}`;
-    const read = await this.io.call<Row[]>(list, listArgs({ filters, limit: 1 }), { silent: true, ms: 5000 });
-    return withKey(rowsOf(read), refText(row));
-  }
-
-  /** What others have done meanwhile with a document that this one is made from, or to it. */
-  private changesOf({ type, row, are }: Origin, now: Row): string[] | undefined {
-    const { amounts, tag } = documentKinds[type];
-    // Who may not see its amounts has them empty in his list.
-    const isSeen = (name: string) => name !== 'net' || !amounts || this.of.may(amounts);
-    // A row of the document's lines has fields that its own list doesn't know.
-    const differs = (name: string) =>
-      name in row && name in now && isSeen(name) && !same(now[name], row[name]);
-    // Its state is the same when a part has gone on, but less is left. A row of its lines tells what is left of one.
-    const isPartly = !(`_key_${tag}` in row) && differs('bekleyenmiktarhesaplanan') && !differs('net');
-    if (isPartly || CARRIED_ON[are].some(differs))
-      return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
-    // What was changed in this document itself stands in it by now.
-    if (this.storedKey || !CHANGED.some(differs)) return undefined;
-    const change = (name: string, say: (value: unknown) => string) =>
-      differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];
-    return [
-      translate._('Bu belge siz çalışırken değiştirilmiş.'),
-      ...change('onay', state => translate._(approvalWords.onay[String(state)] ?? '-')),
-      ...change('iptal', state => translate._(state === 'X' ? cancelledWords.X : '-')),
-      ...change('net', net => showNumber(net, 2)),
-    ];
+  protected override sourceStands(): Promise<boolean> {
+    return this.sources.stand();
   }
 
   protected prepare = async (): Promise<Row | undefined> => {
@@ -699,7 +633,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   override async facts(): Promise<Fact[]> {
-    const { overview, road, origins, props, refusalOf } = this;
+    const { overview, road, sources, props, refusalOf } = this;
     const [addresses, gifts] = await Promise.all([
       overview.addressesNow(),
       this.isViewed ? [] : overview.fitting(),
@@ -709,7 +643,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     return factsBy(documentFacts, {
       ...road,
       form,
-      origins,
+      origins: sources.all,
       addresses,
       gifts,
       refusalOf,

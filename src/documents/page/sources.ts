@@ -1,0 +1,97 @@
+import { changes } from '@/core/changes';
+import { documentKinds, type SifType } from '@/core/documentKinds';
+import { hasKey, withKey } from '@/core/keys';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { listArgs, rowsOf } from '@/core/webservice';
+import { same } from '@/framework/delivery/same';
+import type { Io } from '@/framework/io';
+import { approvalWords } from '@/framework/records/approval';
+import { cancelledWords } from '@/framework/rows/fields';
+import type { Row } from '@/framework/session/editingSession';
+import { type Entry, isUnsaved, refText } from '../entry';
+import type { Origin } from '../save/recovery';
+
+/** Fields in which a listed document, or a line of one, says how much of it has become others. */
+const CARRIED_ON = {
+  documents: [
+    ...['siparisdurum', 'faturadurum', '__fatura', 'durumack', 'siparisbilgi', 'bagliteslimatfisleri'],
+    'teslimatmiktar',
+  ],
+  lines: ['bekleyenmiktarhesaplanan', 'siparismiktari', 'faturaedilenmiktar'],
+};
+
+/** Fields in which others can have changed it. */
+const CHANGED = ['onay', 'iptal', 'net'];
+/** All that is compared of a listed row, which has many more. */
+const WATCHED = [...CARRIED_ON.documents, ...CARRIED_ON.lines, ...CHANGED];
+const watched = (row: Row): Row =>
+  Object.fromEntries(
+    Object.entries(row).filter(([name]) => name.startsWith('_key') || WATCHED.includes(name)),
+  );
+
+/** The documents or lines that one is made from; a stored one itself, as its list showed it. Others can carry them on meanwhile. */
+export class Sources {
+  all: Origin[] = [];
+
+  constructor(
+    private readonly of: Entry,
+    private readonly io: Io,
+  ) {}
+
+  add(type: SifType | undefined, rows: Row[], are: Origin['are'] = 'documents'): void {
+    if (type) this.all.push(...rows.map(row => ({ type, row: watched(row), are })));
+  }
+
+  /** False: one of them has become something else, and its user wants to look at it first. */
+  async stand(): Promise<boolean> {
+    const { all } = this;
+    const read = await Promise.all(all.map(origin => this.latest(origin)));
+    for (const [at, now] of read.entries()) {
+      const changed = now && this.changesOf(all[at]!, now);
+      if (!changed) continue;
+      // Its list still shows it as it was.
+      changes.note();
+      const choices = ['Vazgeç', 'Yine de Kaydet'];
+      const text = [now.fisno, ...changed].join('\n');
+      if ((await this.io.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1]) return false;
+      all[at]!.row = watched(now);
+    }
+    return true;
+  }
+
+  private async latest({ type, row, are }: Origin): Promise<Row | undefined> {
+    if (!hasKey(refText(row)) || !CARRIED_ON[are].some(name => name in row)) return undefined;
+    const filters = [{ field: '_key', operator: '=', value: refText(row) }];
+    const list = `${documentKinds[type].tag}_listele${are === 'lines' ? '_ayrintili' : ''}`;
+    const read = await this.io.call<Row[]>(list, listArgs({ filters, limit: 1 }), {
+      silent: true,
+      ms: 5000,
+    });
+    return withKey(rowsOf(read), refText(row));
+  }
+
+  /** What others have done meanwhile with a document that this one is made from, or to it. */
+  private changesOf({ type, row, are }: Origin, now: Row): string[] | undefined {
+    const { amounts, tag } = documentKinds[type];
+    // Who may not see its amounts has them empty in his list.
+    const isSeen = (name: string) => name !== 'net' || !amounts || this.of.may(amounts);
+    // A row of the document's lines has fields that its own list doesn't know.
+    const differs = (name: string) =>
+      name in row && name in now && isSeen(name) && !same(now[name], row[name]);
+    // Its state is the same when a part has gone on, but less is left. A row of its lines tells what is left of one.
+    const isPartly = !(`_key_${tag}` in row) && differs('bekleyenmiktarhesaplanan') && !differs('net');
+    if (isPartly || CARRIED_ON[are].some(differs))
+      return [translate._('Bu belge siz çalışırken başka bir belgeye aktarılmış.')];
+    // What was changed in this document itself stands in it by now.
+    if (!isUnsaved(this.of) || !CHANGED.some(differs)) return undefined;
+    const change = (name: string, say: (value: unknown) => string) =>
+      differs(name) ? [`${say(row[name])} → ${say(now[name])}`] : [];
+    return [
+      translate._('Bu belge siz çalışırken değiştirilmiş.'),
+      ...change('onay', state => translate._(approvalWords.onay[String(state)] ?? '-')),
+      ...change('iptal', state => translate._(state === 'X' ? cancelledWords.X : '-')),
+      ...change('net', net => showNumber(net, 2)),
+    ];
+  }
+}
