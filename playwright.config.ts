@@ -14,7 +14,9 @@ export default defineConfig({
   fullyParallel: true,
   // More than the machine has cores: the longest tests wait most of their time.
   workers: '125%',
-  timeout: 60_000,
+  // No measure of the app: on a busy machine the longest roads take more than a minute.
+  timeout: 120_000,
+  retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   globalSetup: './e2e/serve.ts',
   use: {

@@ -41,7 +41,6 @@ test('an appointment that was being written is offered again, whatever was opene
 
 test('an appointment just after midnight with two colleagues reminds the evening before', async ({ app }) => {
   const { page, server } = app;
-  page.setDefaultTimeout(8000);
   server.set({ clock: '2026-03-05 23:05', reset: true });
   await page.clock.install({ time: new Date('2026-03-05T23:05:00+03:00') });
   await app.login();

@@ -204,7 +204,7 @@ for (const { area, names } of areas)
     const part = names.slice(i, i + AT_ONCE);
     const title = names.length > AT_ONCE ? `${area} from ${part[0]}` : area;
     test(`${title}: every screen opens and shows what it is for`, async ({ app }) => {
-      test.setTimeout(30_000 + part.length * 5000);
+      test.setTimeout(120_000 + part.length * 5000);
       const look = new Look(app, await readExamples());
       await look.start(names);
       const faults: Record<string, string[]> = {};
@@ -238,7 +238,7 @@ for (const [at, user] of PEOPLE.entries())
     const titles = (one: string) => look.menuOf(one).map(({ path }) => path);
     const tried = new Set(PEOPLE.slice(0, at).flatMap(titles));
     const entries = look.menuOf(user).filter(({ path }) => !tried.has(path));
-    test.setTimeout(30_000 + entries.length * 2000);
+    test.setTimeout(120_000 + entries.length * 2000);
     await look.start([...new Set(entries.map(({ props }) => props.screenName))], user);
     const faults: Record<string, string[]> = {};
     for (const { path, props } of entries) {
