@@ -26,7 +26,8 @@ for (const [what, account, said, logins] of meanwhile)
     await page.getByTestId('action-button').click();
     await page.getByText('(TAH) Cari Hesap Tahsilat').click();
     await field(app, 'Cari Kart').fill(account);
-    server.set({ logins, fault: { kind: 'slow', ms: 600, times: 0 } });
+    // In the middle of the amount. A login is renewed by several calls.
+    server.set({ logins, fault: { kind: 'slow', ms: logins ? 600 : 1500, times: 0 } });
     await field(app, 'Cari Kart').press('Tab');
     await field(app, 'Tutar').click();
     await type(app, '12519,97', 250);
