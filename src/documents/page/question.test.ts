@@ -6,7 +6,7 @@ import { outside } from '@/framework/io';
 import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
-import { applyPromotion, listPromotions, removePromotion } from '../lines/promotions';
+import { applyPromotion, listPromotions, removePromotion, usualGift } from '../lines/promotions';
 import { runAction } from './actions';
 import { OpenDocument } from './openDocument';
 
@@ -118,6 +118,10 @@ test('whoever is quick reads which gift he hasn’t given; another twelve earn a
     await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
     expect(await asked(document)).toContain(gift);
     const [promotion] = (await listPromotions(road)) as [Row];
+    const [pencil] = promotion.hediyestokdetails;
+    // Only where there is nothing to choose its quantity needn't be typed.
+    expect(usualGift(promotion)).toEqual({});
+    expect(usualGift({ ...promotion, hediyestokdetails: [pencil] })).toEqual({ [pencil._key]: '1' });
     const give = (many: string) =>
       applyPromotion(road, promotion, { [String(promotion.hediyestokdetails[0]._key)]: many });
     // The list that comes back would hide the bar.

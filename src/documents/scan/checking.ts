@@ -62,20 +62,16 @@ interface Expected {
 
 const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu === 'MLZM';
 const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
-/** What goes back with its sale was picked and counted: a scan of it is no further piece, and the others needn't be scanned. */
-const isPicked = ({ of }: Road, line: Row): boolean => hasRef(line[returnLink(of)]);
 
-/** An order, a dispatch note or its own sale has brought it in, or another warehouse has sent it. Services have no code to scan. */
-function isExpected(road: Road, id: LineId, line: Row): boolean {
-  const { of, session } = road;
-  const isSent = () => !isUnsaved(of) && hasRef(session.document?._key_sis_depo_dest);
-  return (
-    isGoods(line) &&
-    (isOrdered(line) ||
-      hasRef(line._key_scf_irsaliye_kalemi) ||
-      isPicked(road, line) ||
-      (isSent() && !!session.openedLine(id)))
-  );
+/**
+ * An order or a dispatch note has brought it in, or another warehouse has sent it. Of what comes back only that which was picked from its
+ * sale: it is counted by then, so that a scan is no further piece, and the others needn't be scanned. Services have no code.
+ */
+function isExpected({ of, session }: Road, id: LineId, line: Row): boolean {
+  if (!isGoods(line)) return false;
+  if (of.sub?.returnOf) return hasRef(line[returnLink(of)]);
+  const isSent = !isUnsaved(of) && hasRef(session.document?._key_sis_depo_dest);
+  return isOrdered(line) || hasRef(line._key_scf_irsaliye_kalemi) || (isSent && !!session.openedLine(id));
 }
 
 function expectedIn(road: Road, lines = road.session.linesById()): Map<string, Expected> {
@@ -265,11 +261,12 @@ async function write(road: Road, goods: string): Promise<void> {
  */
 export function unlikeChecked(road: Road): readonly Said[] {
   const { checks } = road.checked.get() ?? {};
+  const isReturn = !!road.of.sub?.returnOf;
   const expected = expectedIn(road);
   const isAnyRead = [...expected].some(([goods, its]) => cameOf(road, goods, its).gt(0));
   const unlike = [...expected].flatMap(([goods, its]) => {
     const came = cameOf(road, goods, its);
-    if (came.eq(its.many) || !(checks || (isPicked(road, its.line) && came.gt(its.many)))) return [];
+    if (came.eq(its.many) || !(checks || (isReturn && came.gt(its.many)))) return [];
     const { unit, told } = inUnit(its.line, its.many, came);
     const r = [its.name, `${told[0]} ${unit}`.trim(), told[1]!];
     const other = { text: 'Okutulanı Yaz', run: () => write(road, goods) };
@@ -279,9 +276,10 @@ export function unlikeChecked(road: Road): readonly Said[] {
   return [...unlike, ...(checks ? unexpected(road) : [])];
 }
 
-/** What came beside it. */
+/** What came beside it. Gifts are given here. */
 function unexpected(road: Road): readonly Said[] {
-  const lines = [...road.session.linesById()].filter(([, line]) => isGoods(line));
+  const isBrought = (line: Row) => isGoods(line) && !hasRef(line._key_scf_promosyon);
+  const lines = [...road.session.linesById()].filter(([, line]) => isBrought(line));
   const others = lines.filter(([id, line]) => !isExpected(road, id, line));
   const text = lines.some(([, line]) => isOrdered(line))
     ? '%s: siparişte yok, %s kaydedilecek'
