@@ -8,6 +8,7 @@ import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { openSlowly, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
+import { asked } from '@/framework/question/testing';
 import { writeJson } from '../../../demo-server/json.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { createWorld } from '../../../demo-server/world.ts';
@@ -65,6 +66,7 @@ async function open(props: FormOpenProps, around: Surroundings = {}) {
   };
   const form = opened.form!;
   return {
+    opened,
     form,
     world,
     line,
@@ -99,6 +101,26 @@ test.each<[does: string, kind: string, lira: string, problem: string]>([
   expect(slip.problem()).toBe(problem);
   expect(one('muh_muhasebefisi_listele', 'fisno', 'MF900')?.turu).toBe(problem ? undefined : kind);
 });
+
+test.each([
+  ['whose list names its currency', {}],
+  ['whose card alone does', { _key_sis_doviz: undefined }],
+])(
+  '5 000 dollars are no 5 000 lira, though nobody has chosen their currency: an account %s',
+  async (_, more) => {
+    Object.assign(data, { anadovizkey: TL, anadovizadi: 'TL', dovizKurList: [{ _key: USD, adi: 'USD' }] });
+    const slip = await open(fresh('1'));
+    await slip.write({ _key_muh_hesapkarti: { ...account('102.03'), ...more }, borc: '5000' });
+    await slip.write({ _key_muh_hesapkarti: account('320.01'), alacak: '206172.5' });
+    expect(slip.form.lines('m_kalemler')).toMatchObject([
+      { _key_sis_doviz: Number(USD), yerelborc: '206172.500' },
+      { dovizkuru: '1' },
+    ]);
+    expect(await asked(slip.opened)).toContain('Toplam: 206 172,50 TL');
+    const [foreign, own] = slip.form.lines('m_kalemler').map(Muh1201.def.tabs![0]!.tells!);
+    expect([foreign, own]).toEqual([{ foreign: '5 000,00 USD' }, { foreign: '' }]);
+  },
+);
 
 test('another amount is spread anew, and every share goes out under its key', async () => {
   const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });

@@ -1,6 +1,6 @@
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { amount, ownMoney, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { balance } from '@/framework/form/Balance';
@@ -18,6 +18,7 @@ import {
   unbalanced,
 } from '@/framework/form/vouchers';
 import { large } from '@/framework/question/rules';
+import { foreignOf } from '@/framework/records/currencies';
 import { voucherNames } from '@/framework/records/records';
 import { design } from '@/framework/rows/design';
 import { CLOSING, kindOf, mustBalance, OPENING, RATE_DIFFERENCE } from './kinds';
@@ -27,6 +28,13 @@ import { spread } from './lines';
 export * from './lines';
 
 const LINES = 'm_kalemler';
+
+/** "5 000,00 USD" beside what that is worth in the books. */
+function foreignIn(line: Values): string {
+  const name = ['borc', 'alacak'].find(side => !amount(line[side]).eq(0));
+  const currency = name && foreignOf(`muh_muhasebefisi_kalemi.${name}`, line);
+  return currency ? `${showNumber(line[name], 2)} ${currency}` : '';
+}
 
 /** A closing voucher stands at its books' last moment. */
 function fixedMoment(f: Form): Values | undefined {
@@ -106,7 +114,7 @@ export const Muh1201 = defineForm({
     f => `${translate._('Kalemler')}: ${f.lines(LINES).length}`,
     f => {
       const { borc, alacak } = totals(f.lines(LINES));
-      return large(showNumber(borc.gt(alacak) ? borc : alacak, 2), 'Toplam');
+      return large(ownMoney(borc.gt(alacak) ? borc : alacak), 'Toplam');
     },
   ],
   locks: [
@@ -165,8 +173,9 @@ export const Muh1201 = defineForm({
       card: design(
         ['_key_muh_hesapkarti.hesapkodu #FF6D00 14 left 1', '"B:"+yerelborc black 14 right 1 para'],
         ['_key_muh_hesapkarti.aciklama black 14 left 1', '"A:"+yerelalacak black 14 right 1 para'],
-        ['aciklama black 12 left 1'],
+        ['aciklama black 12 left 1', 'foreign black 12 right 1'],
       ),
+      tells: line => ({ foreign: foreignIn(line) }),
     },
   ],
   checks: [

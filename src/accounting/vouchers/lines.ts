@@ -2,10 +2,12 @@ import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf } from '@/core/keys';
 import { amount, type Big, total } from '@/core/numbers';
+import { resultOf } from '@/core/webservice';
 import { defineLineForm } from '@/framework/form/define';
 import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
-import type { Form, Rule, Values } from '@/framework/form/types';
+import type { Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
+import type { Io } from '@/framework/io';
 import { design } from '@/framework/rows/design';
 import { kindOf, PAYMENT, RATE_DIFFERENCE, RECEIPT } from './kinds';
 
@@ -79,6 +81,16 @@ const describe: Rule = {
 /** Money comes in and goes out through a cash account: that is the first line. */
 const throughCash = (f: Form): boolean => f.index === 0 && [RECEIPT, PAYMENT].includes(kindOf(f.up ?? f));
 
+/** What is booked on an account is in its currency. Not every list of accounts names it. */
+async function currencyOf(account: Values, io: Pick<Io, 'call'>): Promise<Maybe<Patch>> {
+  const args = { key: account._key };
+  const card = hasKey(keyOf(account._key_sis_doviz))
+    ? account
+    : resultOf<Values>(await io.call('muh_hesapkarti_getir', args, { silent: true }));
+  const currency = keyOf(card?._key_sis_doviz);
+  return hasKey(currency) ? { set: { _key_sis_doviz: currency } } : undefined;
+}
+
 const account: Rule = {
   on: '_key_muh_hesapkarti',
   run(f, io, { row }) {
@@ -87,7 +99,7 @@ const account: Rule = {
       throughCash(f) && String(row.hesapcinsi) !== '1'
         ? 'Lütfen cinsi kasa olan bir hesap seçiniz!'
         : isSet(row.anahesap) && 'Lütfen alt hesap seçiniz!';
-    if (!refusal) return;
+    if (!refusal) return f.typed('_key_sis_doviz') ? undefined : currencyOf(row, io);
     void io.ask('Uyarı', refusal, ['Tamam'], 'Information');
     return { set: { _key_muh_hesapkarti: null } };
   },

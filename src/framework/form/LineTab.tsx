@@ -38,8 +38,11 @@ export function LineTab({ form, tab, page }: { form: FormModel; tab: Tab; page: 
   const hidden = form.secretIn(tab.tag);
   const blank = Object.fromEntries(hidden.map(name => [name, '']));
   // What the user has entered is no secret to him.
-  const shown = (values: Values) =>
-    hidden.length && (tab.computed || isGiven(values)) ? { ...values, ...blank } : values;
+  const shown = (values: Values) => ({
+    ...values,
+    ...tab.tells?.(values),
+    ...((tab.computed || isGiven(values)) && blank),
+  });
   const mayAdd = typeof tab.add === 'function' ? tab.add(form) : (tab.add ?? true);
 
   const called = (line: Line) =>

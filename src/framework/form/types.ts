@@ -247,6 +247,8 @@ export interface Tab {
   copy?(line: Values, index: number, form: Form): Values;
   /** The lines of a copy name those of the source by their keys. */
   keepKeys?: true;
+  /** More that its cards can show, in words. */
+  tells?(line: Values): Values;
   /** The line's card until the user designs one, or just its fields in reading order; else the first ones shown. */
   card?: RowDesign | string[];
   /** Other words for choices on the cards: { oranlama: { CP: 'X' } }. */
