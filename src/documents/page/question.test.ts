@@ -63,6 +63,25 @@ test('goods for two sites of a builder: the question says where they go, and who
   await note.leave();
 });
 
+test('an order takes its own branch along into a sale at this till: the question names whose stock it leaves', async () => {
+  there.reset();
+  const [own, other] = there.result('sis_sube_listele', {}) as Row[];
+  const session = outside.session;
+  jest.spyOn(outside, 'session').mockImplementation(period => {
+    const now = session(period);
+    return { ...now, my: Object.assign(Object.create(now.my), { branch: own!._key }) };
+  });
+  const says = async (branch: Row) => {
+    const note = await open('IRS', '3');
+    note.form!.choose('_key_sis_sube_source', branch._key);
+    await note.form!.settle();
+    const facts = await asked(note);
+    await note.leave();
+    return facts.filter(text => text.startsWith('Şube'));
+  };
+  expect([await says(own!), await says(other!)]).toEqual([[], [`Şube: ${other!.subeadi}`]]);
+});
+
 test('on a slow line the question is there at once: the customer’s addresses were read while his goods came in', async () => {
   there.reset();
   const document = await open('FAT', '3', {

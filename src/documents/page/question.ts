@@ -1,4 +1,4 @@
-import { sameKey } from '@/core/keys';
+import { hasKey, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { listArgs, rowsOf } from '@/core/webservice';
@@ -9,7 +9,16 @@ import { large, type Rule, type Said, unusual } from '@/framework/question/rules
 import type { Row } from '@/framework/session/editingSession';
 import { cardName, cardOf, numbered } from '@/framework/session/lineCard';
 import type { Road } from '../documentRoad';
-import { depotField, filter, hasRef, isUnsaved, maySeeAmounts, refText, sameRef } from '../entry';
+import {
+  branchField,
+  depotField,
+  filter,
+  hasRef,
+  isUnsaved,
+  maySeeAmounts,
+  refText,
+  sameRef,
+} from '../entry';
 import { footerKinds } from '../lines/footers';
 import { backTwice } from '../returns/returns';
 import type { Origin } from '../save/recovery';
@@ -43,6 +52,21 @@ function account(document: Asked): Said {
   const { _key_scf_carikart: its } = session.document ?? ({} as Row);
   const canHave = of.type !== 'MAL' && textOf(document, '_key_scf_carikart') !== undefined;
   return large(its?.unvan ?? its?.carikartkodu ?? (canHave && translate._(NO_ACCOUNT)));
+}
+
+/** An order brings the branch along that it names: what is sold at this till then leaves the stock of another. */
+function branch(document: Asked): Said {
+  const { of, session, io } = document;
+  const field = branchField(of);
+  const own = io.session().my.branch;
+  const [before, its] = [session.opened, session.document].map(one => refText(one?.[field]));
+  const isSale = ['FAT', 'IRS'].includes(of.type) && of.sub?.side === 'S';
+  const isOther = isSale && hasKey(own) && hasKey(its) && !sameKey(own, its);
+  return (
+    isOther &&
+    (isUnsaved(of) || before !== its) &&
+    unusual(`${translate._('Şube')}: ${textOf(document, field)}`)
+  );
 }
 
 /** Between which of the company's own warehouses the goods move. */
@@ -142,6 +166,7 @@ const cut = ({ of, session }: Asked): Said =>
 export const documentFacts: readonly Rule<Asked>[] = [
   ({ title, session, period }) => booked(title, session.document?.tarih, period),
   account,
+  branch,
   way,
   total,
   address,
