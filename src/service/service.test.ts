@@ -749,23 +749,26 @@ describe('a technician with a van of his own', () => {
   test.each([
     ['one that names nobody', () => ''],
     ['one that the office gave him', (user: Values) => String(user._key)],
-  ])('isn’t asked whose his own form is where he may not list the users: %s', async (_, people) => {
-    const shop = workshop();
-    const { my } = his(shop);
-    const { datalogin } = data;
-    Object.assign(data, { kullaniciKey: undefined, datalogin: { ...datalogin, user_name: 'Teknisyen' } });
-    const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
-    const kart = { _key: row._key, ilgilikullanicikeys: people(my.user) };
-    shop.answer('shy_servisformu_guncelle', { kart });
-    const { world } = await open(
-      shop,
-      { mod: 'Modify', isDataCopy: true, data: row },
-      {},
-      { user: undefined },
-    );
-    Object.assign(data, { datalogin });
-    expect(world.asked).toEqual([]);
-  });
+  ])(
+    'isn’t asked whose his own form is where he may not list the users, and it has his name: %s',
+    async (_, people) => {
+      const shop = workshop();
+      const { my } = his(shop);
+      const { datalogin } = data;
+      Object.assign(data, { kullaniciKey: undefined, datalogin: { ...datalogin, user_name: 'Teknisyen' } });
+      const row = shop.rows('shy_servisformu').find(one => one.fisno === 'SRV000010');
+      const kart = { _key: row._key, ilgilikullanicikeys: people(my.user) };
+      shop.answer('shy_servisformu_guncelle', { kart });
+      const { world, form } = await open(
+        shop,
+        { mod: 'Modify', isDataCopy: true, data: row },
+        {},
+        { user: undefined },
+      );
+      Object.assign(data, { datalogin });
+      expect([world.asked, form.v.teslimalanpersonel.gercekadi]).toEqual([[], 'Teknisyen']);
+    },
+  );
 
   test('reads that a part leaves the office’s warehouse, and can take it from his van', async () => {
     const shop = workshop();

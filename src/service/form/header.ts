@@ -86,9 +86,14 @@ export function arrival(): Values {
   return { giristarihi: day, girissaati: time, irsaliye_cikis_tarihi: day, irsaliye_cikis_saati: time };
 }
 
+/** Who takes the device in. Whoever may not list the users is known by the name that he logs in with. */
+const receivedBy = (user: Values | undefined): Values => ({
+  teslimalanpersonel: named(user?.gercekadi || user?.kullaniciadi || data.user_name),
+});
+
 /** Whose a new form is. */
 export const startedBy = (user: Values | undefined): Values => ({
-  teslimalanpersonel: named(user?.gercekadi || user?.kullaniciadi || ''),
+  ...receivedBy(user),
   takipcikullanicikeys: user ? [user] : [],
   [INVOLVED]: user ? [user] : [],
 });
@@ -123,6 +128,7 @@ export function copyOf(shown: Values, service: OpenService): Values {
     fisno: '',
     belgeno: '',
     teslimedenpersonel: '',
+    ...(!hasKey(data.kullaniciKey) && !keyOf(shown.teslimalanpersonel) && receivedBy(undefined)),
     ...Object.fromEntries(READINGS.map(n => [`degerokuma${n}`, ''])),
     m_yapilanislemler: [],
     m_alinanhizmetler: [],
@@ -143,7 +149,7 @@ function firstValues(f: Form): Values {
     ...(hasKey(f.opener.adres1) && phonesAt(f.record.adres1, f.record)),
     // Whoever has called has said what is wrong.
     ...(f.opener.aciklama && { aciklama: f.opener.aciklama }),
-    ...(user && startedBy(user)),
+    ...(user ? startedBy(user) : receivedBy(user)),
   };
 }
 
