@@ -388,7 +388,8 @@ test('a guest who pays in cash at once owes no more than before, and the money i
   const before = [owed(), slips()];
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: data._key, rezNo: data.rezno };
   const edits = { fisno: 'PS-1', borc: '100', odemeturu: 'E', kasa_key_scf_kasa: box };
-  const { open } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server: send }, edits);
+  const my = { currency: TL };
+  const { open } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server: send, my }, edits);
   expect(open.problem.get()).toBe('');
   expect([owed(), slips()]).toEqual([before[0], Number(before[1]) + 1]);
 });
@@ -408,7 +409,8 @@ test('a cash sale that is copied or corrected stays one: the guest owes no more,
   const before = owed();
   const parameters = { selectedMenuItem: 'F', type: 'pesin_satis', keyNo: stay._key, rezNo: stay.rezno };
   const sale = { fisno: 'PS-1', borc: '100', kasa_key_scf_kasa: find('scf_kasakart', 'kasakartkodu', 'K02') };
-  const { io } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server }, sale);
+  const my = { currency: find('sis_doviz', 'adi', 'TL')._key };
+  const { io } = await saveInTest(Ote1201.def, { mod: 'New', parameters }, { server, my }, sale);
   expect(io.questions[0]).toContain('Sahil Kasa');
 
   const data = find('ote_folyoislem', 'fisno', 'PS-1');

@@ -11,6 +11,7 @@ import { outside } from '@/framework/io';
 import { accessTo } from '@/framework/list/open';
 import { can } from '@/framework/list/rights';
 import type { Ctx, RecordForm } from '@/framework/list/types';
+import { asked } from '@/framework/question/testing';
 import { DialogHost } from '@/ui/dialogs/dialogs';
 import { openList } from '../../demo-server/opened.ts';
 import { company } from '../../demo-server/testing.ts';
@@ -164,6 +165,20 @@ test('a cash box brings its currency to a payment, and the last question names i
   );
 });
 
+test.each([
+  ['K01', 'K03', []],
+  ['K02', 'K02', ['USD, TRY kasasına işlenecek: Sahil Kasa']],
+])(
+  'who takes money in %s gets dollars: they are in %s, the only such box of his branch, or the question says so',
+  async (own, into, odd) => {
+    data.ontanimli__key_scf_kasakart = box(own);
+    const { open, pays, leaves } = await checkOut();
+    await pays({ _key_sis_doviz: dollar });
+    expect((await asked(open)).filter(text => text.includes('işlenecek'))).toEqual(odd);
+    expect((await leaves())[0]).toMatchObject({ _key_scf_kasa: box(into), _key_sis_doviz: dollar });
+  },
+);
+
 test('of two bookings with one number the one that was opened is changed', async () => {
   const { _key: first, ...booking } = find('ote_rezervasyonkarti', 'rezno', '10023');
   const { reply }: any = send('ote_rezervasyonkarti_ekle', { kart: { ...booking, _key_ote_oda: 0 } });
@@ -203,11 +218,12 @@ test('who may not change the guests of a booking reads which right he lacks', ()
 });
 
 test.each([
-  ['T', false],
-  ['A', true],
+  ['T', undefined],
+  ['K', ' numaralı oda: Kirli'],
+  ['A', ' numaralı oda arızalı!'],
 ])(
-  'a guest comes, and housekeeping says %s of his room: the question names one that is out of order',
-  async (odadurum, isNamed) => {
+  'a guest comes, and housekeeping says %s of his room: the question names one that isn’t ready',
+  async (odadurum, said) => {
     const booking = find('ote_rezervasyonkarti', 'rezno', '10023');
     const kart = { _key_ote_oda: booking._key_ote_oda, odadurum };
     there.colleague('ote_oda_durumtarihcesi_guncelle', { kart }, 'kat');
@@ -215,7 +231,8 @@ test.each([
     const list = { opening: { props: { title: 'Rezervasyon Listesi' } }, chosen: {} } as unknown as Ctx;
     void movesOf(list).find(({ key }) => key === 'rez_cinyap')!.run!(booking, list);
     await screen.findByText(/^10023 · /);
-    expect(!!screen.queryByText(`${booking.odano} numaralı oda arızalı!`)).toBe(isNamed);
+    const named = screen.queryAllByText(/numaralı oda/).map(({ props }) => props.children);
+    expect(named).toEqual(said ? [booking.odano + said] : []);
     await fireEvent.press(screen.getByRole('button', { name: 'Hayır' }));
   },
 );

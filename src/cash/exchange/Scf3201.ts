@@ -12,7 +12,7 @@ const mayChange = needs('scf.scf3100.01', 'Kasa Fişi Görüntüleme');
 
 export const Scf3201 = defineForm({
   code: 'Scf3201',
-  lead: ['_key_scf_carikart', 'tutari', 'tutari2'],
+  lead: ['_key_scf_carikart', 'tutari', 'tutari2', '_key_scf_kasa'],
   title: 'Döviz İşlemi',
   template: ['scf3201', 'SHS'],
   api: 'scf_doviz_islem',

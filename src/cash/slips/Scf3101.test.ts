@@ -6,7 +6,7 @@ import { asked } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
 import { Scf3101 } from './Scf3101';
 
-const [LIRA, DOLLAR] = [1, 1835];
+const [LIRA, DOLLAR, EURO] = [1, 1835, 1837];
 const named = (kind: string) => (name: string) =>
   field(`scf_kasaislemleri.${name}`, name, kind, name === '_key_sis_doviz' ? { default: LIRA } : {});
 const template = [
@@ -288,6 +288,33 @@ test.each<[string, Steps, Values, Values]>([
   arrives({ kasakartkodu: 'K01', adi: 'Merkez', _key_sis_sube: { _key: 9 }, ...box });
   await does(['leave', 'borc'], rate);
   expect(form.v).toMatchObject(expected);
+});
+
+const back: [string, any] = ['_key_sis_doviz', LIRA_KEY];
+test.each<[string, Steps, string, string[]]>([
+  ['dollars', [usd, rate], 'Dolar Kasası', []],
+  ['dollars, no: lira', [usd, rate, back], 'Merkez Kasa', []],
+  [
+    'euros, for which there is no box',
+    [['_key_sis_doviz', EURO]],
+    'Merkez Kasa',
+    ['EUR, TL kasasına işlenecek: Merkez Kasa'],
+  ],
+  [
+    'dollars into the box that somebody has chosen',
+    [['_key_scf_kasa', box('K02')], usd, rate],
+    'Sahil Kasa',
+    ['USD, TL kasasına işlenecek: Sahil Kasa'],
+  ],
+])('in the evening the notes are where the books have them: %s', async (_, steps, name, odd) => {
+  const { does, form, open } = await slow('TAH', {}, {}, box('K01')._key);
+  data.dovizKurList = [
+    { _key: DOLLAR, adi: 'USD' },
+    { _key: EURO, adi: 'EUR' },
+  ];
+  await does(...steps, amount('100'));
+  expect(form.v._key_scf_kasa.adi).toBe(name);
+  expect((await asked(open)).filter(line => line.includes('işlenecek'))).toEqual(odd);
 });
 
 test('a stored slip gets another amount, and nobody tells what that is for a dollar customer: he has to be asked', async () => {

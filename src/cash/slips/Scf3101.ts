@@ -17,7 +17,7 @@ import {
   SLIP_RATE,
   sharesCurrency,
 } from '@/framework/form/rates';
-import type { Form, Looks, Patch, Rule, Tie, Values } from '@/framework/form/types';
+import type { Form, Looks, Maybe, Patch, Rule, Tie, Values } from '@/framework/form/types';
 import { unless } from '@/framework/form/unless';
 import {
   comesIn,
@@ -30,8 +30,15 @@ import {
   startSalesPerson,
 } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
-import { currencyOfBox, readOwnBox } from '@/framework/records/cashBox';
-import { foreignOf } from '@/framework/records/currencies';
+import {
+  beginsInOwnBox,
+  boxOfCurrency,
+  currencyBringsBox,
+  currencyOfBox,
+  heldIn,
+  inOtherBox,
+  moneyName,
+} from '@/framework/records/cashBox';
 import {
   balanceOf,
   owedOn,
@@ -51,6 +58,7 @@ import { ownFields, type SlipKind, slipKinds, slipNames } from './kinds';
 const CASH_AUTHORITY = 14;
 
 const BANK_ACCOUNT = '_key_bcs_bankahesabi';
+const BOX = '_key_scf_kasa';
 
 /** Movements name the kind in words of their own, the stored slip by its code. */
 const codeOf = (f: Form): string => f.record.turu ?? f.opener.fisTuru ?? f.v.turu;
@@ -196,15 +204,17 @@ async function stillOwed(f: Form, io: Parameters<Rule['run']>[1]): Promise<boole
 }
 
 /** Between a bank account and a box that holds other money, only who carries it knows which of the two it is. */
-async function carried(io: Io, currency: unknown, ofBox: unknown): Promise<Patch | undefined> {
+async function carried(f: Form, io: Io, currency: unknown, ofBox: unknown): Promise<Maybe<Patch>> {
   if (!hasKey(ofBox) || sameKey(currency, ofBox)) return undefined;
-  const nameOf = (key: unknown) =>
-    foreignOf('scf_kasaislemleri.borc', { _key_sis_doviz: key }) || data.anadovizadi;
-  const names = [currency, ofBox].map(nameOf);
+  const names = [currency, ofBox].map(moneyName);
   if (names[0] === names[1]) return undefined;
   const text = translate._('Kasanın dövizi %s. Hangi para taşınıyor?', { r: [names[1]!] });
-  return (await io.ask('Döviz', text, names)) === names[1] ? { set: { _key_sis_doviz: ofBox } } : undefined;
+  const answer = await io.ask('Döviz', text, names);
+  if (answer === names[1]) return { set: { _key_sis_doviz: ofBox } };
+  return answer ? boxOfCurrency(f, io, currency, BOX) : undefined;
 }
+
+const heldBy = ({ v }: Form) => v.$kasadovizi ?? keyOf(v[BOX]?._key_sis_doviz);
 
 const linked = (list: string) => (f: Form) => f.record[`m_${list}_baglantilari`]?.length > 0;
 
@@ -215,6 +225,7 @@ export const Scf3101 = defineForm({
     ...['_key_scf_carikart', '_key_ote_rezervasyonkarti', '_key_bcs_bankahesabi', '_key_scf_hizmetkart'],
     ...['turu', 'odemeturu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', '_key_scf_kasa'],
   ],
+  facts: [f => inOtherBox(keyOf(f.v._key_sis_doviz), heldBy(f), f.v[BOX]?.adi)],
   title: 'Kasa Fişi',
   template: ['scf3101', 'SHS'],
   api: 'scf_kasaislemleri',
@@ -296,16 +307,9 @@ export const Scf3101 = defineForm({
     unless(headRate('_key_sis_doviz', 'dovizkuru', ROOM_RATE), f => !isStay(f)),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     accountRate({ dated: true }),
-    {
-      on: 'open',
-      fills: ['_key_scf_kasa'],
-      async run(f, io) {
-        if (f.mode !== 'New' || hasKey(keyOf(f.v._key_scf_kasa))) return;
-        const _key_scf_kasa = await readOwnBox(io.call);
-        return _key_scf_kasa && { set: { _key_scf_kasa } };
-      },
-    },
+    beginsInOwnBox(BOX),
     startSalesPerson(),
+    currencyBringsBox(BOX),
     {
       on: '_key_scf_kasa',
       by: 'form',
@@ -314,7 +318,7 @@ export const Scf3101 = defineForm({
         const branch = keyText(keyOf(box?._key_sis_sube));
         return {
           set: {
-            $kasadovizi: keyOf(box?._key_sis_doviz),
+            ...heldIn(box),
             ...(branch && { _key_sis_sube: branch }),
             // The currency of a bank account goes before it.
             ...(!hasKey(keyOf(f.v[BANK_ACCOUNT])) && currencyOfBox(f, box)),
@@ -331,7 +335,7 @@ export const Scf3101 = defineForm({
         if (!hasKey(currency)) return undefined;
         if (field !== BANK_ACCOUNT) {
           const isOpen = hasKey(keyOf(f.v[BANK_ACCOUNT])) && !f.typed('_key_sis_doviz');
-          return isOpen ? { later: carried(io, keyOf(f.v._key_sis_doviz), currency) } : undefined;
+          return isOpen ? { later: carried(f, io, keyOf(f.v._key_sis_doviz), currency) } : undefined;
         }
         const isNewer = f.typed(BANK_ACCOUNT, '_key_sis_doviz') === '_key_sis_doviz';
         // Lira that went to a dollar account are still lira when it turns out to have been the euro account.
@@ -339,7 +343,7 @@ export const Scf3101 = defineForm({
         return {
           set: { _key_sis_doviz_cari: currency, ...(follows && { _key_sis_doviz: currency }) },
           ...(follows && {
-            later: carried(io, currency, f.v.$kasadovizi ?? keyOf(f.v._key_scf_kasa?._key_sis_doviz)),
+            later: carried(f, io, currency, heldBy(f)),
           }),
         };
       },

@@ -654,7 +654,7 @@ export class OpenForm {
     const warnings = textsOf(reply.warnings);
     if (warnings.length) this.io.say(warnings, 'Warning');
     // What he has just agreed to tells it best.
-    const own = await factsBy(this.def.facts ?? [], form);
+    const own = (await factsBy(this.def.facts ?? [], form)).filter(({ is }) => is !== 'unusual');
     const name = linesOf(own).slice(0, 2).join(' · ') || nameOf(form, form.v);
     const news = reply.msg && newsOf(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
     if (news || drawn) this.io.say([news, drawn].filter(Boolean).join('\n'), 'Success');

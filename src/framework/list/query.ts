@@ -85,9 +85,11 @@ export class Query {
     };
     const text = state.search.trim();
     const fields = this.fields();
+    const filters = text && !state.searched.length ? body.standsFor?.(text, state.c) : undefined;
     const search =
       only ??
       (wide ? this.widely() : this.scanned) ??
+      (filters && { filters }) ??
       (text && body.searchBy
         ? body.searchBy(text, { fields, types: state.types }, state.c)
         : searchPart(text, fields, state.types));

@@ -278,6 +278,8 @@ export interface ListBody<R extends Row = Row, L = any> {
   search?: (keyof R & string)[];
   /** Instead of "any of these fields contains the text". */
   searchBy?(text: string, of: { fields: string[]; types: FieldTypeMap }, c: Ctx<L>): Part;
+  /** What a text stands for until the user chooses fields, such as a day. Where there is no such row, it is looked for as usual. */
+  standsFor?(text: string, c: Ctx<L>): Cond[] | undefined;
   /** Rows that a text means first of all: they are found too, wherever they stand, and come before all others. */
   meant?(text: string, c: Ctx<L>): Cond | undefined;
   /** What a scanned code restricts the list to; a text says why nothing was found. */

@@ -1,6 +1,9 @@
 import { type Key, sameKey } from '@/core/keys';
+import { translate } from '@/core/translate';
 import { listArgs, rowsOf, webservice } from '@/core/webservice';
+import { type Said, unusual } from '@/framework/question/rules';
 import { pickers, type Selection } from './selection';
+import { stateOf } from './states';
 
 export interface Room {
   _key: Key;
@@ -33,6 +36,14 @@ export async function readRoom({ _key, odano }: Room): Promise<Room | undefined>
   const args = listArgs({ ...whole, filters });
   const answer = await webservice.call<Room[]>('ote_hk_oda_listele', args, { silent: true, ms: 5000 });
   return rowsOf(answer)?.find(room => sameKey(room._key, _key));
+}
+
+/** What housekeeping says against a guest who moves in now. */
+export async function roomDoubt(room: Room): Promise<Said> {
+  const { odadurum } = (room.odano && (await readRoom(room))) || {};
+  if (odadurum === 'A') return unusual(`${room.odano} ${translate._('numaralı oda arızalı!')}`);
+  const word = odadurum !== 'T' && stateOf(odadurum)?.word;
+  return word && unusual(translate._('%s numaralı oda: %s', { r: [room.odano, translate._(word)] }));
 }
 
 /** What each picker offers, by its field. One that can't be read offers nothing. */

@@ -8,8 +8,16 @@ import { beginsOnDay, ON_DAY, workingDay } from '@/framework/form/hotelDay';
 import { atRate, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import { choicesOf, field, pagesWith, valueName } from '@/framework/form/template';
 import type { By, Form, Rule, Stop, Tie, Values } from '@/framework/form/types';
+import { unless } from '@/framework/form/unless';
 import { comesIn, each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
+import {
+  beginsInOwnBox,
+  currencyBringsBox,
+  currencyOfBox,
+  heldIn,
+  inOtherBox,
+} from '@/framework/records/cashBox';
 import { describeStay, mayCharge } from '@/framework/records/stay';
 import { branches, currencyLooks, homeCurrency, IN_LIRA, isFixed, openedStay } from './money';
 import { addRights } from './Ote1200';
@@ -17,6 +25,7 @@ import { addRights } from './Ote1200';
 const BOX = 'kasa_key_scf_kasa';
 
 const kindOf = (f: Form): string => String(f.v.turu ?? f.opener.selectedMenuItem ?? folioKinds.charge);
+const isCashSale = (f: Form): boolean => !!f.opener.type || hasKey(keyOf(f.record[BOX]));
 /** Guests owe what they consume; all else is to their credit. */
 const sideOf = (kind: unknown): 'borc' | 'alacak' => (kind === folioKinds.charge ? 'borc' : 'alacak');
 
@@ -109,13 +118,14 @@ export const Ote1201 = defineForm({
   code: 'Ote1201',
   // Whose folio, whether money is charged or given back, how much, whether the guest or his agency pays, and into which box.
   lead: ['_key_ote_rezervasyonkarti', 'turu', 'borc', 'alacak', 'odemeturu', BOX],
+  facts: [({ v }) => inOtherBox(keyOf(v._key_sis_doviz), v.$kasadovizi, v[BOX]?.adi)],
   title: 'Folyo İşlemi',
   template: ['ote1201', 'SHS'],
   api: 'ote_folyoislem',
   clears: ['fisno'],
   pages(pages, f) {
-    // A cash sale has its box on a page of its own, also when it is corrected or copied.
-    if (!f.opener.type && !hasKey(keyOf(f.record[BOX]))) pages.splice(1);
+    // Its box is on a page of its own, also when it is corrected or copied.
+    if (!isCashSale(f)) pages.splice(1);
     for (const { alanlar } of pagesWith(pages, '_key_ote_rezervasyonkarti')) {
       const payer = alanlar.find(one => valueName(one.fieldname) === 'odemeturu');
       const agency = f.par('ote.folyoislem.odemeturuacentetext');
@@ -205,12 +215,17 @@ export const Ote1201 = defineForm({
         })),
       }),
     },
+    ...[beginsInOwnBox(BOX), currencyBringsBox(BOX)].map(rule => unless(rule, f => !isCashSale(f))),
     {
-      // What comes into a box is its branch's.
+      // What comes into a box is its branch's, and of its currency.
       on: BOX,
-      run(_, __, { row }) {
-        const branch = keyText(keyOf(row?._key_sis_sube));
-        return branch ? { set: { kasa_key_sis_sube: branch } } : undefined;
+      by: 'form',
+      run(f, _, { row, value }) {
+        const box = row ?? value;
+        const branch = keyText(keyOf(box?._key_sis_sube));
+        return {
+          set: { ...heldIn(box), ...(branch && { kasa_key_sis_sube: branch }), ...currencyOfBox(f, box) },
+        };
       },
     },
     {

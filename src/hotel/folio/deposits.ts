@@ -1,11 +1,12 @@
 import { hasKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { defineList } from '@/framework/list/define';
 import { change, five, form, report, usual } from '@/framework/list/entries';
 import type { Choice, Row } from '@/framework/list/types';
+import { unusual } from '@/framework/question/rules';
 import { currencyOf } from '@/framework/records/currencies';
 import { grid } from '../grid';
 import { currencyLooks, homeCurrency, inLira, openedStay, total } from './money';
@@ -17,14 +18,19 @@ const STATES: Choice[] = [
   ['X', 'İptal'],
 ];
 
-/** For what, and how much the guest has paid: the list doesn't show that. */
-const paidFor = ({ depozitoadi, adet, ...row }: Row): string =>
+/** Two towels for 250 together, or for 250 each: whoever takes the money or gives it back reads which. */
+const sumFor = ({ adet, ...row }: Row): string =>
   [
-    `${depozitoadi ?? ''} ${showNumber(adet)}`,
-    row.tutar && `${showNumber(row.tutar, 2)} ${currencyOf('ote_depozito_fisi.tutar', row)}`,
+    amount(adet).gt(1) && translate._('toplam'),
+    showNumber(row.tutar, 2),
+    currencyOf('ote_depozito_fisi.tutar', row),
   ]
     .filter(Boolean)
-    .join(' · ');
+    .join(' ');
+
+/** For what, and how much the guest has paid: the list doesn't show that. */
+export const paidFor = (row: Row): string =>
+  [`${row.depozitoadi ?? ''} ${showNumber(row.adet)}`, row.tutar && sumFor(row)].filter(Boolean).join(' · ');
 
 const giveBack = change<Row>('depozito_iade_et', 'Depozito İade Et', 'ote_depozito_fisi_iade_et', {
   right: true,
@@ -73,6 +79,9 @@ export const Ote1071 = defineForm({
   ...lira,
   code: 'Ote1071',
   lead: ['_key_ote_rezervasyonkarti', '_key_ote_depozito', 'tutar'],
+  facts: [
+    ({ v }) => amount(v.adet).gt(1) && unusual(`${showNumber(v.adet)} ${translate._('Adet')}, ${sumFor(v)}`),
+  ],
   title,
   template: ['ote1071', 'SHS'],
   api: 'ote_depozito_fisi',

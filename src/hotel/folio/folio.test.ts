@@ -1,3 +1,4 @@
+import { data } from '@/core/data';
 import { openSlowly, saveInTest } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
 import { outside } from '@/framework/io';
@@ -95,6 +96,44 @@ test.each([
     const edits = { fisno: 'SNL-9', baslangictarihi: '2027-06-12', geceleme, toplamtutar: '90000' };
     const { io } = await saveInTest(Ote1081.def, { mod: 'New', parameters }, { server }, edits);
     expect(io.questions[0]!.split('\n').filter(text => text.includes('×'))).toEqual(said);
+  },
+);
+
+test.each([
+  ['1', []],
+  ['2', ['2 Adet, toplam 250,00 TL']],
+])('%s towels for 250: the question says whether that is for each', async (adet, said) => {
+  data.anadovizadi = 'TL';
+  const { find, send: server } = company();
+  const stay = { keyNo: find('ote_rezervasyonkarti', 'rezno', '10003')._key };
+  const { io } = await saveInTest(
+    Ote1071.def,
+    { mod: 'New', parameters: stay },
+    { server },
+    { fisno: 'D-9', adet, tutar: '250' },
+  );
+  expect(io.questions[0]!.split('\n').filter(text => text.includes('Adet'))).toEqual(said);
+});
+
+test.each<[string, Values, Values, string | undefined]>([
+  ['in lira', { type: 'pesin_satis' }, {}, 'K01'],
+  ['in dollars', { type: 'pesin_satis' }, { _key_sis_doviz: '1835' }, 'K03'],
+  ['later', {}, { _key_sis_doviz: '1835' }, undefined],
+])(
+  'what a guest pays %s is in the box for that money, though nobody has chosen one',
+  async (_, type, edits, box) => {
+    const { find, send: server } = company();
+    const { _key: keyNo } = find('ote_rezervasyonkarti', 'rezno', '10002');
+    data.ontanimli__key_scf_kasakart = find('scf_kasakart', 'kasakartkodu', 'K01')._key;
+    const { body } = await saveInTest(
+      Ote1201.def,
+      { mod: 'New', parameters: { selectedMenuItem: 'F', keyNo, ...type } },
+      { server, rates: { 1835: '41.5' }, my: { currency: find('sis_doviz', 'adi', 'TL')._key } },
+      { fisno: 'PS-9', ...edits, borc: '10' },
+    );
+    data.ontanimli__key_scf_kasakart = 0;
+    const key = box && find('scf_kasakart', 'kasakartkodu', box)._key;
+    expect([String(body!.borc), String(body!.kasa_key_scf_kasa ?? '')]).toEqual(['10', String(key ?? '')]);
   },
 );
 

@@ -1,8 +1,10 @@
+import { addDays, today } from '@/core/days';
 import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { add, copy, files, five, form, remove, rowDesign, to, view } from '@/framework/list/entries';
 import type { Action, Choice, Ctx, Row } from '@/framework/list/types';
 import { design } from '@/framework/rows/design';
+import { typedDay } from '@/ui/fields/times';
 import { entriesOf } from './entries';
 import { tellUnbooked } from './leaving';
 import { movesOf, openAccount } from './moves';
@@ -60,6 +62,17 @@ export const Ote1000 = defineList<Row>({
     },
   ],
   search: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
+  // Who arrives today, or leaves? When that was booked nobody asks.
+  standsFor(text, c) {
+    const day = /\D/.test(text) && typedDay(text, today());
+    if (!day) return undefined;
+    const [, , states] = kindOf(c).only;
+    const field = /[BRİN]/.test(String(states)) ? 'gelistarihi' : 'ayrilistarihi';
+    return [
+      [field, '>=', day],
+      [field, '<', addDays(day, 1)],
+    ];
+  },
   // At a reception a number is first of all a room.
   meant: text => (/^\d{1,5}$/.test(text) ? ['odano', '=', text] : undefined),
   row: {

@@ -36,6 +36,7 @@ import { question } from './moves';
 import { currenciesOf, isCash, ownBox, payerName, textOf } from './Ote1000CoutOdeme';
 import { Open, Statement } from './Statement';
 import { whose } from './states';
+import { depositsOf, oddities, unpaid } from './unusual';
 
 const refused = (text: string): Outcome => ({ state: 'refused', reply: { code: 202 }, reasons: [text] });
 const LEFT = 'Bu konaklama için check-out daha önce yapılmış.';
@@ -81,8 +82,9 @@ async function readList(method: string, send: Call): Promise<Outcome> {
 
 /** The stay with all that it owes. What can't be read keeps the guest here: the form then offers another try. */
 async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outcome> {
-  const [charges, box, ...answers] = await Promise.all([
+  const [charges, deposits, box, ...answers] = await Promise.all([
     chargesOf(key, send),
+    depositsOf(key, send),
     readOwnBox(send, { silent: true }),
     send('ote_rezervasyonkarti_getir', { key }),
     readList('scf_odeme_plani_listele', send),
@@ -105,6 +107,7 @@ async function readStay({ key }: Pick<Opening, 'key'>, send: Call): Promise<Outc
     accounts: balances!.accounts,
     box,
     charges,
+    deposits,
     plans,
     currencies,
   });
@@ -210,6 +213,7 @@ const facts: readonly Rule<Form>[] = [
   // It may be the guest's own money, booked on the wrong account: he would pay the same twice.
   f => unusual(named('Acentenin alacağı', amount(balances(f).extra).minus(amount(balances(f).total)))),
   f => isUnpaid(f) && unusual(UNPAID),
+  ...oddities,
 ];
 
 const LATE =
@@ -303,6 +307,7 @@ export const Ote1000Cout = defineForm({
           [
             large(ownMoney(openOf('E', payments, owed).toFixed()), 'Ekstra Bakiye'),
             large(agency, 'Acente Bakiye'),
+            unpaid(f),
           ],
         );
         return isAgreed ? { set: { $closes } } : undefined;

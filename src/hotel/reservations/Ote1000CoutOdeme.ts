@@ -6,7 +6,7 @@ import { defineLineForm } from '@/framework/form/define';
 import { workingDay } from '@/framework/form/hotelDay';
 import { inMain, isMain, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form, Stop, Tie, Values } from '@/framework/form/types';
-import { currencyOfBox } from '@/framework/records/cashBox';
+import { currencyBringsBox, currencyOfBox, heldIn } from '@/framework/records/cashBox';
 import {
   isMore,
   type Payer,
@@ -170,10 +170,13 @@ export const Ote1000CoutOdeme = defineLineForm({
   whole: [SLIP_RATE],
   rules: [
     rateOf('_key_sis_doviz', 'dovizkuru', { day: workingDay, parameter: ROOM_RATE }),
+    currencyBringsBox('_key_scf_kasa'),
     {
       on: '_key_scf_kasa',
       by: 'form',
-      run: (f, _, { row, value }) => ({ set: currencyOfBox(f, row ?? value) }),
+      run: (f, _, { row, value }) => ({
+        set: { ...heldIn(row ?? value), ...currencyOfBox(f, row ?? value) },
+      }),
     },
   ],
   // What is paid is what is shown; for the card, the choices are the company's, not the template's.
@@ -182,6 +185,7 @@ export const Ote1000CoutOdeme = defineLineForm({
     tutar: amount(body.tutar).toFixed(2),
     yereltutar: amount(body.yereltutar).toFixed(2),
     doviz: textOf(currenciesOf(f), body._key_sis_doviz),
+    kasadovizi: f.v.$kasadovizi ?? f.record.kasadovizi,
     odemeplani: [
       textOf(planChoices(f), body._key_scf_odeme_plani),
       ...(f.v.odemeturu === 'A' ? [payerName(f, 'A')] : []),

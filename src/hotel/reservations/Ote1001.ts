@@ -15,6 +15,7 @@ import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { large, unusual } from '@/framework/question/rules';
 import { nextNumber } from '@/ui/lookup/NuvKeyEdit';
+import { roomDoubt } from '../board/rooms';
 import { currencyLooks, IN_LIRA } from '../folio/money';
 import { nights } from '../folio/nights';
 import { namedKeys } from '../guests/keys';
@@ -234,6 +235,7 @@ export const Ote1001 = defineForm({
       return large(guest && `${guest.adi ?? ''} ${guest.soyadi ?? ''}`.trim());
     },
     ({ v }) => v._key_ote_oda?.odano && `${translate._('Oda')}: ${v._key_ote_oda.odano}`,
+    f => !isStored(f) && f.v.durum === 'K' && roomDoubt(f.v._key_ote_oda ?? {}),
     // A new one begins without a night: whoever forgets that gives the room away for nothing.
     ({ v }) => {
       const nights = Number(v.geceleme) || 0;

@@ -6,11 +6,11 @@ import { resultOf } from '@/core/webservice';
 import { outside } from '@/framework/io';
 import type { Action, Ctx, Params, Row } from '@/framework/list/types';
 import { agrees } from '@/framework/question/consent';
-import { factsBy, large, linesOf, type Rule, type Said, unusual } from '@/framework/question/rules';
+import { factsBy, large, linesOf, type Rule, unusual } from '@/framework/question/rules';
 import { balanceOf } from '@/framework/records/stay';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
-import { readRoom } from '../board/rooms';
+import { roomDoubt } from '../board/rooms';
 import { kindOf, stateNames, whose } from './states';
 
 /** What brings a reservation from one state into another. Checking out is a screen of its own. */
@@ -31,8 +31,6 @@ const moves: [key: string, text: string, from: string, to: string, done: string]
 const CANCELLED = 'İ';
 const NO_SHOW = 'N';
 const LIVING = 'K';
-/** Of a room. */
-const BROKEN = 'A';
 /** The reason typed last on each opened list: guests of one group are cancelled for the same one. */
 const reasons = new WeakMap<object, string>();
 
@@ -60,16 +58,10 @@ export async function openAccount({ _key }: Row): Promise<string> {
   return (await Promise.all(accounts)).filter(Boolean).join('\n');
 }
 
-/** Nobody can live in a room that is out of order. */
-async function brokenRoom({ _key_ote_oda: _key, odano }: Row): Promise<Said> {
-  const room = odano ? await readRoom({ _key, odano }) : undefined;
-  return room?.odadurum === BROKEN && unusual(`${odano} ${translate._('numaralı oda arızalı!')}`);
-}
-
 /** Whose stay it is, and what speaks against the move. */
 const facts: readonly Rule<{ row: Row; to: string }>[] = [
   ({ row }) => large(whose(row)),
-  ({ row, to }) => to === LIVING && brokenRoom(row),
+  ({ row, to }) => to === LIVING && roomDoubt({ _key: row._key_ote_oda, odano: row.odano }),
   async ({ row, to }) =>
     [CANCELLED, NO_SHOW].includes(to) &&
     (await openAccount(row))

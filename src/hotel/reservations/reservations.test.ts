@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { showDay } from '@/core/days';
 import { total } from '@/core/numbers';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { editLine, type LineOpening } from '@/framework/form/formSteps';
@@ -41,6 +42,26 @@ test('a guest has moved: the record of it, though all in it came by itself, isn�
   await open.load();
   await open.leave();
   expect([io.asked, close.mock.calls]).toEqual([['Değişiklik Kaydedilmedi'], []]);
+});
+
+test.each([
+  ['Rezervasyon Listesi', 'gelistarihi'],
+  ['Konaklama Listesi', 'ayrilistarihi'],
+])('a day finds whom the desk awaits then, whenever that was booked: %s by %s', async (title, field) => {
+  const calls = jest
+    .spyOn(webservice, 'call')
+    .mockImplementation(async (name, args) => there.send(name, args));
+  const [list] = await openList('Ote1000', Ote1000.def, { title });
+  await list!.options.choose({ gosterim: title });
+  const before = list!.state.rows;
+  const day = before[0]![field];
+  list!.search(showDay(day).slice(0, 5));
+  await new Promise(setImmediate);
+  expect(list!.state.rows.length).toBeGreaterThan(0);
+  expect(list!.state.rows.map(row => row.rezno).sort()).toEqual(
+    before.flatMap(row => (row[field] === day ? row.rezno : [])).sort(),
+  );
+  calls.mockRestore();
 });
 
 test('a number finds whoever is in that room, before all whose reservation has it in its number', async () => {
@@ -524,6 +545,21 @@ test.each([
   await open.save();
   expect(said).toContain('Acenta Bakiye Kapatma');
   expect(said.includes('Misafirin acentesi yok')).toBe(isUnpaid);
+});
+
+test('who closes a guest’s own balance reads that nobody has paid it, and what he has left at the desk', async () => {
+  const data = there.find('ote_rezervasyonkarti', 'rezno', '10002');
+  const io = testIo({ server: there.send });
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
+  await open.load();
+  const odd = async () => (await open.facts()).flatMap(({ is, text }) => (is === 'unusual' ? text : []));
+  const deposit = 'Bekleyen depozito: Kasa Anahtarı 2 · toplam 150,00 TL';
+  expect(await odd()).toEqual(['Kalan bakiye: 640,00 TL', deposit]);
+  open.form!.fire('press:kapat');
+  await open.form!.settle();
+  const unpaid = 'Misafir 640,00 TL ödemedi: kasaya girmiş sayılacak';
+  expect(io.questions[0]).toContain(unpaid);
+  expect(await odd()).toEqual([unpaid, deposit]);
 });
 
 test('a balance that is to be closed stays open until somebody checks the guest out', async () => {

@@ -1,0 +1,45 @@
+import { keyOf, sameKey } from '@/core/keys';
+import { ownMoney } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import { type Call, listArgs } from '@/core/webservice';
+import type { Form, Values } from '@/framework/form/types';
+import { type Rule, type Said, unusual } from '@/framework/question/rules';
+import { inOtherBox } from '@/framework/records/cashBox';
+import { paidFor } from '../folio/deposits';
+import { balances, isClosed, openOf, PAYMENTS } from './checkOut';
+import { isCash } from './Ote1000CoutOdeme';
+
+/** What a guest has left for towels or keys and hasn't got back; undefined when nobody can say. */
+export async function depositsOf(key: unknown, send: Call): Promise<Values[] | undefined> {
+  const filters = [
+    { field: '_key_ote_rezervasyonkarti', operator: '=', value: key },
+    { field: 'durum', operator: '=', value: 'B' },
+  ];
+  const query = listArgs({ filters, sorts: [], params: {}, limit: 25, offset: 0 });
+  const answer = await send<Values[]>('ote_depozito_fisi_listele', query, { silent: true });
+  // Who may not see any doesn't give them back either.
+  if (answer.state !== 'done') return answer.state === 'refused' ? [] : undefined;
+  const rows = answer.reply.result ?? [];
+  return rows.filter(({ _key_ote_rezervasyonkarti: stay = key }) => sameKey(keyOf(stay), key));
+}
+
+/** Closing his account books as cash what a guest owes himself, though nobody has given it. */
+export function unpaid(f: Form): Said {
+  const open = openOf('E', f.lines(PAYMENTS), balances(f));
+  const text = 'Misafir %s ödemedi: kasaya girmiş sayılacak';
+  return open.gt(0) && unusual(translate._(text, { r: [ownMoney(open.toFixed())] }));
+}
+
+/** What the last question before a check-out says beside what is booked. */
+export const oddities: readonly Rule<Form>[] = [
+  f => isClosed(f) && unpaid(f),
+  ({ record: { deposits } }) =>
+    deposits
+      ? deposits.map((row: Values) => unusual(`${translate._('Bekleyen depozito')}: ${paidFor(row)}`))
+      : unusual('Bekleyen depozito olup olmadığı okunamadı'),
+  f =>
+    f
+      .lines(PAYMENTS)
+      .filter(paid => isCash(f, paid._key_scf_odeme_plani))
+      .map(paid => inOtherBox(keyOf(paid._key_sis_doviz), paid.kasadovizi, paid._key_scf_kasa?.adi)),
+];
