@@ -38,6 +38,9 @@ export function addDays(day: Day, count: number): Day {
   return dayOf(date);
 }
 
+/** Its first day. */
+export const nextMonth = (day: Day): Day => `${addDays(`${day.slice(0, 8)}28`, 4).slice(0, 8)}01`;
+
 /** Days between two dates, in whichever order; nothing while one of them is missing. */
 export function daysBetween(from: Day | undefined, to: Day | undefined): number | undefined {
   const [start, end] = [from, to].map(day => day && dateOf(day));

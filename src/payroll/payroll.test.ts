@@ -384,6 +384,43 @@ test.each<[string, rights: string[] | undefined, named: string[]]>([
   expect(asked).toEqual(['Ahu', 'toplamsigortagun: 30', ...named]);
 });
 
+test.each<[string, leave: Values | undefined, says: string[]]>([
+  ['unpaid', {}, ['Ücretsiz izin: 14.12.2026 - 17.12.2026, 3 gün']],
+  ['paid', { _key_per_izinkarti: { _key: 4, aciklama: 'Mazeret İzni' } }, []],
+  ['unpaid, but not agreed on', { onaydurumu: 'B' }, []],
+  ['unknown, as no answer comes', undefined, ['Ücretsiz izinleri okunamadı, kontrol edin']],
+])('the question about a timesheet names its month’s leave if that is %s', async (_, leave, says) => {
+  const record = {
+    baslangictarihi: '2026-12-14',
+    bitistarihi: '2026-12-17',
+    izinligunsayisi: '3.0000',
+    _key_per_izinkarti: { _key: 3, aciklama: 'ÜCRETSİZ İZİN' },
+    onaydurumu: 'O',
+    ...leave,
+  };
+  const replies = {
+    per_izinler_listele: [{ _key: 8 }],
+    per_izinler_getir: leave ? record : { state: 'unknown' },
+  };
+  const december = { mod: 'New', parameters: { ay: '2026-12-31' } };
+  const { io, body } = await saveInTest(Per2001.def, december, around(replies), {
+    _key_per_personel: { _key: 5 },
+  });
+  expect(body).toBeTruthy();
+  expect(
+    io.questions
+      .at(-1)!
+      .split('\n')
+      .filter(line => line.includes('izin')),
+  ).toEqual(says);
+  const { filters } = io.calls.find(({ method }) => method === 'per_izinler_listele')!.args;
+  expect(filters.map(({ operator, value }: Values) => `${operator} ${value}`)).toEqual([
+    '= 5',
+    '< 2027-01-01',
+    '> 2026-12-01',
+  ]);
+});
+
 test('a copy takes its lines along under their keys and names the first', async () => {
   const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around());
   expect(body!._key).toBeUndefined();
@@ -488,6 +525,37 @@ test.each<[string, Values, string[], unread: string]>([
   };
   const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around(replies), edits);
   expect(body!.m_kesintikalemleri.map((line: Values) => line.tutar)).toEqual(kept);
+});
+
+test.each<[string, Values, string[]]>([
+  ['another month has none of its hours and days', { duzenlemetarihi: '2026-04-30' }, ['750']],
+  [
+    'a colleague who was there with him has them, too',
+    { _key_per_personel: { _key: 6 } },
+    ['750', '3420', '900'],
+  ],
+  [
+    'another month keeps the hours that were typed for it',
+    { m_ekkazanckalemleri: [{ _key: 12, saat: '5', tutar: '1425' }], duzenlemetarihi: '2026-04-30' },
+    ['750', '1425'],
+  ],
+])('a timesheet’s copy for %s', async (_, edits, paid) => {
+  const line = (_key: number, tutar: string, more: Values) => ({
+    _key,
+    _key_per_ekkazanc: { _key },
+    tutar,
+    ...more,
+  });
+  const m_ekkazanckalemleri = [
+    line(11, '750', { saat: '0.00', gun: '0.00' }),
+    line(12, '3420', { saat: '12' }),
+    line(13, '900', { gun: '1' }),
+  ];
+  const replies = {
+    per_personel_puantaj_getir: { ...sheet, duzenlemetarihi: '2026-03-31', m_ekkazanckalemleri },
+  };
+  const { body } = await saveInTest(Per2001.def, { ...stored, isDataCopy: true }, around(replies), edits);
+  expect(body!.m_ekkazanckalemleri.map((one: Values) => one.tutar)).toEqual(paid);
 });
 
 test('the constants of a timesheet are those of its branch, also where its user has none of his own', async () => {

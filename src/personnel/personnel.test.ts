@@ -481,6 +481,43 @@ describe('an advance that a timesheet was made with', () => {
   });
 });
 
+test.each<[string, Values, months: string[]]>([
+  ['unpaid', {}, ['Kasım', 'Aralık']],
+  ['unpaid up to the first', { bitistarihi: '2026-12-01' }, ['Kasım']],
+  ['only asked for', { onaydurumu: 'B' }, []],
+  ['paid', { _key_per_izinkarti: { _key: 9, aciklama: 'Mazeret İzni' } }, []],
+])('a leave that is %s: its timesheets that were made are named', async (_, edits, months) => {
+  const sheets = ['2026-11-30', '2026-12-31', '2027-01-31'].map(duzenlemetarihi => ({
+    _key_per_personel: 5,
+    personeladisoyadi: 'Oğuz Narsöken',
+    duzenlemetarihi,
+  }));
+  const leave = {
+    _key_per_personel: { _key: 5 },
+    _key_per_izinkarti: { _key: 8, aciklama: 'Ücretsiz İzin' },
+    baslangictarihi: '2026-11-27',
+    bitistarihi: '2027-01-01',
+    izinligunsayisi: '24',
+    onaydurumu: 'O',
+    ...edits,
+  };
+  const names = 'baslangictarihi bitistarihi izinligunsayisi onaydurumu';
+  const replies = { per_izinler_ekle: 'Eklendi', per_personel_puantaj_listele: sheets };
+  const { io } = await save(Per1061, names, { mod: 'New' }, leave, replies);
+  await new Promise(setImmediate);
+  const told = io.questions.filter(text => text.startsWith('Puantajı yapılmış'));
+  expect(told).toEqual(
+    months.length
+      ? [
+          [
+            'Puantajı yapılmış, orada da düzeltin:',
+            ...months.map(month => `Oğuz Narsöken, ${month} 2026`),
+          ].join('\n'),
+        ]
+      : [],
+  );
+});
+
 test.each([
   ['of three days', '2026-05-04', '2026-05-07', '3.0000', '2026-05-06'],
   ['over a weekend', '2026-05-07', '2026-05-12 00:00:00.00', '3.0000', '2026-05-11'],

@@ -10,7 +10,8 @@ import { kindFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { checks } from './checks';
 import { monthOf, roundNumber } from './days';
-import { asEmployed, KINDS, personStep, TAGS, type Tag, WAGE } from './person';
+import { unpaidDays } from './leaves';
+import { asEmployed, copied, KINDS, personStep, TAGS, type Tag, TIME, WAGE } from './person';
 import { EARNINGS, totalControls, totals } from './totals';
 
 const WAGES: [string, string][] = [
@@ -79,10 +80,6 @@ function look(f: Form): Looks {
   };
 }
 
-/** Of an earning: what is paid for it follows from these. */
-const TIME = ['gun', 'saat'];
-const isPaidByTime = (line: Values) => TIME.some(name => !amount(line[name]).eq(0));
-
 const cardOf = (tag: Tag) => {
   const { card } = KINDS[tag];
   const head = [`${card}.kodu+${card}.aciklama #FF6D00 14 bold left 3`, 'tutar black 14 right 2 para'];
@@ -100,8 +97,6 @@ const tab = (tag: Tag, form: string): Tab => ({
   hidden: { [CARDS]: ['tutar'] },
   removed: false,
   keepKeys: true,
-  // What was paid for last month's overtime isn't taken over by somebody who doesn't see it.
-  copy: (line, _, f) => (isPaidByTime(line) && !f.may(CARDS) ? { tutar: null } : {}),
   keep: (_, line, f) =>
     f.mode === 'Modify' && !f.copy && hasKey(line._key) ? 'Kayıtlı satır buradan silinemez.' : undefined,
 });
@@ -110,6 +105,7 @@ export const Per2001 = defineForm({
   code: 'Per2001',
   // The wage follows the days. A copy for another employee brings along what the first one was paid and had kept back.
   lead: ['_key_per_personel', 'duzenlemetarihi', 'toplamsigortagun', ...TAGS],
+  facts: [unpaidDays, copied],
   title: 'Puantaj Kartı',
   template: ['per2001', 'SHS'],
   api: 'per_personel_puantaj',

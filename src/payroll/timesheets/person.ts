@@ -1,13 +1,16 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import type { Change, Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
+import { type Said, unusual } from '@/framework/question/rules';
 import { CARDS } from '@/framework/records/amounts';
 import { constantsOf } from './constants';
 import { insuredDays } from './days';
+import { unpaidLeaves } from './leaves';
+import { EARNINGS } from './totals';
 
 /** The three kinds of lines: how the person's own come, and the card that each names. */
 export const KINDS = {
@@ -42,6 +45,20 @@ function ofMonth(line: Values, tag: Tag): Values {
   };
 }
 
+/** Of an earning: what is paid for it follows from these. */
+export const TIME = ['gun', 'saat'];
+const isPaidByTime = (line: Values) => TIME.some(name => !amount(line[name]).eq(0));
+/** Days and hours that were worked in the month of a copy's source aren't worked in another one. */
+const isOfThen = (f: Form, tag: Tag, line: Values): boolean =>
+  f.copy &&
+  f.v.duzenlemetarihi !== f.record.duzenlemetarihi &&
+  tag === EARNINGS &&
+  isPaidByTime(line) &&
+  (f.record[tag] ?? []).some(
+    (one: Values) =>
+      sameKey(one._key, line._key) && TIME.every(name => amount(one[name]).eq(amount(line[name]))),
+  );
+
 /**
  * Lines that were entered here stay. Those taken over make way for the employee's `present` ones when the user wants these;
  * else they stay if he has them in this month, too. Lines of a copied timesheet don't say that they were taken over: they were
@@ -58,6 +75,7 @@ function linesFor(f: Form, isWanted: boolean, present: Values = {}, had: Values 
     const isSame = (a: Values, b: Values) =>
       sameKey(keyOf(a[card]), keyOf(b[card])) && amount(a.tutar).eq(amount(b.tutar));
     const stays = (line: Values) => {
+      if (isOfThen(f, tag, line)) return false;
       const of = hasKey(line._key) ? then.find(one => isSame(one, line))?._key : line.$of;
       return of === undefined || (!isWanted && now.some(one => sameKey(one._key, of)));
     };
@@ -72,8 +90,22 @@ function linesFor(f: Form, isWanted: boolean, present: Values = {}, had: Values 
   return Object.fromEntries(TAGS.map(tag => [tag, linesOf(tag)]));
 }
 
+/** What somebody was paid, or has worked, once more. What he gets each month stands on his card, and is taken from there. */
+export function copied(f: Form): Said {
+  const names = TAGS.flatMap(tag =>
+    f.lines(tag).flatMap(line => {
+      const name = hasKey(line._key) && line[KINDS[tag].card]?.aciklama;
+      const hours = tag === EARNINGS && amount(line.saat).gt(0) && ` ${showNumber(line.saat)} saat`;
+      return name ? `${name}${hours || ''}` : [];
+    }),
+  );
+  return f.copy && names.length > 0 && unusual(`Kopyalandı: ${names.join(', ')}`);
+}
+
 const NOT_READ =
   'Personelin sabit ek kazanç, kesinti ve sosyal yardımları okunamadı. Varsa satırlarını kendiniz ekleyin.';
+
+const NOT_COPIED = 'Başka ayda çalışılan gün ve saatler kopyalanmadı.';
 
 async function wanted(fixed: Values | undefined, name: string, io: Io): Promise<boolean> {
   if (!fixed || !TAGS.some(tag => fixed[KINDS[tag].own]?.length)) return false;
@@ -101,11 +133,12 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       ? data.subeListIslem.find(one => sameKey(one._key, keyOf(card?._key_sis_sube)))?._key
       : undefined;
   const reading = readCard();
-  const [set, card, present, had] = await Promise.all([
+  const [set, card, present, had, leaves] = await Promise.all([
     reading.then(card => constantsOf(f, io, branchOf(card))),
     reading,
     isNew ? readOwn(person, month) : undefined,
     f.copy ? readOwn(keyOf(first), then) : {},
+    isNew ? unpaidLeaves(person, String(month ?? ''), io.call) : [],
   ]);
   const isOld = !sameKey(keyOf(f.v._key_per_personel), person) || f.v.duzenlemetarihi !== month;
   if (isOld) return undefined;
@@ -117,6 +150,7 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
   if (!hasSet) await io.ask('Uyarı!', set, ['Tamam']);
   const own = had && present;
   if (isNew && !own) await io.ask('Uyarı!', NOT_READ, ['Tamam']);
+  if (TAGS.some(tag => f.lines(tag).some(line => isOfThen(f, tag, line)))) io.say(NOT_COPIED);
   const isWanted = await wanted(own, f.v._key_per_personel?.adisoyadi ?? card.adisoyadi, io);
   const { isebaslamatarihi: hired, istenayrilmatarihi: left } = card;
   const days = insuredDays(String(month ?? ''), hired, left, hasSet && set.aygunsayisi);
@@ -133,6 +167,8 @@ async function ofPerson(f: Form, io: Io, { field, by, value, row = value }: Chan
       ...(isOpen('toplamsigortagun', 'toplamsigortasaat') && { toplamsigortagun: days.toFixed(2) }),
       ...Object.fromEntries(OF_ONE_MONTH.filter(name => f.v[name] && isOpen(name)).map(name => [name, null])),
       $card: person,
+      // For the question before the save.
+      $izinler: leaves,
     },
     ...(isNew && { lines: linesFor(f, isWanted, own, had) }),
   };

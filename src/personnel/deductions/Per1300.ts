@@ -1,10 +1,5 @@
 import { colors } from '@/core/colors';
-import { MONTHS } from '@/core/days';
-import { keyOf, keyText, sameKey } from '@/core/keys';
-import { translate } from '@/core/translate';
-import { type Call, resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { Values } from '@/framework/form/types';
 import { isPlanned } from '@/framework/form/vouchers';
 import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
@@ -13,30 +8,10 @@ import { branches } from '@/framework/list/options';
 import { hasPerson, kindFollows, numberFollows } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { hasItem, ITEM_FIELDS, itemLooks, onlyItsItem, PAID } from '../items';
+import { tellTimesheets, timesheetsOf } from '../timesheets';
 import { retitle } from '../titles';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELPURPLE: PURPLE } = colors;
-
-/**
- * A timesheet takes these slips over when it is made: what is entered, changed or deleted after that has to be put right in it,
- * too. Names the ones that were made.
- */
-async function timesheetsOf(slips: Values[], call: Call): Promise<string> {
-  const made = await Promise.all(
-    slips.map(async ({ _key_per_personel, tarih }) => {
-      const key = keyText(keyOf(_key_per_personel));
-      const options = { silent: true, ms: 5000 };
-      const rows = resultOf<Values[]>(await call('per_personel_puantaj_listele', { key }, options));
-      const [year, month] = String(tarih).split('-');
-      const sheet = rows?.find(
-        row => sameKey(row._key_per_personel, key) && row.duzenlemetarihi?.startsWith(`${year}-${month}`),
-      );
-      return sheet && `${sheet.personeladisoyadi}, ${translate._(MONTHS[Number(month) - 1]!)} ${year}`;
-    }),
-  );
-  const names = [...new Set(made.filter(Boolean))];
-  return names.length ? [translate._('Puantajı yapılmış, orada da düzeltin:'), ...names].join('\n') : '';
-}
 
 /** What somebody gets, or gives up, once. */
 export const Per1300 = defineList({
@@ -97,9 +72,6 @@ export const Per1301 = defineForm({
   async after(_, f, io) {
     const isChange = f.mode === 'Modify' && !f.copy;
     if (isChange && !f.typed('_key_per_personel', 'tarih', ...PAID.split(' '))) return;
-    // The slip is stored: nobody waits for this, least of all without a network.
-    void timesheetsOf(isChange ? [f.record, f.v] : [f.v], io.call).then(
-      text => text && io.ask('Uyarı!', text, ['Tamam'], 'Warning'),
-    );
+    tellTimesheets(isChange ? [f.record, f.v] : [f.v], io);
   },
 });

@@ -3,7 +3,8 @@ import { amount, showNumber } from '@/core/numbers';
 import { defineForm } from '@/framework/form/define';
 import type { Form } from '@/framework/form/types';
 import { hasPerson, namedPerson, numberFollows } from '@/framework/records/person';
-import { daysAway } from './days';
+import { tellTimesheets } from '../timesheets';
+import { daysAway, unpaidIn } from './days';
 
 const NO_DAYS =
   'İzin gün sayısı SIFIR olmamalıdır. Bitiş tarihi işe dönülen gündür: bir günlük izin ertesi gün biter.';
@@ -14,6 +15,8 @@ const asked = (f: Form) => ({
   izindurumu: f.par(setting('ontanimliizindurumu')),
   onaydurumu: f.par(setting('ontanimlionaydurumu')),
 });
+
+const LEAVE = '_key_per_personel _key_per_izinkarti baslangictarihi bitistarihi izinligunsayisi onaydurumu';
 
 export const Per1061 = defineForm({
   code: 'Per1061',
@@ -29,12 +32,12 @@ export const Per1061 = defineForm({
   }),
   // Only annual leave can count against what was earned, or not.
   look: f => ({
-    izineklecikar: { lock: String(f.v.$izinturu) !== '1' },
+    izineklecikar: { lock: String(f.v.$izinkarti?.izinturu) !== '1' },
     bitistarihi: { title: 'Bitiş Tarihi (işe dönüş günü)' },
     izinligunsayisi: { must: 'amount' },
   }),
   // Whoever agrees has seen whose leave it is, of which kind, and from when to when.
-  whole: ['_key_per_personel _key_per_izinkarti baslangictarihi bitistarihi izinligunsayisi onaydurumu'],
+  whole: [LEAVE],
   rules: [
     numberFollows,
     {
@@ -48,7 +51,7 @@ export const Per1061 = defineForm({
     {
       on: '_key_per_izinkarti',
       by: 'load',
-      run: (_, __, { value, row = value }) => ({ set: { $izinturu: row?.izinturu ?? null } }),
+      run: (_, __, { value, row = value }) => ({ set: { $izinkarti: row } }),
     },
     {
       on: ['baslangictarihi', 'bitistarihi'],
@@ -80,4 +83,10 @@ export const Per1061 = defineForm({
     'must',
   ],
   send: namedPerson,
+  async after(_, f, io) {
+    const isChange = f.mode === 'Modify' && !f.copy;
+    if (isChange && !f.typed(...LEAVE.split(' '))) return;
+    const leave = { ...f.v, _key_per_izinkarti: f.v.$izinkarti };
+    tellTimesheets((isChange ? [f.record, leave] : [leave]).flatMap(unpaidIn), io);
+  },
 });

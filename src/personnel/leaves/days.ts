@@ -1,3 +1,7 @@
+import { nextMonth } from '@/core/days';
+import type { Values } from '@/framework/form/types';
+import { isUnpaid } from '@/framework/records/leaves';
+
 const DAY = 86_400_000;
 
 /** "2026-05-01" or "2026-05-01 13:00:00.00", read without a time zone. */
@@ -11,4 +15,13 @@ const momentOf = (text: unknown): number => {
 export function daysAway(from: unknown, to: unknown): number | undefined {
   const days = Math.ceil(Math.abs(momentOf(to) - momentOf(from)) / DAY);
   return Number.isNaN(days) ? undefined : days;
+}
+
+/** An unpaid leave once for each month whose timesheet has fewer days by it: it ends on the day on which somebody is back. */
+export function unpaidIn(leave: Values): Values[] {
+  if (!isUnpaid(leave)) return [];
+  const [from, back] = [leave.baslangictarihi, leave.bitistarihi].map(day => String(day).slice(0, 10));
+  const months = [from!];
+  while (nextMonth(months.at(-1)!) < back!) months.push(nextMonth(months.at(-1)!));
+  return months.map(tarih => ({ ...leave, tarih }));
 }

@@ -1,12 +1,16 @@
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
 import { leaveDays } from '@/core/methods';
+import { resultOf } from '@/core/webservice';
+import { outside } from '@/framework/io';
 import { defineList } from '@/framework/list/define';
 import { copy, five, form, remove, rowDesign, view } from '@/framework/list/entries';
 import { branches } from '@/framework/list/options';
 import { ofRow, personal, personOf, withPerson } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { leaveRequests } from '../papers';
+import { timesheetsOf } from '../timesheets';
+import { unpaidIn } from './days';
 
 const { TEXTDARK: DARK, PERSONELGREEN: GREEN, PERSONELRED: RED, PERSONELORANGE: ORANGE } = colors;
 const { PERSONELBLUE: BLUE, PERSONELPURPLE: PURPLE } = colors;
@@ -68,7 +72,13 @@ export const Per1060 = defineList({
   remove: {
     method: 'per_izinler_sil',
     entity: 'İzin',
-    holds: ({ baslangictarihi, bitistarihi }) => [baslangictarihi, bitistarihi].map(showDay).join(' - '),
+    async holds({ _key, baslangictarihi, bitistarihi }) {
+      const read = await outside.call('per_izinler_getir', { key: _key }, { silent: true, ms: 5000 });
+      const days = [baslangictarihi, bitistarihi].map(showDay).join(' - ');
+      return [days, await timesheetsOf(unpaidIn(resultOf(read) ?? {}), outside.call)]
+        .filter(Boolean)
+        .join('\n');
+    },
   },
 }).functional;
 

@@ -1,0 +1,32 @@
+import { type Day, nextMonth, showDay } from '@/core/days';
+import { showNumber } from '@/core/numbers';
+import { type Call, listArgs, resultOf } from '@/core/webservice';
+import type { Form, Values } from '@/framework/form/types';
+import { type Said, unusual } from '@/framework/question/rules';
+import { isUnpaid } from '@/framework/records/leaves';
+
+/** Somebody's unpaid leaves in a month; null where no answer came. Who may not see leaves is told of none. */
+export async function unpaidLeaves(person: unknown, month: Day, call: Call): Promise<Values[] | null> {
+  const filters = [
+    { field: '_key_per_personel', operator: '=', value: person },
+    { field: 'baslangictarihi', operator: '<', value: nextMonth(month) },
+    { field: 'bitistarihi', operator: '>', value: `${month.slice(0, 7)}-01` },
+  ];
+  const list = await call<Values[]>('per_izinler_listele', listArgs({ filters }), { silent: true });
+  const read = await Promise.all(
+    (resultOf(list) ?? []).map(({ _key }) =>
+      call<Values>('per_izinler_getir', { key: _key }, { silent: true }),
+    ),
+  );
+  if ([list, ...read].some(({ state }) => state === 'unknown')) return null;
+  return read.flatMap(leave => resultOf(leave) ?? []).filter(isUnpaid);
+}
+
+/** Their days aren't paid for, nor reported to the insurance. */
+export const unpaidDays = ({ v: { $izinler: leaves = [] } }: Form): Said =>
+  leaves
+    ? leaves.map(({ baslangictarihi, bitistarihi, izinligunsayisi }: Values) => {
+        const days = [baslangictarihi, bitistarihi].map(showDay).join(' - ');
+        return unusual(`Ücretsiz izin: ${days}, ${showNumber(izinligunsayisi)} gün`);
+      })
+    : unusual('Ücretsiz izinleri okunamadı, kontrol edin');
