@@ -623,10 +623,11 @@ export class OpenForm {
   private async confirmed(form: FormModel): Promise<boolean> {
     const { alertApproveParams: given } = this.props.alertParams ?? {};
     const { question: own } = this.def;
-    const question = own && (await own(form, this.io));
+    const question = typeof own === 'function' ? await own(form, this.io) : undefined;
     if (own === false || question === false || given?.shouldPopUp === false) return true;
     return this.consent.isGiven(
       question ?? [given?.title ?? APPROVE.title, given?.subject ?? APPROVE.subject],
+      own === 'unusual',
     );
   }
 

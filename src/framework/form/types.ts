@@ -361,8 +361,11 @@ export interface FormDef extends Sheet {
   leave?: 'free' | 'asks';
   /** What it does can be done once only: an earlier try without an answer isn't forgotten with what was typed. */
   isOnce?: true;
-  /** Before the save; false asks nothing. */
-  question?: false | ((form: Form, io: Io) => Maybe<false | Question> | Promise<Maybe<false | Question>>);
+  /** Before the save; false asks nothing, 'unusual' only where something is. */
+  question?:
+    | false
+    | 'unusual'
+    | ((form: Form, io: Io) => Maybe<false | Question> | Promise<Maybe<false | Question>>);
   /**
    * Looks at what the record rests on, right before it goes: a colleague can change that while the user is being asked.
    * False: he thinks better of it.

@@ -37,11 +37,18 @@ export class Consent<Now extends Reading> {
     private readonly newsSince: (read: Now, now: Now) => readonly string[] | undefined,
   ) {}
 
-  /** Asks whether to store it as it is now. Who has read that already isn't asked again. */
-  async isGiven([title, text, yes = 'Tamam', no = 'Vazgeç']: Question): Promise<boolean> {
-    for (;;) {
+  /**
+   * Asks whether to store it as it is now. Who has read that already isn't asked again.
+   * @param onlyUnusual nobody is asked where all is as usual
+   */
+  async isGiven(
+    [title, text, yes = 'Tamam', no = 'Vazgeç']: Question,
+    onlyUnusual = false,
+  ): Promise<boolean> {
+    for (let isAsked = !onlyUnusual; ; isAsked = true) {
       const { agreed } = this;
       const now = await this.look();
+      if (!isAsked && !now.facts.some(({ is }) => is === 'unusual')) return true;
       const news = agreed && this.newsSince(agreed, now);
       const read = agreed && linesOf(agreed.facts);
       if (read && !news && linesOf(now.facts).every(line => read.includes(line))) return true;

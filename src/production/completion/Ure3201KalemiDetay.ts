@@ -7,8 +7,9 @@ import { done } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
 import type { FormDef, Rule, Values } from '@/framework/form/types';
 import { YES_NO } from '@/framework/list/options';
+import { PRODUCT } from '../movements/kinds';
 import { inMainUnits, unitChoices } from '../units';
-import { DIMENSIONS, PRODUCT } from './lines';
+import { DIMENSIONS } from './lines';
 
 const PLANNED = '_key_scf_stokkart_birimleri_plan';
 const MADE = '_key_scf_stokkart_birimleri_gercek';

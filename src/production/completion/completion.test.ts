@@ -8,6 +8,7 @@ import { company } from '../testing';
 import {
   caughtUp,
   changed,
+  counted,
   fillFromPlan,
   isTracked,
   knownLots,
@@ -61,29 +62,49 @@ describe('quantities in the line and in the main unit', () => {
     });
   });
 
-  test('materials follow the product above them; what nobody had planned stays as it was entered', () => {
-    const lines = [
-      line('2', '5', '0'),
-      line('1', '10', '4'),
-      line('2', '30', '0'),
-      line('4', '24', '0', boxes),
-      line('1', '0', '9'),
-      line('3', '1', '0'),
-      line('1', '120', '80'),
-      line('2', '60', '0'),
-      line('3', '0', '7'),
+  test('materials follow the product above them; what somebody has counted stays, and what nobody had planned', () => {
+    const lines: [line: Values, made: string, isPlanned?: boolean][] = [
+      [line('2', '5', '0'), '5'],
+      [line('1', '10', '4'), '4'],
+      [line('2', '30', '0'), '12'],
+      [line('4', '24', '0', boxes), '9.6'],
+      [line('4', '30.6', '4.95'), '4.95'],
+      [line('2', '10', '10'), '4', true],
+      [line('1', '0', '9'), '9'],
+      [line('3', '1', '0'), '0.4'],
+      [line('1', '120', '80'), '80'],
+      [line('2', '60', '0'), '40'],
+      [line('3', '0', '7'), '7'],
     ];
-    expect(scaleToMade(lines).map(made)).toEqual([
-      ['5', '5'],
-      ['4', '4'],
-      ['12', '12'],
-      ['0.8', '9.6'],
-      ['9', '9'],
-      ['0.4', '0.4'],
-      ['80', '80'],
-      ['40', '40'],
-      ['7', '7'],
-    ]);
+    const scaled = scaleToMade(lines.map(([values, , isPlanned], id) => ({ id, values, isPlanned })));
+    expect(scaled.map(one => one.values.anamiktar_gercek)).toEqual(lines.map(([, expected]) => expected));
+    expect(scaled[3]!.values.miktar_gercek).toBe('0.8');
+  });
+
+  test('what somebody has counted is told from what was copied when less had been made', () => {
+    const of = (kind: string, planned: string, made: string, key: string) =>
+      line(kind, planned, made, { _key_scf_stokkart: key });
+    const move = (turu: string, miktar: string, saat: string, more = {}) => ({
+      turu,
+      miktar,
+      tarih: '2026-12-30',
+      saat,
+      ...more,
+    });
+    const copied = [
+      of('1', '12', '12', '1'),
+      of('2', '60', '40', '2'),
+      of('2', '36', '36', '3'),
+      of('4', '6', '0', '4'),
+    ];
+    const own = [of('2', '24', '11', '5'), of('4', '12', '4.95', '6'), of('2', '12', '12', '7')];
+    const moves = [
+      move('1', '4', '12:10:7'),
+      move('4', '12', '09:00:7', { _key_scf_stokkart_sarf: '7' }),
+      move('1', '8', '10:20:7'),
+    ];
+    expect([...counted([...copied, ...own], moves)]).toEqual(expect.arrayContaining(own));
+    expect(counted([...copied, ...own], moves)).not.toContain(copied[1]);
   });
 });
 
@@ -99,6 +120,16 @@ test('what colleagues have changed of a line meanwhile stays: boxes, another war
     anamiktar_gercek: '6',
     _key_sis_depo: 7,
   });
+});
+
+test('what an operator weighs after it was copied from the plan is what counts', () => {
+  const read = line('4', '30.6', '0', { _key: 9 });
+  const now = line('4', '30.6', '4.95', { _key: 9 });
+  const [copied] = scaleToMade([{ id: 1, values: read, read, isPlanned: true }]);
+  const { lines, news } = caughtUp([copied!], [now]);
+  expect(made(lines[0]!.values)).toEqual(made(now));
+  expect(news).toEqual([now]);
+  expect(scaleToMade(lines)).toEqual(lines);
 });
 
 describe('an order is completed with what was saved', () => {
@@ -148,6 +179,31 @@ describe('an order is completed with what was saved', () => {
     expect(methodsOf(io)).not.toContain('ure_is_emri_durum_degistir');
     expect(open.values[0]!.miktar_gercek).toBe('47');
     expect(find().durum).toBe('2');
+  });
+
+  test('goods of which nobody has noted any material are named before they are completed, and filled by what was made', async () => {
+    const { open, io, find, send } = setup('IE-003', () => undefined);
+    await open.load();
+    const none = { miktar_gercek: '0', anamiktar_gercek: '0' };
+    const unnoted = open.values.map(one => (one.kalemturu === '1' ? one : { ...one, ...none }));
+    const kart = saveRecord(open.order.get(), 'ISEMRI', unnoted, []);
+    expect(send('ure_uretim_is_emri_tamamla', { kart }).state).toBe('done');
+    await open.load();
+    const answers = ['Üretilene göre doldur', 'Tamam'];
+    const ask = jest.spyOn(io, 'ask').mockImplementation(async () => answers.shift());
+    await open.complete();
+    const [first, then] = ask.mock.calls.map(([, text]) => text.split('\n').slice(1));
+    const names = open.values.slice(1).map(one => one.stokaciklama);
+    expect(first).toEqual([
+      'Ofis Başlangıç Seti: 24 Adet',
+      ...[72, 120, 24].map(
+        (many, at) => `${names[at]}: 0 kaydedilecek, üretilene göre ${many} Adet [Üretilene göre doldur]`,
+      ),
+    ]);
+    expect(then!.slice(1)).toEqual([72, 120, 24].map((many, at) => `${names[at]}: ${many} Adet`));
+    expect(ask).toHaveBeenCalledTimes(2);
+    expect(find().durum).toBe('3');
+    expect(open.values.map(one => Number(one.miktar_gercek))).toEqual([24, 72, 120, 24]);
   });
 
   test('what operators record meanwhile is neither lost nor completed unseen', async () => {
@@ -347,7 +403,7 @@ describe('an order is completed with what was saved', () => {
     open.remove(open.lines.get().at(-1)!.id);
     await open.complete();
     expect(closed).toHaveBeenCalledWith(true);
-    expect((io as any).asked).toEqual(['Uyarı!', 'İş Emri']);
+    expect((io as any).asked).toEqual(['Uyarı!']);
   });
 
   test('who wanted its work priced anew hears when that didn’t get through: the screen is gone by then', async () => {

@@ -1,10 +1,13 @@
 import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { amount, Big, toBig } from '@/core/numbers';
+import { amount, Big, over, toBig, total } from '@/core/numbers';
 import { same } from '@/framework/delivery/same';
 import { chosenOf, entryOf, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { leadingNumber, type QuantityKind, quantityOf } from '../formula';
+import { byTime, type Moment } from '../movements/beginning';
+import { MATERIAL, PRODUCT } from '../movements/kinds';
+import { lineOf } from '../movements/recorded';
 import { inMainUnits } from '../units';
 
 export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
@@ -15,16 +18,17 @@ export interface OrderLine {
   readonly values: Values;
   /** As the server had it last; nothing for a new one. */
   readonly read?: Values;
+  /** Its quantity follows the plan: nobody has counted it. */
+  readonly isPlanned?: boolean;
 }
 
-export const PRODUCT = '1';
 const BESIDES = '4';
 export const kindOf = ({ kalemturu }: Values): string => String(chosenOf(kalemturu) ?? '');
 
 /** How the lines are grouped, and the kind of a line that is added to a group. */
 export const groups = [
   { kind: PRODUCT, label: 'Üretilecek', kinds: [PRODUCT, BESIDES] },
-  { kind: '2', label: 'Sarf', kinds: ['2'] },
+  { kind: MATERIAL, label: 'Sarf', kinds: [MATERIAL] },
   { kind: '3', label: 'Fire', kinds: ['3'] },
 ] as const;
 export type Group = (typeof groups)[number];
@@ -61,7 +65,12 @@ function asPlanned(line: Values, ratio = new Big(1)): Values {
   return { ...line, miktar_gercek: text(miktar), anamiktar_gercek: text(anamiktar) };
 }
 
+/** Some servers keep fewer decimals. */
+const ROUNDED = 0.001;
 const isNone = (value: unknown) => amount(value).eq(0);
+
+const hasSameQuantity = (a: Values, b: Values): boolean =>
+  amount(a.anamiktar_gercek).eq(amount(b.anamiktar_gercek));
 
 /** Whatever nobody has entered is as it was planned. */
 export function fillFromPlan(line: Values): Values {
@@ -75,19 +84,63 @@ export function fillFromPlan(line: Values): Values {
   return isNone(line.anamiktar_gercek) ? withMain(next, 'gercek') : next;
 }
 
+const shareMade = (product: Values): Big =>
+  over(amount(product.anamiktar_gercek), amount(product.anamiktar_plan));
+
 /**
- * Half of the products took half of the materials. A line counts by the product above it. What nobody had planned, such as
- * scrap, stays as it was entered.
+ * Half of the products took half of the materials. A line counts by the product above it. What somebody has counted stays, and what
+ * nobody had planned.
  */
-export function scaleToMade(lines: readonly Values[]): Values[] {
+export function scaleToMade(lines: readonly OrderLine[]): OrderLine[] {
   let ratio = new Big(1);
   return lines.map(line => {
-    const planned = amount(line.anamiktar_plan);
-    if (planned.eq(0)) return line;
-    if (kindOf(line) !== PRODUCT) return asPlanned(line, ratio);
-    ratio = amount(line.anamiktar_gercek).div(planned);
+    const { values, isPlanned = isNone(values.miktar_gercek) } = line;
+    if (isNone(values.anamiktar_plan)) return line;
+    if (kindOf(values) === PRODUCT) ratio = shareMade(values);
+    else if (isPlanned) return { ...line, values: asPlanned(values, ratio), isPlanned };
     return line;
   });
+}
+
+/**
+ * Planned materials of which nothing was used for what was made, as they would be by the plan.
+ * @param open of a production order those that are still to be completed
+ */
+export function unused(lines: readonly OrderLine[], open?: readonly Values[]): Values[] {
+  const scaled = scaleToMade(lines).map(({ values }) => values);
+  return scaled.filter(
+    (line, at) =>
+      kindOf(line) === MATERIAL &&
+      isNone(lines[at]!.values.miktar_gercek) &&
+      !isNone(line.miktar_gercek) &&
+      (!open || open.some(one => sameKey(one._key, line._key))),
+  );
+}
+
+/**
+ * The lines whose quantities are somebody's own, among all that a work order has stored: operators have recorded them, or the plan gives
+ * no such quantity for what had been made at any time.
+ */
+export function counted(lines: readonly Values[], moves: readonly Values[]): Set<Values> {
+  const recorded = Map.groupBy(moves, move => lineOf(move, lines));
+  let shares = [new Big(1)];
+  return new Set(
+    lines.filter(line => {
+      const planned = amount(line.anamiktar_plan);
+      if (kindOf(line) === PRODUCT) {
+        let made = new Big(0);
+        const own = [...(recorded.get(line) ?? [])].sort((a, b) => byTime(a as Moment, b as Moment));
+        const before = own.map(({ miktar }) => {
+          made = made.plus(amount(miktar));
+          return over(made, amount(line.miktar_plan));
+        });
+        shares = [shareMade(line), ...before];
+      }
+      const isShare = (share: Big) =>
+        amount(line.anamiktar_gercek).minus(planned.times(share)).abs().lte(planned.times(ROUNDED));
+      return recorded.has(line) || !(isNone(line.miktar_gercek) || shares.some(isShare));
+    }),
+  );
 }
 
 const exact = (key: unknown): bigint | number => (/^\d+$/.test(keyText(key)) ? BigInt(keyText(key)) : 0);
@@ -174,9 +227,11 @@ export const lotUpdates = (lines: readonly Values[]): Values =>
     lines.flatMap(line => (isSet(line.siparis_kalem_lot_guncelle) ? [[keyText(line._key), line]] : [])),
   );
 
-/** The books value a work order anew when it took or gave something else than planned. */
-export const differs = (lines: readonly Values[]): boolean =>
-  lines.some(line => !amount(line.anamiktar_plan).eq(amount(line.anamiktar_gercek)));
+/** Whether the work order is completed with other quantities than its operators have recorded. */
+export const overrules = (lines: readonly Values[], moves: readonly Values[]): boolean =>
+  [...Map.groupBy(moves, move => lineOf(move, lines))].some(
+    ([line, own]) => !line || !total(own, 'miktar').eq(amount(line.miktar_gercek)),
+  );
 
 /**
  * A save that got no answer may have stored the new lines. Those that stand on the server by now get their keys, so that
@@ -252,14 +307,16 @@ export function caughtUp(
   lines: readonly OrderLine[],
   stored: readonly Values[],
 ): { lines: OrderLine[]; news: Values[] } {
-  const differ = (a: Values, b: Values) => !amount(a.anamiktar_gercek).eq(amount(b.anamiktar_gercek));
   const news: Values[] = [];
   const next = lines.map((line): OrderLine => {
     const { values, read } = line;
     const now = stored.find(one => sameKey(one._key, values._key));
     if (!read || !now) return line;
-    if (differ(now, read) && differ(now, values)) news.push(now);
-    return { ...line, values: withOwn(values, read, now), read: now };
+    const isOther = !hasSameQuantity(now, read);
+    if (isOther && !hasSameQuantity(now, values)) news.push(now);
+    // Whoever has counted it since knows better than the plan.
+    const own = isOther && line.isPlanned ? { ...values, ...each(MADE, name => read[name]) } : values;
+    return { ...line, values: withOwn(own, read, now), read: now, isPlanned: line.isPlanned && !isOther };
   });
   return { lines: next, news };
 }

@@ -4,7 +4,7 @@ import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
-import { showNumber } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { bookingDay } from '@/core/period';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf } from '@/core/webservice';
@@ -14,6 +14,10 @@ import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { Draft } from '@/framework/kept/draft';
 import { type About, leaveBehind, offerKept, tellRoom } from '@/framework/kept/offer';
+import { Consent } from '@/framework/question/consent';
+import { factsBy, large, type Rule, unusual } from '@/framework/question/rules';
+import { PRODUCT } from '../movements/kinds';
+import { movesOf } from '../movements/read';
 import { DONE, stateChange } from '../states';
 import { clockTime } from '../time';
 import { unitChoices } from '../units';
@@ -21,17 +25,20 @@ import {
   adoptKeys,
   caughtUp,
   changed,
-  differs,
+  counted,
   fillFromPlan,
   isTracked,
+  kindOf,
   knownLots,
   lotUpdates,
   type OrderKind,
   type OrderLine,
+  overrules,
   type SerialEntry,
   saveRecord,
   scaleToMade,
   timesStored,
+  unused,
 } from './lines';
 
 const WORDS = {
@@ -61,10 +68,9 @@ const UNPRICED =
 const NO_ANSWER =
   'Sunucudan yanıt alınamadı. Girdiğiniz miktarlar duruyor; tekrar denediğinizde önce emrin son durumu okunur.';
 
-const quantityText = (line: Values): string => {
-  const unit = entryOf(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? '';
-  return `${line.stokaciklama}: ${showNumber(line.miktar_gercek)} ${unit}`.trim();
-};
+const quantityOf = (line: Values): string =>
+  `${showNumber(line.miktar_gercek)} ${entryOf(line._key_scf_stokkart_birimleri_gercek)?.[1] ?? ''}`.trim();
+const quantityText = (line: Values): string => `${line.stokaciklama}: ${quantityOf(line)}`;
 
 /** When the materials were used. */
 interface Moment {
@@ -204,8 +210,16 @@ export class OpenCompletion {
 
   private async asRead(stored: readonly Values[]): Promise<OrderLine[]> {
     const lines = await Promise.all(stored.map(line => this.withFactors(line)));
-    return lines.map(values => ({ id: ++this.lastId, values, read: values }));
+    const works = Map.groupBy(lines, line => (this.turu === 'ISEMRI' ? this.key : line._key_ure_is_emri));
+    const own = await Promise.all(
+      [...works].map(async ([work, its]) => counted(its, (await this.movesOf(work)) ?? [])),
+    );
+    return lines.map(values => {
+      const isPlanned = !own.some(some => some.has(values));
+      return { id: ++this.lastId, values, read: values, isPlanned };
+    });
   }
+  private movesOf = (work: unknown) => movesOf(this.io, work, { silent: true });
 
   /** False when something newer has come meanwhile. */
   private async show({ __kalemler, ...order }: Values, mine = this.newest): Promise<boolean> {
@@ -250,7 +264,12 @@ export class OpenCompletion {
   }
   private put(id: number, change: (values: Values) => Values): void {
     this.setLines(
-      this.lines.get().map(line => (line.id === id ? { ...line, values: change(line.values) } : line)),
+      this.lines.get().map(line => {
+        if (line.id !== id) return line;
+        const values = change(line.values);
+        const isTyped = values.miktar_gercek !== line.values.miktar_gercek;
+        return { ...line, values, isPlanned: line.isPlanned && !isTyped };
+      }),
     );
   }
 
@@ -268,10 +287,7 @@ export class OpenCompletion {
 
   fill = (): void =>
     this.setLines(this.lines.get().map(line => ({ ...line, values: fillFromPlan(line.values) })));
-  scale = (): void => {
-    const scaled = scaleToMade(this.values);
-    this.setLines(this.lines.get().map((line, at) => ({ ...line, values: scaled[at]! })));
-  };
+  scale = (): void => this.setLines(scaleToMade(this.lines.get()));
 
   // ---- saving and completing ----------------------------------------------------------------------
 
@@ -377,9 +393,34 @@ export class OpenCompletion {
     return !!read && !isTwice && !isMore;
   }
 
+  /** What is asked before an order is completed. Windows without any glass stay in the books as windows, and as glass. */
+  private readonly facts: readonly Rule<readonly OrderLine[]>[] = [
+    lines =>
+      lines.map(({ values }) =>
+        kindOf(values) === PRODUCT
+          ? large(quantityOf(values), values.stokaciklama)
+          : amount(values.miktar_gercek).gt(0) && quantityText(values),
+      ),
+    lines =>
+      unused(lines, this.order.get().__kalemlerIsEmri).map(line =>
+        unusual(`${line.stokaciklama}: 0 kaydedilecek, üretilene göre ${quantityOf(line)}`, {
+          text: 'Üretilene göre doldur',
+          run: this.scale,
+        }),
+      ),
+  ];
+  private isAgreed(): Promise<boolean> {
+    const look = async () => ({ facts: await factsBy(this.facts, this.lines.get()) });
+    return new Consent(
+      () => this.io,
+      look,
+      () => undefined,
+    ).isGiven(['Kaydet ve Tamamla', 'Emir böyle tamamlansın mı?'], true);
+  }
+
   complete = (): Promise<void> =>
     this.once(async () => {
-      if (!(await this.store())) return;
+      if (!(await this.isAgreed()) || !(await this.store())) return;
       const order = this.order.get();
       const tracked = (this.turu === 'ISEMRI' ? this.values : (order.__kalemlerIsEmri ?? [])).some(isTracked);
       // Operators go on recording while the numbers are read.
@@ -404,12 +445,18 @@ export class OpenCompletion {
       if (await this.deliver(WORDS[this.turu].method, kart, isDone)) await this.completed();
     });
 
+  /** The books price a work order by what its operators have recorded. */
+  private async isOverruled(): Promise<boolean> {
+    const moves = await this.movesOf(this.key);
+    return !moves || overrules(this.values, moves);
+  }
+
   private async completed(): Promise<void> {
     const { name } = WORDS[this.turu];
     this.isChanged = false;
     this.serials.set([]);
     this.io.say(`${this.code} kodlu ${name} durumu tamamlandı yapılmıştır`, 'Success');
-    if (this.turu === 'ISEMRI' && differs(this.values)) {
+    if (this.turu === 'ISEMRI' && (await this.isOverruled())) {
       const text = translate._('ure00017') + translate._('ure14000.1');
       const priced =
         (await this.io.ask('İş Emri', text, ['Tamam', 'Vazgeç'], 'Warning')) === 'Tamam' &&

@@ -1,14 +1,15 @@
-import { addDays, clock, two } from '@/core/days';
+import { addDays, clock, showDay, two } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, sameKey } from '@/core/keys';
-import { showNumber } from '@/core/numbers';
+import { amount, showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import type { Form, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
+import { large, type Said, unusual } from '@/framework/question/rules';
 import { clockTime } from '../time';
-import { beginningOf, type Moment, minutesBetween, momentOf } from './beginning';
+import { beginningOf, LONGEST, type Moment, minutesBetween, momentOf } from './beginning';
 import {
   BEFORE,
   chosenLine,
@@ -21,10 +22,13 @@ import {
   pages,
   REPORT,
   type Signs,
-  TABLE,
 } from './entryPage';
-import { COLUMNS, movements } from './kinds';
+import { COLUMNS, MATERIAL, movements, PRODUCT } from './kinds';
+import { TABLE } from './read';
 import { netWeight, tooMuch } from './weigh';
+
+/** So much more than planned is more likely a digit too many. */
+const FAR = 1.5;
 
 const isOn = (f: Form, parameter: string) => isSet(f.par(parameter));
 const netOf = (f: Form) => netWeight(f.v.miktar_terazi, f.v._key_scf_stokkart_dara, materialsOf(f));
@@ -69,9 +73,36 @@ const workedIn = (f: Form): number | undefined =>
     : undefined;
 
 /** "2 sa 05 dk" */
-function spoken(minutes: number): string {
+function spoken(worked: number): string {
+  const minutes = Math.max(0, worked);
   const hours = Math.floor(minutes / 60);
   return [hours && `${hours} sa`, `${hours ? two(minutes % 60) : minutes} dk`].filter(Boolean).join(' ');
+}
+
+/** What is recorded: as typed, else as weighed. */
+const quantityOf = (f: Form) => f.v.miktar || netOf(f)?.toFixed() || 0;
+const counted = (f: Form, quantity: unknown) =>
+  [showNumber(quantity), chosenLine(f)?.birim].filter(Boolean).join(' ');
+
+/** Fifty typed for five. What is lost or comes out beside the rest isn't planned as exactly. */
+function abovePlan(f: Form): Said {
+  const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenLine(f) ?? {};
+  const all = amount(before).plus(amount(quantityOf(f)));
+  const isFar = [PRODUCT, MATERIAL].includes(kindOf(f)) && all.gt(amount(planned).times(FAR));
+  return (
+    isFar &&
+    !amount(planned).eq(0) &&
+    unusual(`Toplam ${counted(f, all)} olacak, planlanan ${counted(f, planned)}`)
+  );
+}
+
+/** No hours, or more than somebody works at a stretch. */
+function hours(f: Form): Said {
+  const { baslangictarihi, baslangicsaati, tarih, saat } = f.v;
+  const minutes = workedIn(f);
+  if (minutes === undefined || (minutes > 0 && minutes <= LONGEST)) return undefined;
+  const from = [baslangictarihi !== tarih && showDay(baslangictarihi), baslangicsaati].filter(Boolean);
+  return unusual(`Süre: ${spoken(minutes)} (${from.join(' ')} - ${saat})`);
 }
 
 async function print(f: Form, io: Io, key: unknown): Promise<void> {
@@ -97,10 +128,11 @@ export const Ure3111 = defineForm({
   list: 'Ure3110',
   template: pages,
   api: { add: `${TABLE}_ekle` },
-  question: false,
+  question: 'unusual',
+  facts: [f => large(counted(f, quantityOf(f)), chosenLine(f)?.aciklama), abovePlan, hours],
   beside(f) {
     const minutes = workedIn(f);
-    return minutes === undefined ? undefined : ['Süre', spoken(Math.max(0, minutes))];
+    return minutes === undefined ? undefined : ['Süre', spoken(minutes)];
   },
   ticks: true,
   first: f => ({
@@ -149,7 +181,6 @@ export const Ure3111 = defineForm({
   ],
   send(body, f) {
     const material = chosenLine(f)?.stokKey ?? 0;
-    const net = netOf(f);
     const own = movements.find(({ line }) => line === kindOf(f))?.column;
     const materials = COLUMNS.map(name => [name, name === own ? material : 0]);
     // An hour that nobody has touched is told to the second.
@@ -164,7 +195,7 @@ export const Ure3111 = defineForm({
       [BEFORE]: hasKey(f.v[BEFORE]) ? f.v[BEFORE] : 0,
       _key_scf_stokkart_dara: f.v._key_scf_stokkart_dara ?? '',
       miktar_terazi: f.v.miktar_terazi || 0,
-      miktar: f.v.miktar || (net && !net.eq(0) ? net.toFixed() : 0),
+      miktar: quantityOf(f),
       turu: String(f.opener.hareketTuru),
     };
   },

@@ -7,8 +7,8 @@ export interface Moment {
 
 const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
-/** With breaks and overtime. */
-const SHIFT = 12 * HOUR;
+/** In minutes, with breaks and overtime. */
+export const LONGEST = 12 * 60;
 /** A night's is shorter, but for the way to the machine. */
 const NIGHT_SHIFT = 8.25 * HOUR;
 const NIGHT_ENDS = 6 * HOUR;
@@ -16,11 +16,12 @@ const NIGHT_ENDS = 6 * HOUR;
 const at = ({ tarih, saat }: Moment): number =>
   new Date(`${String(tarih).slice(0, 10)}T${String(saat).slice(0, 5)}`).getTime();
 export const momentOf = (date: Date): Moment => ({ tarih: dayOf(date), saat: timeOf(date) });
+export const byTime = (a: Moment, b: Moment): number => at(a) - at(b);
 const workday = (one: Moment): Day => dayOf(new Date(at(one) - NIGHT_ENDS));
 
 /** So long nobody is at work without recording anything: he has been home. */
 const hasRested = (from: Moment, to: Moment): boolean =>
-  at(to) - at(from) > (workday(from) === workday(to) ? SHIFT : NIGHT_SHIFT);
+  at(to) - at(from) > (workday(from) === workday(to) ? LONGEST * MINUTE : NIGHT_SHIFT);
 
 /** Of work that began and ended then. */
 export const minutesBetween = (from: Moment, to: Moment): number => (at(to) - at(from)) / MINUTE;
@@ -37,7 +38,7 @@ export function beginningOf(
   here: readonly Moment[],
   step?: Moment,
 ): Moment {
-  const signs = [...own, ...here].filter(one => at(one) <= at(end)).sort((a, b) => at(a) - at(b));
+  const signs = [...own, ...here].filter(one => at(one) <= at(end)).sort(byTime);
   const home = signs.findLastIndex((one, i) => hasRested(one, signs[i + 1] ?? end));
   const shift = signs.slice(home + 1);
   const begun = shift.findLast(one => own.includes(one)) ?? shift[0] ?? end;

@@ -3,19 +3,18 @@ import { addDays, showDay, today } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
 import { showNumber, whole } from '@/core/numbers';
-import { type CallOptions, resultOf } from '@/core/webservice';
+import { resultOf } from '@/core/webservice';
 import { type FieldDefinition, field, type Page, page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { arrivals } from './arrivals';
 import type { Moment } from './beginning';
-import { COLUMNS } from './kinds';
+import { COLUMNS, PRODUCT } from './kinds';
+import { equals, movesOf, rows, TABLE } from './read';
 
-export const TABLE = 'ure_is_emri_operator_hareket';
 export const REPORT = 'ure3110a';
 /** An iPhone reaches no character printer. */
 export const PRINTS = Platform.OS !== 'ios';
-const PRODUCT = '1';
 export const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
 /** What this page asks for itself. Whatever else a company has added stands on a page of its own. */
 const OWN = new Set([
@@ -57,15 +56,6 @@ export const linesOf = (f: Pick<Form, 'opener'>) =>
   materialsOf(f).filter(one => String(one.kalemturu) === kindOf(f));
 export const chosenLine = (f: Form): Values | undefined =>
   linesOf(f).find(one => sameKey(one.stokKey, f.v.$malzeme)) ?? linesOf(f)[0];
-
-const rows = (
-  io: Io,
-  method: string,
-  filters: Values[],
-  options?: CallOptions,
-): Promise<Values[] | undefined> =>
-  io.call(method, { filters, sorts: [], params: {}, limit: 500, offset: 0 }, options).then(resultOf);
-const equals = (name: string, value: unknown) => ({ field: name, operator: '=', value });
 
 /** What is known of an operator's shift, and of the one before. */
 export interface Signs {
@@ -127,7 +117,7 @@ export async function pages({ opener }: { opener: Values }, io: Io): Promise<Pag
       .then(resultOf),
     atWork,
     atWork.then(one => (one && makes ? signsOf(io, one) : undefined)),
-    follows(of) ? rows(io, `${TABLE}_listele`, [equals('_key_ure_is_emri', opener.isEmriKey)]) : undefined,
+    follows(of) ? movesOf(io, opener.isEmriKey) : undefined,
     PRINTS
       ? rows(io, 'rpr_tasarimlar_listele', [equals('raporkodu', REPORT), equals('dil', 'tr')])
       : undefined,

@@ -1,3 +1,7 @@
+/** Kinds of an order's lines. */
+export const PRODUCT = '1';
+export const MATERIAL = '2';
+
 export interface Movement {
   /** Kind of the line that it counts on. */
   line: string;

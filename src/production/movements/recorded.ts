@@ -3,24 +3,32 @@ import { zxcommon } from '@/core/zxcommon';
 import { chosenOf, entryOf } from '@/framework/form/offered';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Values } from '@/framework/form/types';
-import { COLUMNS, movements } from './kinds';
+import { COLUMNS, type Movement, movements } from './kinds';
 
 const HOURS = ['saat', 'baslangicsaati'];
 
-/** A movement says by a letter what it was and by keys of what. Its work order's lines have the names. */
-export function recorded(move: Values, lines: readonly Values[]): Values {
-  const kind = movements.find(({ turu }) => String(turu) === String(chosenOf(move.turu)));
+const kindOf = (move: Values): Movement | undefined =>
+  movements.find(({ turu }) => String(turu) === String(chosenOf(move.turu)));
+
+/** The line of its work order that a movement counts on. */
+export function lineOf(move: Values, lines: readonly Values[]): Values | undefined {
+  const kind = kindOf(move);
   const material = kind?.column && keyOf(move[kind.column]);
-  const line = lines.find(
+  return lines.find(
     one =>
       String(chosenOf(one.kalemturu)) === kind?.line &&
       (!hasKey(material) || sameKey(keyOf(one._key_scf_stokkart), material)),
   );
+}
+
+/** A movement says by a letter what it was and by keys of what. Its work order's lines have the names. */
+export function recorded(move: Values, lines: readonly Values[]): Values {
+  const line = lineOf(move, lines);
   const unit = entryOf(line?._key_scf_stokkart_birimleri_gercek)?.[1];
   return {
     ...move,
     ...Object.fromEntries(HOURS.map(name => [name, String(move[name] ?? '').slice(0, 5)])),
-    $tur: kind?.text ?? '',
+    $tur: kindOf(move)?.text ?? '',
     $malzeme: line?._key_scf_stokkart?.aciklama ?? move.stokaciklama ?? '',
     $miktar: [zxcommon.zxNumericEdit(move.miktar, 'miktar').trim(), unit].filter(Boolean).join(' '),
   };

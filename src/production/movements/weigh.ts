@@ -1,10 +1,10 @@
-import { hasKey, sameKey } from '@/core/keys';
+import { sameKey } from '@/core/keys';
 import { amount, type Big, whole } from '@/core/numbers';
 import type { Values } from '@/framework/form/types';
 
-/** What the scale shows less its container; nothing while one of the two is missing. */
+/** What the scale shows, less its container. */
 export function netWeight(scale: unknown, tare: unknown, materials: readonly Values[]): Big | undefined {
-  if (!scale || !hasKey(tare)) return undefined;
+  if (!scale) return undefined;
   const container = materials.find(one => sameKey(one.stokKey, tare));
   return amount(scale).minus(amount(container?.netagirlik));
 }

@@ -248,6 +248,7 @@ test('a movement that was stored unheard stands as it was, whatever was typed si
   };
   const open = new OpenForm(Ure3111.def, { mod: 'New', parameters }, io, closed);
   await open.load();
+  open.form!.choose('baslangicsaati', '07:15');
   for (const made of ['12', '15']) {
     expect(closed).not.toHaveBeenCalled();
     open.form!.choose('miktar', made);
@@ -284,12 +285,13 @@ describe('what an operator records', () => {
     {
       stokKey: '10',
       kalemturu: '1',
+      birim: 'Adet',
       planlananMiktar: '10',
       gerceklesenMiktar: '4',
       netagirlik: '2.5',
       dara: 'E',
     },
-    { stokKey: '20', kalemturu: '2', planlananMiktar: '8', gerceklesenMiktar: '1' },
+    { stokKey: '20', birim: 'Adet', kalemturu: '2', planlananMiktar: '8', gerceklesenMiktar: '1' },
     { stokKey: '30', kalemturu: '3', planlananMiktar: '8', gerceklesenMiktar: '1' },
   ];
   const before = { _key: '77', miktar: '12', hareketkodu: 'OH1' };
@@ -328,6 +330,27 @@ describe('what an operator records', () => {
   ])('kind %s with %j', async (kind, edits, expected) => {
     const { body } = await save(kind, edits);
     expect(body).toMatchObject({ _key_ure_is_emri: KEY, _key_ure_operator: '5', turu: '9', ...expected });
+  });
+
+  test.each<[what: string, kind: string, edits: Values, says: string[]]>([
+    ['as many as planned', '1', { miktar: '6' }, []],
+    ['fifty for five', '1', { miktar: '50' }, ['Toplam 54 Adet olacak, planlanan 10 Adet']],
+    ['three times the material', '2', { miktar: '23' }, ['Toplam 24 Adet olacak, planlanan 8 Adet']],
+    ['three times the scrap', '3', { miktar: '23' }, []],
+    ['no work at all', '1', { baslangicsaati: '08:00', saat: '08:00' }, ['Süre: 0 dk (08:00 - 08:00)']],
+    [
+      'a day and a half',
+      '1',
+      { baslangictarihi: '2026-12-28', baslangicsaati: '20:45', tarih: '2026-12-30', saat: '08:00' },
+      ['Süre: 35 sa 15 dk (28.12.2026 20:45 - 08:00)'],
+    ],
+  ])('%s: who records that is asked only where it is unusual', async (_, kind, edits, says) => {
+    const worked = { baslangicsaati: '07:00', saat: '08:00' };
+    const { io, body } = await save(kind, { ...worked, ...edits });
+    const asked = io.questions.flatMap(text => text.split('\n').filter(line => /^(Toplam|Süre)/.test(line)));
+    expect(asked).toEqual(says);
+    expect(io.asked).toHaveLength(says.length ? 1 : 0);
+    expect(body).toBeTruthy();
   });
 
   const BEFORE = '_key_ure_is_emri_operator_hareket_bagimli';
