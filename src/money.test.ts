@@ -342,7 +342,10 @@ function exchanged({ stored: record, entries }: Run): string[] {
   return faults;
 }
 
-/** An expense adds up, and what was typed last stays: its net amount or what was paid. Stored, it keeps the first. */
+/**
+ * An expense adds up, and what was typed last stays: its net amount or what was paid. Stored, it keeps what was paid when its VAT is
+ * put right, and its net amount when another tax is.
+ */
 function spent({ stored, before, own }: Run): string[] {
   const faults: string[] = [];
   const { alacak } = fromNet(stored, 2);
@@ -350,8 +353,13 @@ function spent({ stored, before, own }: Run): string[] {
   if (amount(alacak).minus(amount(stored.alacak)).abs().gt('0.03'))
     faults.push(`${stored.alacak} was paid for ${alacak}`);
   const last = own.findLast(({ name }) => ['matrah', 'alacak'].includes(name));
-  const [name, value] = last ? [last.name, last.value] : ['matrah', before!.matrah];
-  if (!amount(stored[name]).eq(amount(value))) faults.push(`${name} ${stored[name]} isn’t ${value}`);
+  const taxes = own.filter(({ name }) => /^(kdv|stopaj|ov|tevkifat)/.test(name));
+  const isVat = taxes.map(({ name }) => name === 'kdvoran');
+  const kept = isVat.every(is => is) && isVat.length ? 'alacak' : 'matrah';
+  const [name, value] = last ? [last.name, last.value] : [kept, before![kept]];
+  const isMixed = !last && kept === 'matrah' && isVat.includes(true);
+  if (!isMixed && !amount(stored[name]).eq(amount(value)))
+    faults.push(`${name} ${stored[name]} isn’t ${value}`);
   return faults;
 }
 

@@ -195,11 +195,10 @@ test.each([
   ['Tamam', '40.0000', '4000.000'],
   ['Vazgeç', '41.2', '4120.000'],
 ])('another day, and its rates: %s', async (answer, rate, total) => {
-  const rates: Record<string, string> = { [DOLLAR]: '41.2' };
+  const rates = { [DOLLAR]: '41.2', [`${DOLLAR} 2026-02-01`]: '40.0000' };
   const lines = ['100', '0.5'].map(tutar => ({ tutar, _key_sis_doviz: DOLLAR }));
   const answers = { 'Döviz Kur Değişikliği!': answer };
   const { sent } = await enter(received, lines, { rates, answers }, form => {
-    rates[DOLLAR] = '40.0000';
     form.choose('bordrotarihi', '2026-02-01');
   });
   expect(sent.m_ceksenet).toMatchObject([

@@ -4,6 +4,7 @@ import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { amount, ownMoney, total, whole } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { redate, toAll } from '@/framework/form/otherDay';
 import {
   accountRate,
   atPar,
@@ -16,17 +17,7 @@ import {
 } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form, Patch, Rule, Tie, Values } from '@/framework/form/types';
-import {
-  DATE_RIGHT,
-  each,
-  firsts,
-  mayOpen,
-  newRates,
-  newReportingRate,
-  salesPerson,
-  startSalesPerson,
-  toAll,
-} from '@/framework/form/vouchers';
+import { DATE_RIGHT, each, firsts, mayOpen, salesPerson, startSalesPerson } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { large } from '@/framework/question/rules';
 import { foreignOf } from '@/framework/records/currencies';
@@ -89,33 +80,9 @@ const ties: Tie[] = [
   { ...forAccount('tutar', 'tutar_cari', RATE, 'toplamtutar'), when: f => 'tutar_cari' in f.v },
 ];
 
-/** Another day has other rates: the lines may take them over. */
-const redate: Rule = {
-  on: 'bordrotarihi',
-  async run(f, io, { value }) {
-    // A lira cheque, too, is worth something else for an account in another currency.
-    const isForeign = (line: Values) =>
-      !whole(line.tutar).eq(0) &&
-      [line[RATE], '$carikuru' in line ? line.$carikuru : 1].some(rate => !whole(rate).eq(1));
-    const lines = f.lines(LINES).filter(isForeign);
-    const reports = hasKey(keyOf(f.v._key_sis_doviz_raporlama)) && !whole(f.v.raporlamadovizkuru).eq(1);
-    if (!lines.length && !reports) return undefined;
-    const text = 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?';
-    // The rate for the reports alone is nothing to ask about.
-    const isWanted =
-      !lines.length || (await io.ask('Döviz Kur Değişikliği!', text, ['Tamam', 'Vazgeç'])) === 'Tamam';
-    if (!isWanted) return undefined;
-    const change = await newRates(f, io, lines, value, ties, {
-      [RATE]: '_key_sis_doviz',
-      $carikuru: '_key_sis_doviz_cari',
-    });
-    const reporting = reports && (await newReportingRate(f, io, value, 'sis.doviz.raporlama'));
-    return {
-      ...(reporting && { set: { raporlamadovizkuru: reporting } }),
-      ...toAll(LINES, line => (isForeign(line) ? change(line) : undefined)),
-    };
-  },
-};
+/** A lira cheque, too, is worth something else for an account in another currency. */
+const hangs = (line: Values): boolean =>
+  !whole(line.tutar).eq(0) && [line[RATE], line.$carikuru ?? 1].some(rate => !whole(rate).eq(1));
 
 /** What the account's currency is worth on the payroll's day, also when that becomes another one meanwhile. */
 async function accountWorth(f: Form, io: Io, currency: unknown): Promise<string | undefined> {
@@ -190,7 +157,15 @@ export const Bcs2101 = defineForm({
       parameter: 'sis.doviz.raporlama',
     }),
     changeAccount,
-    redate,
+    redate(LINES, {
+      on: 'bordrotarihi',
+      question: 'Fiş kalemlerinde bu dövize ait kurları değiştirmek istiyor musunuz?',
+      title: 'Döviz Kur Değişikliği!',
+      ties,
+      currencies: { [RATE]: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' },
+      hangs,
+      reports: 'sis.doviz.raporlama',
+    }),
   ],
   tabs: [
     {

@@ -2,6 +2,7 @@ import { data, ownBranch, warehouseIn, warehousesOf } from '@/core/data';
 import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
+import { followsDay, OF_REPORTS } from '@/framework/form/otherDay';
 import { atPar, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Rule } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -58,8 +59,10 @@ export const Prj3001 = defineForm({
     moved,
     emptiedBy('belgeturu', '_key_belge'),
     // A stored slip keeps the rates that it was booked with, as long as it keeps its day.
-    rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { dated: true }),
+    rateOf('_key_sis_doviz', 'dovizkuru'),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
+    followsDay(),
+    followsDay({ currencies: OF_REPORTS }),
   ],
   checks: [f => (hasKey(keyOf(f.v._key_prj_proje)) ? undefined : 'Proje bilgisi girilmelidir!'), 'must'],
 });

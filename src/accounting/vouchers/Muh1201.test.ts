@@ -210,7 +210,7 @@ test.each([false, true])(
     const kart = { turu: '4', fisno: 'MF903', tarih: '2026-03-01', m_kalemler };
     const { key } = call('muh_muhasebefisi_ekle', { kart });
     const props: FormOpenProps = { mod: 'Modify', data: { _key: key, turu: '4' }, isDataCopy };
-    const slip = await open(props, { rates: { [USD]: '32' } });
+    const slip = await open(props, { rates: { [USD]: '40', [`${USD} 2026-02-02`]: '32' } });
     slip.form.choose('tarih', '2026-02-02');
     await slip.form.settle();
     slip.form.choose('fisno', 'MF904');

@@ -5,6 +5,7 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { balance } from '@/framework/form/Balance';
 import { defineForm } from '@/framework/form/define';
+import { redate } from '@/framework/form/otherDay';
 import { isMain, REPORTING_RATE, rateOf } from '@/framework/form/rates';
 import type { Form, Rule, Values } from '@/framework/form/types';
 import {
@@ -13,7 +14,6 @@ import {
   mayOpen,
   openingMoment,
   printAfter,
-  redate,
   totals,
   unbalanced,
 } from '@/framework/form/vouchers';
@@ -157,7 +157,7 @@ export const Muh1201 = defineForm({
         return { view: true };
       },
     },
-    redate(LINES, { title: 'Döviz Kur Değişikliği!', reports: true }),
+    redate(LINES, { title: 'Döviz Kur Değişikliği!', reports: 'sis.doviz.genel' }),
     rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
     closingLines,
   ],

@@ -3,6 +3,7 @@ import { amount, Big } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
+import { redate } from '@/framework/form/otherDay';
 import { atPar, REPORTING_RATE, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import { field, type Page, valueName } from '@/framework/form/template';
 import type { Form, Values } from '@/framework/form/types';
@@ -18,7 +19,6 @@ import {
   paysNothing,
   printAfter,
   projectTo,
-  redate,
   salesPerson,
   unbalanced,
 } from '@/framework/form/vouchers';

@@ -158,14 +158,14 @@ const [TL, USD, EUR] = [
 test.each([
   ['dollars become euros: as many as they are worth', USD, '1000', EUR, '856.55', true],
   ['a million', USD, '1234567.89', EUR, '1057468.61', true],
-  ['ten cents too many', USD, '1000', EUR, '856.65', false],
+  ['as the bank’s receipt has it, at its own rate', USD, '10000', TL, '413500', true],
   ['lira become dollars, as the bank has it', TL, '10000', [DOLLAR, '41.2948'], '242.16', true],
-  ['a cent too few', TL, '10000', [DOLLAR, '41.2948'], '242.15', false],
+  ['less than at the rate that was typed', TL, '10000', [DOLLAR, '41.2948', 'typed'], '242.15', false],
   ['dollars become lira', USD, '242.16', TL, '9989.05', true],
 ] as const)('%s', async (_, from, alacak, to, borc, isStored) => {
   const props = { mod: 'New', parameters: { fisTur: 'VRM' } };
   const { line, open, save } = await openSlowly(Bcs1101.def, props, around);
-  const enter = ([currency, rate]: readonly [number, string], side: string, value: string) =>
+  const enter = ([currency, rate, typed]: readonly [number, string, string?], side: string, value: string) =>
     line(
       Bcs1101Kalemler.line,
       'm_kalemler',
@@ -173,6 +173,7 @@ test.each([
       ['_key_bcs_bankahesabi', account(currency, currency)],
       [side, value],
       ['rate', [currency, rate]],
+      ...(typed ? [['dovizkuru', rate] as [string, string]] : []),
     );
   await enter(from, 'alacak', alacak);
   await enter(to, 'borc', borc);
@@ -384,10 +385,11 @@ test('a line that is open while another day’s rate arrives is booked at that r
 });
 
 test.each([
-  ['Vazgeç', '42', '40'],
-  ['Tamam', '39', '39'],
-])('another day, and its rates: %s', async (answer, reports, rate) => {
-  const rates: Record<string, string> = { [DOLLAR]: '40' };
+  ['Vazgeç', {}, '40', '40'],
+  ['Tamam', {}, '39', '39'],
+  ['Tamam', { raporlamadovizkuru: '42' }, '42', '39'],
+])('another day, and its rates: %s, %j', async (answer, typed, reports, rate) => {
+  const rates = { [DOLLAR]: '40', [`${DOLLAR} 2026-02-01`]: '39' };
   const slip = { ...stored, tarih: '2026-03-01', _key_sis_doviz_raporlama: { _key: DOLLAR } };
   const m_kalemler = [line(1, { borc: '5', _key_sis_doviz: { _key: DOLLAR }, dovizkuru: '40' })];
   const { open } = await saveInTest(
@@ -398,9 +400,8 @@ test.each([
       answers: { 'Döviz Kur Değişikliği!': answer, Kaydet: 'Vazgeç' },
       replies: { ...around.replies, bcs_banka_fisi_getir: { ...slip, turu: 'BNK', m_kalemler } },
     },
-    { raporlamadovizkuru: '42' },
+    typed,
   );
-  rates[DOLLAR] = '39';
   open.form!.choose('tarih', '2026-02-01');
   await open.form!.settle();
   expect(open.form!.v.raporlamadovizkuru).toBe(reports);

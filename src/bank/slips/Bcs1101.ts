@@ -5,6 +5,7 @@ import { translate } from '@/core/translate';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
+import { ownRates, redate } from '@/framework/form/otherDay';
 import {
   accountRate,
   atPar,
@@ -15,6 +16,7 @@ import {
   REPORTING_RATE,
   rateOf,
   SLIP_RATE,
+  sharesCurrency,
 } from '@/framework/form/rates';
 import { valueName } from '@/framework/form/template';
 import type { Form, Rule, Tie, Values } from '@/framework/form/types';
@@ -29,7 +31,6 @@ import {
   ownSalesPerson,
   paysNothing,
   projectTo,
-  redate,
   salesPerson,
   unbalanced,
 } from '@/framework/form/vouchers';
@@ -75,7 +76,7 @@ export const Bcs1101 = defineForm({
   fit: fromLines,
   clears: ['fisno'],
   // A new slip has its kind as its title. Of others, too, people see whether the money came or went.
-  facts: [f => f.mode !== 'New' && translate._(slipNames[kindOf(f)] ?? ''), moved],
+  facts: [f => f.mode !== 'New' && translate._(slipNames[kindOf(f)] ?? ''), moved, ownRates(LINES)],
   dateRight: DATE_RIGHT,
   locks: [
     [
@@ -111,8 +112,8 @@ export const Bcs1101 = defineForm({
   whole: [REPORTING_RATE],
   rules: [
     projectTo(LINES),
-    redate(LINES, { title: 'Döviz Kur Değişikliği!', ties, reports: true }),
-    evened(LINES, f => kindOf(f) === 'VRM', ties),
+    redate(LINES, { title: 'Döviz Kur Değişikliği!', ties, reports: 'sis.doviz.genel' }),
+    evened(LINES, f => kindOf(f) === 'VRM', ties, true),
     {
       on: 'open',
       async run(f, io) {
@@ -208,7 +209,11 @@ export const Bcs1101Kalemler = defineLineForm({
     raporlamadovizkuru: f.up?.v.raporlamadovizkuru,
   }),
   look: f => ({
-    ...(sideOf(kindOf(f)) && isConverted(f) && { [`${sideOf(kindOf(f))}_cari`]: { must: true } }),
+    // The account's side only says something in another currency.
+    ...(sideOf(kindOf(f)) &&
+      (sharesCurrency(f)
+        ? each(`${sideOf(kindOf(f))}_cari _key_sis_doviz_cari`, { show: false })
+        : { [`${sideOf(kindOf(f))}_cari`]: { must: isConverted(f) } })),
     ...each(hiddenAmounts(kindOf(f)).join(' '), { show: false }),
     _key_sis_doviz: { lock: true },
     dovizkuru: { lock: atPar(f), must: true },

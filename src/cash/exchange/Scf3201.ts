@@ -1,4 +1,5 @@
 import { defineForm } from '@/framework/form/define';
+import { followsDay, OF_REPORTS, ownRates } from '@/framework/form/otherDay';
 import { headRate, isMain, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -13,6 +14,7 @@ const mayChange = needs('scf.scf3100.01', 'Kasa Fişi Görüntüleme');
 export const Scf3201 = defineForm({
   code: 'Scf3201',
   lead: ['_key_scf_carikart', 'tutari', 'tutari2', '_key_scf_kasa'],
+  facts: [ownRates()],
   title: 'Döviz İşlemi',
   template: ['scf3201', 'SHS'],
   api: 'scf_doviz_islem',
@@ -29,9 +31,14 @@ export const Scf3201 = defineForm({
   ties: [balanced],
   whole: [SLIP_RATE, '_key_sis_doviz2 dovizkuru2', REPORTING_RATE],
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
-    rateOf('_key_sis_doviz2', 'dovizkuru2', { dated: true }),
+    rateOf('_key_sis_doviz', 'dovizkuru'),
+    rateOf('_key_sis_doviz2', 'dovizkuru2'),
+    followsDay({
+      currencies: { dovizkuru: '_key_sis_doviz', dovizkuru2: '_key_sis_doviz2' },
+      ties: [balanced],
+    }),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
+    followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
   ],
   checks: ['must', f => (f.mode === 'New' || f.copy ? mayAdd(f) : mayChange(f))],
 });

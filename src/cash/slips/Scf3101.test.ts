@@ -501,7 +501,7 @@ test.each<[string, Steps, string]>([
 });
 
 test.each<[string, Steps, string]>([
-  ['the VAT', [['kdvoran', '20']], '1000 200.00 1200.00'],
+  ['the VAT, but then what was paid stays', [['kdvoran', '20']], '916.66 183.34 1100'],
   ['what is withheld of it', [['tevkifatorani', '5/10']], '1000 50.00 1050.00'],
   ['the stoppage', [['stopajorani', '20']], '1000 100.00 900.00'],
   ['a special tax', [['ovtutari', '50']], '1000 100.00 1150.00'],
@@ -520,6 +520,14 @@ test.each<[string, Steps, string]>([
       ['kdvoran', '20'],
     ],
     '1833.33 366.67 2200',
+  ],
+  [
+    'the VAT, and then the stoppage',
+    [
+      ['kdvoran', '20'],
+      ['stopajorani', '10'],
+    ],
+    '916.66 183.33 1008.33',
   ],
 ])('a stored expense keeps its net amount when somebody corrects %s', async (_, steps, expected) => {
   const slip = { _key: 7, turu: 'HZMT', matrah: '1000', kdvoran: '10', kdvtutari: '100', alacak: '1100' };

@@ -7,6 +7,8 @@ import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY } from '@/framework/form/hotelDay';
+import { typedIn } from '@/framework/form/origins';
+import { followsDay, OF_REPORTS, ownRates } from '@/framework/form/otherDay';
 import {
   accountRate,
   forAccount,
@@ -95,6 +97,7 @@ const withAccount = (name: 'borc' | 'alacak'): Tie => ({
   ...forAccount(name, `${name}_cari`),
   when: f => `${name}_cari` in f.v && !!slipKinds[codeOf(f)]?.has.includes(`${name}_cari`),
 });
+const FOR_ACCOUNT = [withAccount('borc'), withAccount('alacak')];
 
 /** What the guest of a new slip, or his agency, owed when it was opened. */
 const ACCOUNTS = ['$extras', '$agency'];
@@ -154,13 +157,23 @@ const payer: Tie = {
   },
 };
 
-/** An expense was entered by its net amount, or by what was paid: that stays when a tax changes. Stored, it keeps its net amount. */
+const TAXES = ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'];
+/**
+ * An expense was entered by its net amount, or by what was paid: that stays when a tax changes. Stored, it keeps what was paid when
+ * its VAT is put right, which is no matter of how much that was, and for all other taxes its net amount.
+ */
 const taxed: Tie = {
   of: ['matrah', 'alacak', 'kdvtutari', 'tevkifattutari', 'stopajtutari'],
   stands: ['matrah', 'alacak'],
-  by: ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'],
+  by: TAXES,
   when: f => codeOf(f) === 'HZMT',
-  follow: (f, [last]) => (last ? (last === 'alacak' ? fromTotal : fromNet)(f.v, decimals(f)) : undefined),
+  follow(f, _, origins) {
+    const sums = ['matrah', 'alacak'];
+    const [tax] = typedIn(origins, TAXES);
+    const [typed = tax === 'kdvoran' ? 'alacak' : 'matrah'] = typedIn(origins, sums);
+    if (sums.every(name => amount(f.v[name]).eq(0))) return undefined;
+    return (typed === 'alacak' ? fromTotal : fromNet)(f.v, decimals(f));
+  },
 };
 
 /** The guests of a reservation and, for a new slip, who can pay for it and what they owe. */
@@ -225,7 +238,11 @@ export const Scf3101 = defineForm({
     ...['_key_scf_carikart', '_key_ote_rezervasyonkarti', '_key_bcs_bankahesabi', '_key_scf_hizmetkart'],
     ...['turu', 'odemeturu', 'borc', 'borc_cari', 'alacak', 'alacak_cari', '_key_scf_kasa'],
   ],
-  facts: [f => inOtherBox(keyOf(f.v._key_sis_doviz), heldBy(f), f.v[BOX]?.adi)],
+  facts: [
+    f => inOtherBox(keyOf(f.v._key_sis_doviz), heldBy(f), f.v[BOX]?.adi),
+    // What a room was charged in dollars has a rate of its own anyway.
+    f => !isStay(f) && ownRates()(f),
+  ],
   title: 'Kasa Fişi',
   template: ['scf3101', 'SHS'],
   api: 'scf_kasaislemleri',
@@ -293,20 +310,16 @@ export const Scf3101 = defineForm({
       }),
     };
   },
-  ties: [
-    withAccount('borc'),
-    withAccount('alacak'),
-    owed,
-    payer,
-    roomRate('borc', [...ACCOUNTS, 'odemeturu'], moneyOf, isStay),
-    taxed,
-  ],
+  ties: [...FOR_ACCOUNT, owed, payer, roomRate('borc', [...ACCOUNTS, 'odemeturu'], moneyOf, isStay), taxed],
   whole: [SLIP_RATE, REPORTING_RATE],
   rules: [
     unless(headRate('_key_sis_doviz', 'dovizkuru'), isStay),
     unless(headRate('_key_sis_doviz', 'dovizkuru', ROOM_RATE), f => !isStay(f)),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
-    accountRate({ dated: true }),
+    accountRate(),
+    unless(followsDay({ ties: FOR_ACCOUNT }), isStay),
+    unless(followsDay({ parameter: ROOM_RATE }), f => !isStay(f)),
+    followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
     beginsInOwnBox(BOX),
     startSalesPerson(),
     currencyBringsBox(BOX),

@@ -84,6 +84,17 @@ test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: strin
   expect(asked).toEqual(answer ? [expect.stringMatching(/^Döviz Kuru .*\nEUR: 47 → [\d,]+$/s)] : []);
 });
 
+test('an order is shipped by somebody who may not change rates: whoever bills it is asked', async () => {
+  there.reset();
+  const note = await writing('IRS', '', [await agreed('SIP', '47', '2026-12-01')]);
+  await transferFrom(note.road, 'siparisfisi');
+  const { reply }: any = await note.session.save({});
+  const invoice = await writing('FAT', 'Vazgeç', [there.find('scf_irsaliye', '_key', reply.key)]);
+  await transferFrom(invoice.road, 'irsaliye');
+  expect([note, invoice].map(({ asked }) => asked.length)).toEqual([0, 1]);
+  expect(Number(invoice.session.lines[0]!.dovizkuru)).toBe(47);
+});
+
 const [LIRA, DOLLAR] = [{ _key: 1 }, { _key: 2 }];
 const old = { _key_kalemturu: { _key: 5 }, _key_sis_doviz: DOLLAR, dovizkuru: '30' };
 

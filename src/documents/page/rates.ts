@@ -232,7 +232,9 @@ export async function keepAgreedRates(road: Road, type: SifType, rows: readonly 
     for (const [id, line] of from) {
       const isIts = (one: Row) => sameRef(one, line[`_key_${tag}_kalemi`]);
       const its: Row | undefined = source.m_kalemler ? source.m_kalemler.find(isIts) : source;
-      const day = dayOf(line._key_scf_siparis_kalemi?.siptarih) || own.day;
+      // Who may not change the rates of an order ships it at them, and whoever bills it is asked.
+      const order = line._key_scf_siparis_kalemi || its?._key_scf_siparis_kalemi;
+      const day = dayOf(order?.siptarih) || own.day;
       if (its && isForeign(its) && sameRef(its._key_sis_doviz, line._key_sis_doviz))
         agreed.set(id, { currency: its._key_sis_doviz, rate: its.dovizkuru, day });
     }

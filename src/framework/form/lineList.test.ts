@@ -5,10 +5,11 @@ import { editLine } from './formSteps';
 import { bringBack, goOn, type KeptForm, stateOf } from './kept';
 import { OpenForm } from './open';
 import { OpenLine } from './openLine';
+import { redate } from './otherDay';
 import { atPar, rateOf, twoSides } from './rates';
 import { lineScreen, type Surroundings, testIo } from './testing';
 import type { FormDef, LineDef, Tab, Values } from './types';
-import { redate, unbalanced } from './vouchers';
+import { unbalanced } from './vouchers';
 
 const field = (name: string, widgettype = 'numeric') => ({
   fieldname: `x.${name}`,

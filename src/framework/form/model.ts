@@ -337,9 +337,8 @@ export class FormModel extends RecordForm implements LiveForm {
   private allLines = (): Before => new Map([...this.tabs].map(([tag, { list }]) => [tag, list]));
 
   private run(rule: Rule, change: Change, chain: ReadonlySet<Rule>, cause: Cause): Promise<void> | undefined {
-    // The answer is as new as the newest value that the rule listens to: a currency may be old, but its rate follows
-    // from the day, too.
-    const since = names(rule.on)
+    // The answer is as new as the newest value that it follows from: a currency may be old, but its rate follows from the day, too.
+    const since = [...names(rule.on), ...(rule.uses ?? [])]
       .map((on): Cause => this.origins.get(valueName(on)) ?? OPENING)
       .reduce((newest, one) => (one.at > newest.at ? one : newest), cause);
     const mine = (this.runs.get(rule) ?? 0) + 1;

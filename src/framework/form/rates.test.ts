@@ -4,8 +4,7 @@ import { bringBack, type KeptForm, stateOf } from './kept';
 import { accountRate, atRate, forAccount, rateOf, twoSides } from './rates';
 import { field, page } from './template';
 import { openSlowly, type Steps, type Surroundings } from './testing';
-import type { FormDef, LineDef, Values } from './types';
-import { redate } from './vouchers';
+import type { FormDef, Values } from './types';
 
 const [LIRA, DOLLAR, EURO] = [1, 2, 3];
 const names = ['tutar', 'yerel', 'dovizkuru', 'borc', 'alacak', 'yerelborc', 'yerelalacak', 'cari'];
@@ -271,46 +270,4 @@ test('a lock covers every field that leads to the same value', async () => {
   const { form } = await slip({ ties: [twoSides], look: () => ({ alacak: { lock: true } }) });
   const locked = names.filter(name => form.field(`fis.${name}`).get().field.readonly);
   expect(locked).toEqual(['alacak', 'yerelalacak']);
-});
-
-test('a line still knows which amount was typed, when it is opened again and at the rates of another day', async () => {
-  const def: LineDef = { code: 'Kalem', ties: [twoSides], rules: [rateOf('_key_sis_doviz', 'dovizkuru')] };
-  const lines = { ...template, pagetype: 'Liste', tagname: 'm_kalemler' };
-  const { form, does, line, io } = await slip({
-    template: [page('Genel', [field('fis.tarih', 'Tarih', 'date')]), lines],
-    tabs: [{ tag: 'm_kalemler', form: 'Kalem' }],
-    rules: [redate('m_kalemler')],
-    ties: [],
-  });
-  await line(def, 'm_kalemler', undefined, usd, rate, ['yerelborc', '5000']);
-  await line(def, 'm_kalemler', 0, ['dovizkuru', '40']);
-  expect(form.lines('m_kalemler')[0]).toMatchObject({ borc: '125.000', yerelborc: '5000' });
-  await does(['tarih', '2026-04-01'], ['rate', [DOLLAR, '50']]);
-  expect(form.lines('m_kalemler')[0]).toMatchObject({
-    borc: '100.000',
-    yerelborc: '5000',
-    dovizkuru: '50',
-  });
-  await does(['tarih', '2026-05-01'], ['rate', [DOLLAR, undefined]]);
-  expect(form.lines('m_kalemler')[0]).toMatchObject({ dovizkuru: '50' });
-  expect(io.said).toEqual([expect.stringContaining('eski kurlarıyla kaldı')]);
-  // An app that is closed now asks about the day that stands there, and not about the one before.
-  await does(['tarih', '2026-06-01'], ['tarih', '2026-07-01']);
-  expect(form.typedSoFar.asked).toHaveLength(1);
-});
-
-test('foreign money that somebody has typed is the same on another day, in whatever order he has typed', async () => {
-  const def: LineDef = { code: 'Kalem', ties: [twoSides], rules: [rateOf('_key_sis_doviz', 'dovizkuru')] };
-  const lines = { ...template, pagetype: 'Liste', tagname: 'm_kalemler' };
-  const { form, does, line } = await slip({
-    template: [page('Genel', [field('fis.tarih', 'Tarih', 'date')]), lines],
-    tabs: [{ tag: 'm_kalemler', form: 'Kalem' }],
-    rules: [redate('m_kalemler')],
-    ties: [],
-  });
-  await line(def, 'm_kalemler', undefined, usd, rate, borc, ['dovizkuru', '41.2'], yerelborc);
-  await does(['tarih', '2026-04-01'], ['rate', [DOLLAR, '41.3']]);
-  expect(form.lines('m_kalemler')).toMatchObject([
-    { borc: '12500', dovizkuru: '41.3', yerelborc: '516250.000' },
-  ]);
 });

@@ -205,8 +205,6 @@ interface RateOptions {
   parameter?: string;
   /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
   by?: Rule['by'];
-  /** The form has the day as a field of its own: when it changes, the rate is fetched again. */
-  dated?: true;
 }
 
 /** What a currency is worth on a day; the main one is worth 1 without asking. */
@@ -218,8 +216,15 @@ export const dayRate = async (
   parameter = 'sis.doviz.genel',
 ) => (isHome(f, currency) ? '1' : io.rate(currency, day, parameter));
 
-const UNKNOWN = 'Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.';
-const ACCOUNT_UNKNOWN = 'Cari dövizinin kuru bulunamadı. Cari tutarını kendiniz yazın.';
+/** Nothing is reckoned with the rate for reports: without one there is nothing to do. */
+export function sayUnknown(io: Io, rate: string): void {
+  if (rate !== 'raporlamadovizkuru')
+    io.say(
+      rate === ACCOUNT_RATE
+        ? 'Cari dövizinin kuru bulunamadı. Cari tutarını kendiniz yazın.'
+        : 'Bu dövizin kuru bulunamadı. Kuru kendiniz yazın.',
+    );
+}
 
 /**
  * Fetches the rate of a currency. The old rate belongs to another currency or day, so it is removed at once, and a
@@ -241,29 +246,25 @@ function fetched(
   const later = (async () => {
     const on = await day;
     const now = on ? await io.rate(currency, on, parameter) : undefined;
-    // Nothing is reckoned with the rate for reports: without one there is nothing to do.
-    if (!now && !stays && !f.v[rate] && rate !== 'raporlamadovizkuru')
-      io.say(rate === ACCOUNT_RATE ? ACCOUNT_UNKNOWN : UNKNOWN);
+    if (!now && !stays && !f.v[rate]) sayUnknown(io, rate);
     return now || !stays ? to(now ?? null) : undefined;
   })();
   return stays ? { later } : { ...to(null), anew, later };
 }
 
 /**
- * Fetches the rate when a currency is chosen, or set by another rule, and once more when it is missing at a save. A stored rate
- * stays.
+ * Fetches the rate when a currency is chosen, or set by another rule. One that is missing is asked for once more at a save, and for
+ * another day. A stored rate stays: see `otherDay.ts`.
  */
 export const rateOf = (
   currency: string,
   rate: string,
-  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form', dated }: RateOptions = {},
+  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form' }: RateOptions = {},
 ): Rule => ({
-  on: [currency, 'missing', ...(dated ? ['tarih'] : [])],
+  on: [currency, 'missing', 'tarih'],
   by,
   run: (f, io, { field, by: cause }) =>
-    // A new record is of today, until the hotel's day comes.
-    (field === 'tarih' && cause !== 'user' && (cause === 'load' || f.v.tarih === f.my.day)) ||
-    (field === 'missing' && amount(f.v[rate]).gt(0))
+    (field === 'tarih' && f.v[rate] !== null) || (field === 'missing' && amount(f.v[rate]).gt(0))
       ? undefined
       : fetched(
           f,
@@ -276,9 +277,9 @@ export const rateOf = (
         ),
 });
 
-/** The same for a voucher that has one currency itself: another day brings another rate, and so does a copy. */
+/** The same for a voucher that has one currency itself: a copy brings another rate. */
 export const headRate = (currency: string, rate: string, parameter?: string): Rule =>
-  unless(rateOf(currency, rate, { parameter, by: 'load', dated: true }), (f, by) => by === 'load' && !f.copy);
+  unless(rateOf(currency, rate, { parameter, by: 'load' }), (f, by) => by === 'load' && !f.copy);
 
 /** The rate of the account's currency isn't stored: it is looked up as soon as a record opens to be changed. */
 export const accountRate = (options?: RateOptions): Rule =>

@@ -23,7 +23,7 @@ export interface Surroundings {
   typed?: Record<string, string[]>;
   /** What an opened screen hands back. */
   screens?: Record<string, unknown | ((props: any) => unknown)>;
-  /** Rates by currency key. */
+  /** Rates by currency key, or for one day: { '1835 2026-02-01': '41' }. */
   rates?: Record<string, string>;
   rights?: string[];
   parameters?: Values;
@@ -71,7 +71,10 @@ export function testIo(around: Surroundings = {}): Io & Told {
       const answer = await answerOf(around.replies![method], args);
       return isOutcome(answer) ? answer : { state: 'done', reply: { code: 200, result: answer } };
     },
-    rate: async currency => around.rates?.[keyText(keyOf(currency))],
+    async rate(currency, day) {
+      const key = keyText(keyOf(currency));
+      return around.rates?.[`${key} ${day}`] ?? around.rates?.[key];
+    },
     async ask(title, text, choices = ['Tamam', 'Vazgeç']) {
       told.asked.push(title);
       told.questions.push(text);
@@ -202,16 +205,22 @@ const tick = () => new Promise(setImmediate);
 
 /**
  * A form whose rates come when a test says so: ['rate', '41.2'] answers the oldest question, ['rate', [1835, '41.2']] all
- * about that currency. Without a rate none is known.
+ * about that currency, and ['rate', [1835, '41.2', '2026-02-01']] those about that day. Without a rate none is known.
  */
 export async function openSlowly(def: FormDef, props: Values, around: Surroundings = {}) {
   const io = testIo(around);
-  let asked: { currency: string; answer: (rate?: string) => void }[] = [];
-  io.rate = currency => new Promise(answer => asked.push({ currency: String(keyOf(currency)), answer }));
+  let asked: { currency: string; day: unknown; answer: (rate?: string) => void }[] = [];
+  io.rate = (currency, day) =>
+    new Promise(answer => asked.push({ currency: String(keyOf(currency)), day, answer }));
 
-  function answer(value: string | [unknown, string] | undefined) {
-    const [currency, rate] = Array.isArray(value) ? value : [asked[0]?.currency, value];
-    const now = asked.filter((one, at) => one.currency === String(currency) && (Array.isArray(value) || !at));
+  function answer(value: string | [unknown, string, string?] | undefined) {
+    const [currency, rate, day] = Array.isArray(value) ? value : [asked[0]?.currency, value];
+    const now = asked.filter(
+      (one, at) =>
+        one.currency === String(currency) &&
+        (Array.isArray(value) || !at) &&
+        (day === undefined || one.day === day),
+    );
     asked = asked.filter(one => !now.includes(one));
     for (const one of now) one.answer(rate);
   }

@@ -141,6 +141,8 @@ export interface Rule {
   by?: By;
   /** Lookups that its answer fills: their names have their place before they come. */
   fills?: string[];
+  /** Values that its answer also follows from: it is as new as the newest of them. */
+  uses?: string[];
   run(form: Form, io: Io, change: Change): Maybe<Patch> | Promise<Maybe<Patch>>;
 }
 

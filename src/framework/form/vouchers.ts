@@ -1,8 +1,7 @@
-import { showDay } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, Big, over, showNumber, toBig } from '@/core/numbers';
+import { amount, Big, over, showNumber, toBig, whole } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { isRegistered } from '@/core/registry';
 import { translate } from '@/core/translate';
@@ -14,8 +13,8 @@ import { currencyOf } from '../records/currencies';
 import { isGiven } from './lineList';
 import { rememberedIn, typedIn } from './origins';
 import { printQuickly } from './quickPrint';
-import { atRates, dayRate, twoSides } from './rates';
-import type { Check, Form, FormDef, Look, Looks, Patch, Rule, Tie, Values } from './types';
+import { atRates } from './rates';
+import type { Check, Form, FormDef, Look, Looks, Rule, Tie, Values } from './types';
 
 /** What vouchers have in common: currencies and rates, two sides of an amount, a header that its lines follow. */
 
@@ -66,8 +65,15 @@ const HALF_A_CENT = '0.005';
 /**
  * What changes its currency is hardly ever worth the same to the kuruş at rates as a bank names them. What is left over
  * goes into one of the rates: behind the places that anybody sees, or as much as no cent of the foreign amount can express.
+ * `isExchange`: where one amount has become one other, both stand on the bank's receipt, and a rate that nobody has typed follows
+ * from them, as when notes are exchanged.
  */
-export const evened = (tag: string, isTransfer: (f: Form) => boolean, ties: readonly Tie[]): Rule => ({
+export const evened = (
+  tag: string,
+  isTransfer: (f: Form) => boolean,
+  ties: readonly Tie[],
+  isExchange = false,
+): Rule => ({
   on: tag,
   by: 'form',
   run(f) {
@@ -75,14 +81,17 @@ export const evened = (tag: string, isTransfer: (f: Form) => boolean, ties: read
     const { borc, alacak } = totals(f.lines(tag), worth);
     const left = borc.minus(alacak);
     const places = decimalsFor('doviz', f.par);
+    const isPair = isExchange && f.lines(tag).length === 2 && !borc.eq(0) && !alacak.eq(0);
     const change = (line: Values) => {
       const rate = amount(line.dovizkuru);
       const rest = over(left, amount(line.borc).minus(amount(line.alacak)));
       const dovizkuru = rate.minus(rest).round(10);
       const isSeen = !dovizkuru.round(places).eq(rate.round(places));
-      if (rest.eq(0) || rate.eq(1) || (isSeen && left.abs().gt(rate.times(HALF_A_CENT)))) return undefined;
+      const isMore = isSeen && left.abs().gt(rate.times(HALF_A_CENT));
+      if (rest.eq(0) || rate.eq(1) || (isMore && (!isPair || whole(rate).eq(1)))) return undefined;
       // Lira that somebody has typed stay.
-      if (typedIn(rememberedIn(line), ['yerelborc', 'yerelalacak']).length) return undefined;
+      const typed = ['yerelborc', 'yerelalacak', ...(isMore ? ['dovizkuru'] : [])];
+      if (typedIn(rememberedIn(line), typed).length) return undefined;
       return atRates(f, line, { dovizkuru: dovizkuru.toFixed() }, ties);
     };
     const at = f.lines(tag).findIndex(change);
@@ -107,117 +116,16 @@ export const moves =
     const said = lines.slice(0, MOST).map(line => {
       const side = sideOf(line);
       const name = line[account]?.unvan ?? line._key_bcs_bankahesabi?.hesapadi ?? '';
-      const parts = [
-        showNumber(line[side], 2),
-        currencyOf(`${table}.${side}`, line),
-        hasSigns && SIGNS[side],
-      ];
+      const sum = (name: string) =>
+        [showNumber(line[name], 2), currencyOf(`${table}.${name}`, line)].filter(Boolean).join(' ');
+      // What it counts as for an account in another currency.
+      const theirs = !amount(line[`${side}_cari`]).eq(0) && sum(`${side}_cari`);
+      const parts = [sum(side), theirs && theirs !== sum(side) && `= ${theirs}`, hasSigns && SIGNS[side]];
       return large(`${name}: ${parts.filter(Boolean).join(' ')}`.trim());
     });
     const rest = lines.length - said.length;
     return rest ? [...said, translate._('%s kalem daha', { r: [String(rest)] })] : said;
   };
-
-/** By rate: the currency that it belongs to. */
-const CURRENCIES: Record<string, string> = { dovizkuru: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' };
-
-/**
- * What a day's rates make of each line, also of one that is changed meanwhile. Without an answer for a currency its lines
- * stay, and so does a rate that wasn't there before.
- */
-export async function newRates(
-  f: Form,
-  io: Io,
-  lines: Values[],
-  day: unknown,
-  ties: Tie[],
-  currencies = CURRENCIES,
-) {
-  const keys = lines.flatMap(line => Object.values(currencies).map(name => keyText(keyOf(line[name]))));
-  const rates = new Map(
-    await Promise.all(
-      [...new Set(keys)].filter(Boolean).map(async key => [key, await dayRate(f, io, key, day)] as const),
-    ),
-  );
-  if ([...rates.values()].some(rate => !rate))
-    io.say('Yeni kurların bir kısmı bulunamadı. O satırlar eski kurlarıyla kaldı.', 'Warning');
-  const had = (line: Values, rate: string, key: string) =>
-    lines.some(one => amount(one[rate]).eq(amount(line[rate])) && sameKey(keyOf(one[key]), keyOf(line[key])));
-  return (line: Values): Values => {
-    const found = Object.entries(currencies)
-      .filter(([rate, currency]) => hasKey(keyOf(line[currency])) && had(line, rate, currency))
-      .map(([name, currency]) => [name, rates.get(keyText(keyOf(line[currency])))] as const);
-    return found.length && found.every(([, rate]) => rate)
-      ? atRates(f, line, Object.fromEntries(found), ties)
-      : {};
-  };
-}
-
-/** What the currency of the reports is worth on another day. The rate of the day before stays only with a word about it. */
-export async function newReportingRate(f: Form, io: Io, day: unknown, parameter?: string) {
-  const rate = await dayRate(f, io, f.v._key_sis_doviz_raporlama, day, parameter);
-  if (!rate && amount(f.v.raporlamadovizkuru).gt(0))
-    io.say('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
-  return rate;
-}
-
-/** For each line as it stands once everything is there and answered. */
-export const toAll = (tag: string, change: (line: Values) => Values | undefined): Patch => ({
-  later: Promise.resolve({ lines: { [tag]: change } }),
-});
-
-interface Redate {
-  /** The field of a line that is due on the voucher's day. */
-  due?: string;
-  title?: string;
-  /** Those of the lines' form. */
-  ties?: Tie[];
-  /** The voucher has a rate for the reports, too, which changes with the others or not at all. */
-  reports?: true;
-}
-
-/** Another date: the lines may take over its rates, and the date itself as the day they are due. */
-export const redate = (
-  tag: string,
-  { due, title = 'Döviz Kur Değişikliği', ties = [twoSides], reports }: Redate = {},
-): Rule => ({
-  on: 'tarih',
-  async run(f, io, { value }) {
-    const lines = f.lines(tag);
-    const isForeign = (currency: unknown) =>
-      hasKey(keyOf(currency)) && !sameKey(keyOf(currency), f.my.currency);
-    const own = ties.filter(({ when }) => when?.(f) !== false);
-    const foreign = lines.some(line =>
-      own.flatMap(({ by = [] }) => by).some(rate => isForeign(line[CURRENCIES[rate]!])),
-    );
-    const wanted = translate._('Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?');
-    const text = `${wanted}\n${translate._('Tarih')}: ${showDay(value)}`;
-    const isWanted = !foreign || (await io.ask(title, text, ['Tamam', 'Vazgeç'])) === 'Tamam';
-    const [change, raporlamadovizkuru] = await Promise.all([
-      foreign && isWanted ? newRates(f, io, lines, value, ties) : () => ({}),
-      reports && isWanted && isForeign(f.v._key_sis_doviz_raporlama)
-        ? newReportingRate(f, io, value)
-        : undefined,
-    ]);
-    // A newer date asks for itself.
-    if (f.v.tarih !== value) return undefined;
-    // Where the app has dated a copy today, what was agreed to be due later stays so.
-    const isTyped = !!f.typed('tarih');
-    const moves = (line: Values) => !!due && (isTyped || (!!line[due] && line[due] < value));
-    const question = translate._(
-      isTyped
-        ? 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?'
-        : 'Vadesi geçmiş satırların vade tarihleri değiştirilsin mi?',
-    );
-    const dues = `${question}\n${translate._('Yeni vade')}: ${showDay(value)}`;
-    const isDue =
-      lines.some(moves) && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
-    return {
-      ...(raporlamadovizkuru && { set: { raporlamadovizkuru } }),
-      ...toAll(tag, line => ({ ...change(line), ...(isDue && moves(line) && { [due!]: value }) })),
-    };
-  },
-});
 
 /** The voucher's project becomes that of new lines, and of those that are there when the user wants it. */
 export const projectTo = (tag: string): Rule => ({

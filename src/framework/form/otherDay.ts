@@ -1,0 +1,224 @@
+import { showDay } from '@/core/days';
+import { keyOf, keyText } from '@/core/keys';
+import { amount, showNumber } from '@/core/numbers';
+import { decimalsFor } from '@/core/parameters';
+import { translate } from '@/core/translate';
+import type { Io } from '@/framework/io';
+import { type Rule as Says, unusual } from '@/framework/question/rules';
+import { currencyBeside } from '../records/currencies';
+import type { Origin } from './origins';
+import { atRates, dayRate, sayUnknown, twoSides } from './rates';
+import { isSame } from './template';
+import type { Form, Patch, Rule, Tie, Values } from './types';
+
+/**
+ * Another day has other rates. What somebody has agreed on, a rate or an amount, isn't what the rates of the day before give: it
+ * stays. Everything else becomes what those of the new day give.
+ */
+
+interface Depends {
+  /** By rate: the currency that it belongs to. */
+  currencies?: Readonly<Record<string, string>>;
+  /** What follows from the rates. */
+  ties?: readonly Tie[];
+  /** Company parameter that chooses among a day's rates. */
+  parameter?: string;
+}
+const OF_LINE = { dovizkuru: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' };
+
+interface Renewed {
+  /** The new rates, and those of the day for what keeps its own. */
+  rates: Values;
+  /** Amounts that were agreed. */
+  agreed: string[];
+  /** All that the row gets. */
+  changes: Values;
+  /** Rates that nobody knows. */
+  missing: string[];
+  /** What people read of it: "USD: 41,25 → 41,49". */
+  news: string[];
+}
+const NOTHING: Renewed = { rates: {}, agreed: [], changes: {}, missing: [], news: [] };
+
+/** As if it had been typed at an earlier visit. */
+const TYPED: Origin = { by: 'user', at: -1 };
+
+/** Asks for the rates that rows of a record need, and answers what they make of a row, also of one that is changed meanwhile. */
+async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, depends: Depends) {
+  const { currencies = OF_LINE, ties = [], parameter } = depends;
+  const keyIn = (row: Values, name: string) => keyText(keyOf(row[currencies[name as 'dovizkuru']]));
+  // What was entered here knows what its day gave.
+  const isStored = (row: Values, name: string) => !(`$${name}` in row);
+  const before = String(f.record.tarih ?? f.my.today).slice(0, 10);
+  const asked = new Map<string, Promise<string | undefined>>();
+  const ask = (currency: string, on: unknown) => {
+    const key = `${currency} ${on}`;
+    if (!asked.has(key)) asked.set(key, dayRate(f, io, currency, on, parameter));
+  };
+  for (const row of rows)
+    for (const name of Object.keys(currencies)) {
+      if (!keyIn(row, name)) continue;
+      ask(keyIn(row, name), day);
+      if (isStored(row, name)) ask(keyIn(row, name), before);
+    }
+  const known = new Map(await Promise.all([...asked].map(async ([key, rate]) => [key, await rate] as const)));
+  const places = decimalsFor('doviz', f.par);
+  const isAlike = (name: string, one: unknown, other: unknown) =>
+    name in currencies
+      ? amount(one).round(places).eq(amount(other).round(places))
+      : amount(one).minus(amount(other)).abs().lte('0.01');
+
+  return (row: Values): Renewed => {
+    const rateOn = (name: string, on: unknown) => known.get(`${keyIn(row, name)} ${on}`);
+    const gaveThen = (name: string) => (isStored(row, name) ? rateOn(name, before) : row[`$${name}`]);
+    // Nobody has agreed on a copy yet.
+    const isCopied = f.copy && !f.typed('tarih');
+    // Where no day's rate was known somebody has typed it. A currency that was chosen meanwhile asks for itself.
+    const names = Object.keys(currencies).filter(
+      name => known.has(`${keyIn(row, name)} ${day}`) && (isCopied || amount(gaveThen(name)).gt(0)),
+    );
+    const isOwn = (name: string) => !isCopied && name in row && !isAlike(name, row[name], gaveThen(name));
+    const open = names.filter(name => !isOwn(name));
+    const then = names.map(name => [name, isOwn(name) ? row[name] : gaveThen(name)]);
+    const given = isCopied ? {} : atRates(f, row, Object.fromEntries(then), ties);
+    const agreed = Object.keys(given).filter(
+      name => !name.startsWith('$') && name in row && !isAlike(name, given[name], row[name]),
+    );
+    const missing = open.filter(name => !rateOn(name, day));
+    if (missing.length) return { ...NOTHING, agreed, missing };
+    const rates = Object.fromEntries([
+      ...names.map(name => [`$${name}`, rateOn(name, day)]),
+      ...open.map(name => [name, rateOn(name, day)]),
+    ]);
+    const $origins = { ...row.$origins, ...Object.fromEntries(agreed.map(name => [name, TYPED])) };
+    const changes = atRates(f, { ...row, $origins }, rates, ties);
+    const isMoved = Object.keys(changes).some(
+      name => !name.startsWith('$') && !isAlike(name, changes[name], row[name]),
+    );
+    const news = (isMoved ? open : []).flatMap(name => {
+      const [was, now] = [row[name] ?? gaveThen(name), rates[name]].map(rate =>
+        showNumber(amount(rate).round(places)),
+      );
+      const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: keyIn(row, name) });
+      return was === now ? [] : `${currency}: ${was} → ${now}`;
+    });
+    return { rates, agreed, changes, missing, news };
+  };
+}
+
+/** For a record that has its rates itself. */
+export const followsDay = (depends: Depends = {}): Rule => ({
+  on: 'tarih',
+  by: 'form',
+  uses: Object.values(depends.currencies ?? OF_LINE),
+  async run(f, io, { value, by }) {
+    // A new record is of today, until the hotel's day comes.
+    if (by !== 'user' && value === f.my.day) return undefined;
+    const renew = await onDay(f, io, [f.v], value, depends);
+    const { rates, missing } = renew(f.v);
+    for (const name of missing) sayUnknown(io, name);
+    // The form itself knows what was typed since.
+    const { agreed } = f.mode === 'Modify' ? renew({ ...f.v, ...f.record }) : NOTHING;
+    return {
+      set: {
+        ...rates,
+        ...Object.fromEntries(missing.flatMap(name => [name, `$${name}`]).map(name => [name, null])),
+        ...Object.fromEntries(
+          agreed.flatMap(name => (isSame(f.v[name], f.record[name]) ? [[name, f.v[name]]] : [])),
+        ),
+      },
+    };
+  },
+});
+
+/**
+ * For the question before a save: rates that somebody has typed, or that follow from two amounts, beside those of the day. A digit
+ * too few in an amount shows there.
+ */
+export const ownRates =
+  (tag?: string): Says<Form> =>
+  f =>
+    (tag ? f.lines(tag) : [f.v]).flatMap(row =>
+      ['', '2'].flatMap(end => {
+        const places = decimalsFor('doviz', f.par);
+        const [own, usual] = [`dovizkuru${end}`, `$dovizkuru${end}`].map(name =>
+          amount(row[name]).round(places),
+        );
+        if (own!.eq(0) || usual!.eq(0) || own!.eq(usual!)) return [];
+        const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: row[`_key_sis_doviz${end}`] });
+        const text = '%s kuru %s kaydedilecek, o günün kuru %s';
+        return unusual(translate._(text, { r: [currency, showNumber(own), showNumber(usual)] }));
+      }),
+    );
+
+interface Redate extends Omit<Depends, 'parameter'> {
+  /** The field of a line that is due on the voucher's day. */
+  due?: string;
+  /** The voucher's day, what its user is asked, and under which title. */
+  on?: string;
+  question?: string;
+  title?: string;
+  /** Which lines hang on the day; all, if not given. */
+  hangs?(line: Values): boolean;
+  /** The voucher has a rate for the reports, too, which changes with the others or not at all: the parameter that chooses it. */
+  reports?: string;
+}
+export const OF_REPORTS = { raporlamadovizkuru: '_key_sis_doviz_raporlama' };
+
+/** For a voucher's lines: who has moved it says whether they follow, and whether they are due then. */
+export const redate = (
+  tag: string,
+  {
+    due,
+    on = 'tarih',
+    question = 'Fiş kalemlerinde döviz kurlarını değiştirmek istiyor musunuz?',
+    title = 'Döviz Kur Değişikliği',
+    ties = [twoSides],
+    currencies,
+    hangs = () => true,
+    reports,
+  }: Redate = {},
+): Rule => ({
+  on,
+  async run(f, io, { value }) {
+    const lines = f.lines(tag);
+    const [renew, reporting] = await Promise.all([
+      onDay(f, io, lines, value, { currencies, ties }),
+      reports ? onDay(f, io, [f.v], value, { currencies: OF_REPORTS, parameter: reports }) : undefined,
+    ]);
+    // A newer date asks for itself.
+    const isOver = () => f.v[on] !== value;
+    if (isOver()) return undefined;
+    const all = lines.filter(hangs).map(renew);
+    if (all.some(({ missing }) => missing.length))
+      io.say('Yeni kurların bir kısmı bulunamadı. O satırlar eski kurlarıyla kaldı.', 'Warning');
+    const news = new Set(all.flatMap(one => one.news));
+    const asked = [translate._(question), `${translate._('Tarih')}: ${showDay(value)}`, ...news].join('\n');
+    const isWanted = !news.size || (await io.ask(title, asked, ['Tamam', 'Vazgeç'])) === 'Tamam';
+    if (isOver()) return undefined;
+    const set = isWanted ? reporting?.(f.v) : undefined;
+    if (set?.missing.length && amount(f.v.raporlamadovizkuru).gt(0))
+      io.say('Raporlama dövizinin yeni kuru bulunamadı, eski kur kaldı.', 'Warning');
+    // Where the app has dated a copy today, what was agreed to be due later stays so.
+    const isTyped = !!f.typed(on);
+    const moves = (line: Values) => !!due && (isTyped || (!!line[due] && line[due] < value));
+    const dueText = translate._(
+      isTyped
+        ? 'Satırlardaki tutarların vade tarihleri değiştirilsin mi?'
+        : 'Vadesi geçmiş satırların vade tarihleri değiştirilsin mi?',
+    );
+    const dues = `${dueText}\n${translate._('Yeni vade')}: ${showDay(value)}`;
+    const isDue =
+      lines.some(moves) && (await io.ask('Vade Değişikliği!', dues, ['Tamam', 'Vazgeç'])) === 'Tamam';
+    const change = (line: Values) => ({
+      ...(isWanted && hangs(line) && renew(line).changes),
+      ...(isDue && moves(line) && { [due!]: value }),
+    });
+    return { ...(set && { set: set.rates }), ...toAll(tag, change) };
+  },
+});
+
+/** For each line as it stands once everything is there and answered. */
+export const toAll = (tag: string, change: (line: Values) => Values | undefined): Patch => ({
+  later: Promise.resolve({ lines: { [tag]: change } }),
+});
