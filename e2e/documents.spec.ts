@@ -486,8 +486,8 @@ test('who has stored a sale and printed its receipt goes to the menu without a q
   await newInvoice(app, 'Perakende Satış');
   await scan(app, codes(1));
   await expect(page.getByRole('button', { name: /^1\. / }).first()).toBeVisible();
-  await app.press('Kaydet', 'Tamam');
-  await expect(page.getByText(/cari hesap seçilmeden/)).toBeVisible();
+  await app.press('Kaydet');
+  await expect(page.getByText('Cari hesap seçilmedi')).toBeVisible();
   await app.press('Tamam');
   await expect(page.getByText('Rapor ekranına gidilsin mi?', { exact: true })).toBeVisible();
   await app.press('Tamam');
