@@ -303,7 +303,7 @@ test('a save whose answer got lost is looked up, never sent again, and printed a
   app.server.set({ fault: { kind: 'cut', method: 'tsifm_islem' } });
   await page.getByTestId('Kaydet').click();
   await page.getByTestId('Tamam').click();
-  await expect(page.getByText(/ama belge kaydedilmiş: .* TL/)).toBeVisible();
+  await expect(page.getByText(/ama belge kaydedilmiş: .*\sTL/)).toBeVisible();
   await page.getByTestId('Tamam').click();
   // No answer keeps anybody from trying once more.
   app.server.set({ fault: { kind: 'silent', method: 'tsifm_getir' } });
