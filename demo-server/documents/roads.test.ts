@@ -165,7 +165,9 @@ test.each<[ActionKey, string, string]>([
     Object.fromEntries(screens.map(screen => [screen, pick])),
   );
   await transferFrom(road, key);
-  expect(told).toEqual([expect.stringMatching(/^Eklendi: \d+ satır$/)]);
+  // An older one can be in dollars.
+  const said = told.filter(text => !/^Döviz Kuru/.test(text));
+  expect(said).toEqual([expect.stringMatching(/^Eklendi: \d+ satır$/)]);
   expect(session.lines.length).toBeGreaterThan(0);
 });
 
@@ -297,15 +299,17 @@ test('a copied invoice is built up again as well', async () => {
   expect(session.lines.map(line => line.miktar)).toEqual(copied.session.lines.map(line => line.miktar));
 });
 
-// An invoice in dollars at an agreed 42, with a line of its own rate and one in euros, gets another day.
-test.each<[string, string, string | undefined, string[]]>([
-  ['the agreed rates come back', 'Vazgeç', undefined, ['42', '42', '40.5', '50']],
-  ['a rate that is typed meanwhile stays', 'Vazgeç', '43', ['43', '43', '43', '50']],
-  ['the day’s rates count', 'Tamam', undefined, ['40.7904', '40.7904', '40.7904', '47.6218']],
-])('a new date: %s', async (_, answer, typed, expected) => {
+// An invoice in dollars, with a line in euros, gets another day. Agreed are 42 for it, and for two lines rates of their own.
+const [DOLLAR, EURO] = ['40.7904', '47.6218'];
+test.each<[string, string, boolean, string | undefined, string[]]>([
+  ['the agreed rates stay', 'never asked', true, undefined, ['42', '42', '40.5', '50']],
+  ['a rate that is typed meanwhile stays', 'never asked', true, '43', ['43', '43', '43', '50']],
+  ['the day’s rates count', 'Tamam', false, undefined, [DOLLAR, DOLLAR, DOLLAR, EURO]],
+  ['or those of before', 'Vazgeç', false, undefined, ['40.8828', '40.8828', '40.8828', '47.7296']],
+])('a new date: %s', async (_, answer, isAgreed, typed, expected) => {
   const { road, session } = await start(invoice(), { 'Döviz Kuru Değişikliği!': answer });
   await headerChanged(road, '_key_sis_doviz', '1835');
-  await headerChanged(road, 'dovizkuru', '42');
+  if (isAgreed) await headerChanged(road, 'dovizkuru', '42');
   const items: Row[] = await ask('scf_stokkart_listele', { limit: 3 });
   await addPicked(
     road,
@@ -314,9 +318,9 @@ test.each<[string, string, string | undefined, string[]]>([
   const [first, second, third] = session.state.ids as [number, number, number];
   await session.changeLine(first, '_key_sis_doviz', '1835');
   await session.changeLine(second, '_key_sis_doviz', '1835');
-  await session.changeLine(second, 'dovizkuru', '40.5');
+  if (isAgreed) await session.changeLine(second, 'dovizkuru', '40.5');
   await session.changeLine(third, '_key_sis_doviz', '1837');
-  await session.changeLine(third, 'dovizkuru', '50');
+  if (isAgreed) await session.changeLine(third, 'dovizkuru', '50');
   const order = new Order(new ScanQueue(async () => true));
   await Promise.all([
     order.change(1, () => headerChanged(road, 'tarih', '2026-03-02')),
