@@ -96,8 +96,12 @@ describe.each([1, 2])('in company %i', n => {
     await writeRead(invoice);
     expect(await counted(invoice)).toEqual([expect.stringMatching(/siparişte yok/)]);
     expect(many(invoice)).toEqual([7, 1, 1]);
+    // One of those that were left out is found after all: it is the order's.
+    await scan(invoice, [pen, '1']);
+    await writeRead(invoice);
+    expect(many(invoice)).toEqual([7, 1, 1, 1]);
     await store(invoice, 'scf_fatura');
-    expect(left()).toEqual([36, 4, 0]);
+    expect(left()).toEqual([36, 3, 0]);
   });
 
   test('ordered figs are billed as they were weighed', async () => {

@@ -21,6 +21,7 @@ import { insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, refText, returnLink } from '../entry';
 import { lockOf } from '../page/looks';
+import { transfer } from '../page/transfers';
 import { leave } from './takenOut';
 
 /**
@@ -32,6 +33,8 @@ export interface Checked {
   read: Record<string, string>;
   /** So much of them had its serials or lots before: nobody has read those here. */
   had?: Record<string, string>;
+  /** The order's lines of which nothing had come, so that they were left out. They are taken over again if it comes after all. */
+  out?: Record<string, string[]>;
 }
 
 const stockOf = (line: Row): string => keyText(keyOf(cardOf(line)));
@@ -184,7 +187,7 @@ export async function correctCheck(
 export async function check(road: Road, rows: Row[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
   const isReturn = !!road.of.sub?.returnOf;
-  const expected = isReturn || road.checked.get()?.checks ? expectedIn(road) : new Map<string, Expected>();
+  let expected = isReturn || road.checked.get()?.checks ? expectedIn(road) : new Map<string, Expected>();
   if (!expected.size) return { ...checks, others: rows };
   for (const entry of rows) {
     const args = { barkodtipi: 'BARKOD', barkodlist: [entry.no] };
@@ -193,6 +196,13 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
     const stock = keyText(found?.stokkart?._key);
     // An assortment has several sizes.
     const sizes: Row[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
+    if (
+      await takeAgain(
+        road,
+        sizes.map(size => goodsOf(stock, size)),
+      )
+    )
+      expected = expectedIn(road);
     const isThere = sizes.every(size => expected.has(goodsOf(stock, size)));
     // Another size comes back without its sale, and "-1" takes out what was picked.
     const isOther = isReturn && (!isThere || amount(entry.miktar).lt(0));
@@ -235,6 +245,15 @@ const isWritable = ({ of }: Road, { places }: Expected): boolean =>
       (size || partsOf(line).length < 2),
   );
 
+/** What was left out has come after all. */
+async function takeAgain(road: Road, goods: string[]): Promise<boolean> {
+  const { out = {}, ...checked } = road.checked.get() ?? { checks: false, read: {} };
+  const keys = goods.flatMap(one => out[one] ?? []);
+  if (!keys.length || (await transfer(road, keys, 'siparishareketi')).state !== 'done') return false;
+  road.checked.set({ ...checked, out: { ...out, ...Object.fromEntries(goods.map(one => [one, []])) } });
+  return true;
+}
+
 /** Puts into the lines what was read of goods: what is missing is left out of the last ones, and stays open where it came from. */
 async function write(road: Road, goods: string): Promise<void> {
   const { session, io } = road;
@@ -251,6 +270,11 @@ async function write(road: Road, goods: string): Promise<void> {
       const one = over(amount(line.anamiktar), amount(line.miktar));
       const more = all.minus(many).div(one.gt(0) ? one : 1);
       sayRefusal(io, await insist(road, () => session.addTo(id, more.round(10)), session.wasDone));
+    }
+    if (!session.lineOf(id) && isOrdered(line)) {
+      const { out = {}, ...checked } = road.checked.get()!;
+      const keys = [...(out[goods] ?? []), refText(line._key_scf_siparis_kalemi)];
+      road.checked.set({ ...checked, out: { ...out, [goods]: keys } });
     }
   }
 }
