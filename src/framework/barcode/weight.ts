@@ -14,3 +14,7 @@ export function weightOf(code: string, read: Row): string | undefined {
   const weight = digits && code.slice(printed.barkod.length, -1);
   return weight ? new Big(weight).div(new Big(10).pow(Number(printed.ondalik) || 0)).toFixed() : undefined;
 }
+
+/** Whether a label can say so by itself, wherever its point stands: two kilos are 02000. No other code ends in just these digits. */
+export const saysWeight = (code: string, weight: Big): boolean =>
+  code.length === 13 && [0, 1, 2, 3, 4].some(places => weight.times(10 ** places).eq(code.slice(7, 12)));

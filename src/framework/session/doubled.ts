@@ -1,9 +1,6 @@
-import type { Row } from '@/core/keys';
-import { methods } from '@/core/methods';
-import { amount, Big, showNumber } from '@/core/numbers';
+import { amount, over, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { rowsOf } from '@/core/webservice';
-import { weightOf } from '../barcode/weight';
+import { saysWeight } from '../barcode/weight';
 import type { Surplus } from './editingSession';
 import { cardOf } from './lineCard';
 import type { Scanned } from './reads';
@@ -30,23 +27,12 @@ export class Doubled {
     };
   }
 
-  /** What codes bring once: a label of the scales says how many kilos. */
-  private async broughtBy(rows: Row[]): Promise<Big> {
-    const many = rows.map(async ({ no, miktar }) => {
-      const args = { barkodtipi: 'BARKOD', barkodlist: [no] };
-      const answer = no && (await this.record.road.io.call(methods.barkodOku, args, { silent: true }));
-      const [found] = (answer && rowsOf<Row>(answer)) || [];
-      return amount(miktar).times((found && weightOf(String(no), found)) ?? 1);
-    });
-    return (await Promise.all(many)).reduce((sum, one) => sum.plus(one), new Big(0));
-  }
-
   /** The server has taken in twice what was sent once. */
   private async tellSurplus({ rows, sent, added, lines }: Surplus): Promise<void> {
     const { session, road, scans } = this.record;
     const { io } = road;
     const { generation } = session;
-    if ((await this.broughtBy(rows)).eq(added)) return;
+    if (rows.every(({ no, miktar }) => saysWeight(String(no), over(added, amount(miktar))))) return;
     const code = rows.map(row => row.no ?? row.key).join(', ');
     if (this.plural.has(code)) return;
     const names = lines.map(({ line }) => cardOf(line).aciklama ?? '');
