@@ -8,7 +8,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { OpenDocument } from '@/documents/page/openDocument';
 import type { FormModel } from '@/framework/form/model';
 import { valueName } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { removeLine } from '@/framework/session/road';
@@ -416,11 +416,11 @@ describe.each(kinds)('$name', kind => {
     there.fault({ kind: 'refused', method: kind.scans });
     scan(record, kind, second);
     const { ask } = record.io;
-    record.io.ask = async (title, ...more) => {
+    record.io.ask = answering(async (title, ...more) => {
       if (title === 'Kaydet') record.scans.retryAll();
       await record.scans.settled();
       return ask(title, ...more);
-    };
+    });
     await record.save();
     expect([closed(), amounts(await stored(kind), kind)]).toEqual([true, [1]]);
   });
@@ -451,13 +451,13 @@ describe.each(kinds)('$name', kind => {
       return { state: 'unknown' };
     });
     const asked: (readonly string[])[] = [];
-    record.io.ask = async (title, _text, given = ['Tamam']) => {
+    record.io.ask = answering(async (title, _text, given) => {
       const isMissing = given.includes('Onlarsız Kaydet');
       if (isMissing && !isOff) asked.push(given);
       // Who is offered nothing better does without it; where nothing can be stored, he comes back later.
       if (isMissing) return given.find(one => one !== 'Geri Dön');
       return isOff && title === 'Kaydet' ? undefined : given[0];
-    };
+    });
     isOff = true;
     scan(record, kind, no);
     record.scans.type('3');
@@ -475,11 +475,11 @@ describe.each(kinds)('$name', kind => {
   test('who saves right after a code that the network has doubled reads the total once that is put right', async () => {
     const { record, closed } = await begun(kind);
     const read: string[] = [];
-    record.io.ask = async (title, text, [first] = ['Tamam']) => {
+    record.io.ask = answering(async (title, text, [first]) => {
       if (title === 'Kaydet') read.push(text);
       else await pause();
       return first;
-    };
+    });
     there.fault({ kind: 'closed', method: kind.scans });
     scan(record, kind, second);
     await record.save();
@@ -516,13 +516,13 @@ describe.each(kinds)('$name', kind => {
       const { record, form, closed } = of;
       await kind.pick(record, { ...cards[3]!, selectedMiktar: '1' });
       const read: string[] = [];
-      record.io.ask = async (title, text, given = ['Tamam']) => {
+      record.io.ask = answering(async (title, text, given) => {
         // The network is back while a question stands.
         if (title === 'Kaydet' || !shouldPopUp) isOff = false;
         if (title !== 'Kaydet') return given.at(-1);
         read.push(text);
         return given[0];
-      };
+      });
       isOff = true;
       await does(of);
       await form.settle();

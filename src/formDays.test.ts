@@ -1,6 +1,6 @@
 import type { Outcome } from '@/core/webservice';
 import { valueName } from '@/framework/form/template';
-import { testIo } from '@/framework/form/testing';
+import { answering, testIo } from '@/framework/form/testing';
 import type { FormDef, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../demo-server/testing.ts';
@@ -116,7 +116,7 @@ async function walk(seed: number, where: number): Promise<void> {
         told.push([text].flat().join(' '));
         if (paper && told.at(-1)!.startsWith('Önceki denemeniz')) paper.isFound = true;
       },
-      async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
+      ask: answering(async (title, question, choices) => {
         told.push(`${title}: ${question}`);
         // He looks whether it is there.
         const answer = choices.includes('Tekrar Gönder')
@@ -126,7 +126,7 @@ async function walk(seed: number, where: number): Promise<void> {
           : choices[0];
         phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
         return alive(answer);
-      },
+      }),
     };
     return { io, fill, OpenForm };
   }

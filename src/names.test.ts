@@ -9,6 +9,7 @@
  * Whoever reads a name that only the real server knows teaches it to the demo company: "~name" in a form is a column that
  * isn't shown.
  */
+
 import { globSync, readFileSync } from 'node:fs';
 import { dailyRates, ownUser } from '@/core/behind';
 import { data, thisPeriod } from '@/core/data';
@@ -20,6 +21,7 @@ import type { FormModel } from '@/framework/form/model';
 import { OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
 import { choicesOf, type FieldDefinition, isEmpty, valueName } from '@/framework/form/template';
+import { answering } from '@/framework/form/testing';
 import type { FormDef, LineDef, Values } from '@/framework/form/types';
 import { type Io, outside } from '@/framework/io';
 import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
@@ -190,7 +192,7 @@ test.each(lists)('%s', async (name, def) => {
 
 const io: Io = {
   ...outside,
-  ask: async (_title, _text, choices = ['Tamam']) => choices[0],
+  ask: answering(async (_title, _text, choices) => choices[0]),
   enter: async () => '5',
   say: () => {},
   async open(screen, props) {

@@ -13,7 +13,7 @@ import { isGiven } from '@/framework/form/lineList';
 import type { FormModel } from '@/framework/form/model';
 import { OpenForm, type Saved } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { testIo } from '@/framework/form/testing';
+import { answering, testIo } from '@/framework/form/testing';
 import type { FormDef, LineDef, Values } from '@/framework/form/types';
 import type { State } from '@/framework/kept/draft';
 import { CARDS } from '@/framework/records/amounts';
@@ -59,7 +59,7 @@ class Worker {
       const isLost = asked[0] === 'per_personel_getir' && die.chance(0.1);
       return isLost ? { state: 'unknown' } : call(...asked);
     };
-    io.ask = async (title, _, choices = ['Tamam']) => die.of(title === 'Kaydet' ? ['Tamam'] : choices);
+    io.ask = answering(async (title, _, choices) => die.of(title === 'Kaydet' ? ['Tamam'] : choices));
     this.io = io;
   }
 

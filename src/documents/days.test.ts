@@ -1,6 +1,6 @@
 import type { Outcome } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
-import { testIo } from '@/framework/form/testing';
+import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { detailName } from '@/framework/session/lineCard';
@@ -150,11 +150,11 @@ async function walk(seed: number, where: number): Promise<void> {
         phone.tell(`  ! ${text}`);
         if (type === 'Warning' || type === 'Error') told.push([text].flat().join(' '));
       },
-      async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
+      ask: answering(async (title, question, choices) => {
         const answer = answerTo(title, question, choices);
         phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' / ')} [${choices}] -> ${answer}`);
         return alive(answer);
-      },
+      }),
     };
     return { io, fill, isClosed, OpenDocument, OpenItem, lineEditor, ...steps };
   }

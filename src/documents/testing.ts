@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import type { Call, Outcome } from '@/core/webservice';
+import { answering } from '@/framework/form/testing';
 import type { Io } from '@/framework/io';
 import { outside } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
@@ -63,11 +64,11 @@ export async function testRoad(
       may: right => !without.includes(right),
       par: name => par[name],
     }),
-    ask: async (title, text) => {
+    ask: answering(async (title, text) => {
       told.push(`${title}: ${text}`);
       const answer = says[text] ?? says[title];
       return Array.isArray(answer) ? answer.shift() : answer;
-    },
+    }),
     say: text => {
       told.push([text].flat().join(' / '));
     },

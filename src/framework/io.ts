@@ -52,13 +52,13 @@ export interface Io {
   /** The rate of a currency on a day. */
   rate(currency: unknown, date: unknown, parameter?: string): Promise<string | undefined>;
   /** The button that was pressed; undefined when the question was left. `facts`: the same as `text`, to be drawn as what it is. */
-  ask(
+  ask<Choice extends string = 'Tamam' | 'Vazgeç'>(
     title: string,
     text: string,
-    choices?: readonly string[],
+    choices?: readonly Choice[],
     type?: AlertType,
     facts?: readonly Fact[],
-  ): Promise<string | undefined>;
+  ): Promise<Choice | undefined>;
   /** A line on the info panel. */
   say(text: string | readonly string[], type?: AlertType): void;
   /** The text that was typed; undefined when the question was left. */
@@ -129,7 +129,7 @@ export const outside: Io = {
   ask: (
     title,
     text,
-    choices = ['Tamam', 'Vazgeç'],
+    choices = ['Tamam', 'Vazgeç'] as readonly string[] as readonly any[],
     type = choices.length > 2 ? 'SuccessMulti' : 'Info',
     facts,
   ) => ask({ title, text, choices, type, facts }),

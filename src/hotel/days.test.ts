@@ -1,7 +1,7 @@
 import type { Outcome } from '@/core/webservice';
 import type { LineOpening } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
-import { testIo } from '@/framework/form/testing';
+import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
@@ -87,7 +87,7 @@ async function walk(seed: number, where: number): Promise<void> {
       session,
       call: (method, args, options) => call(method, args, options?.ms),
       say: text => phone.tell(`  ! ${text}`),
-      async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
+      ask: answering(async (title, question, choices) => {
         phone.tell(`  ? ${title}: ${question.replaceAll('\n', ' ')} [${choices}]`);
         if (question.includes('işlenme')) isTold = true;
         // The bill lies before him.
@@ -95,7 +95,7 @@ async function walk(seed: number, where: number): Promise<void> {
         const right = title === 'Toplam Bakiye' && choices.filter(text => sum(text) <= owed).at(-1);
         if (chance(0.1)) posts();
         return alive(right || (phone.isBad && chance(0.1) ? choices.at(-1) : choices[0]));
-      },
+      }),
       /** A payment opens with what is still owed, and he types what the guest puts down. */
       open: (screen, opening) =>
         new Promise(close => {

@@ -1,7 +1,7 @@
 import type { AlertType } from '@/core/enums';
 import { type Call, type Outcome, resultOf } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
-import { testIo } from '@/framework/form/testing';
+import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { company, dice, hands, ODD, walkDays } from '../../demo-server/testing.ts';
@@ -241,7 +241,7 @@ async function walk(seed: number, where: number): Promise<void> {
       return alive(png);
     };
     const { session } = jest.requireActual<typeof import('@/framework/io')>('@/framework/io').outside;
-    const io: Io = { ...testIo(), session, call, ask, say: said => tell(`  ! ${said}`) };
+    const io: Io = { ...testIo(), session, call, ask: answering(ask), say: said => tell(`  ! ${said}`) };
     return { isOn, io, sign, call, pop, form, list, signature, row, ...hands(alive) };
   }
   function kill(): Promise<never> {

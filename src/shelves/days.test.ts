@@ -3,6 +3,7 @@ import { Big } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { readCode } from '@/framework/barcode/modes';
 import type { LoggedRead } from '@/framework/barcode/queue';
+import { answering } from '@/framework/form/testing';
 import { company, dice, Phone, walkDays } from '../../demo-server/testing.ts';
 import type { OpenSlip } from './slips/openSlip';
 import { orderAmounts } from './slips/slip';
@@ -168,7 +169,7 @@ async function walk(seed: number, where: number): Promise<void> {
       if (isOn()) phone.tell(`  ? ${title}: ${text.replaceAll('\n', ' / ')} [${choices}] ${answer}`);
       return alive(answer);
     };
-    outside.ask = (title, text, choices = ['Tamam']) => mockAsk({ title, text, choices });
+    outside.ask = answering((title, text, choices) => mockAsk({ title, text, choices }));
     // The new document's header: he takes it as it is.
     jest.spyOn(navigation, 'open').mockImplementation(async (_, props: any): Promise<any> => {
       let answer: unknown;

@@ -6,7 +6,7 @@ import { editLine } from '@/framework/form/formSteps';
 import type { FormModel } from '@/framework/form/model';
 import { type FormOpenProps, OpenForm } from '@/framework/form/open';
 import { OpenLine } from '@/framework/form/openLine';
-import { openSlowly, type Surroundings, testIo } from '@/framework/form/testing';
+import { answering, openSlowly, type Surroundings, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { asked } from '@/framework/question/testing';
 import { writeJson } from '../../../demo-server/json.ts';
@@ -373,10 +373,10 @@ test('two give one cost centre another part: the question says which one, and bo
     [await open({ mod: 'Modify', data }), '10'],
     [await open({ mod: 'Modify', data }), '20'],
   ] as const) {
-    slip.world.ask = async (title, text, choices = ['Tamam']) => {
+    slip.world.ask = answering(async (title, text, choices) => {
       if (title === 'Bu Arada Değişmiş') texts.push(text);
       return choices[0];
-    };
+    });
     await slip.line(slip.form, 'm_kalemler', 0, line => slip.line(line, 'm_masrafkalemleri', 0, { oran }));
     await slip.save();
   }

@@ -1,5 +1,6 @@
 import { Cell } from '@/core/cell';
 import { amount } from '@/core/numbers';
+import { answering } from '@/framework/form/testing';
 import { outside } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
@@ -29,10 +30,10 @@ async function writing(sifType: string, answer = '', chosen: Row[] = []) {
       call: async (method, args) => there.send(method, args),
       open: async () => chosen,
       say: () => {},
-      async ask(title, text) {
+      ask: answering(async (title, text) => {
         asked.push(`${title} ${text}`);
         return answer;
-      },
+      }),
     },
     counted: new Cell(undefined),
     checked: new Cell(undefined),

@@ -97,7 +97,7 @@ export async function askForCurrency(road: Road, agreed: Before): Promise<void> 
     .filter(Boolean)
     .join(' → ');
   const question = translate._('Bu cari hesabın dövizi farklı. Belge önceki dövizinde kalsın mı?');
-  const choices = ['Kalsın', 'Değişsin'];
+  const choices = ['Kalsın', 'Değişsin'] as const;
   if ((await io.ask('Döviz Değişikliği!', `${question}\n${names}`, choices, 'Warning')) === choices[1])
     return;
   const outcome = await insist(road, () => session.change('_key_sis_doviz', keyOf(agreed.currency)));

@@ -52,7 +52,7 @@ export class Sources {
       if (!changed) continue;
       // Its list still shows it as it was.
       changes.note();
-      const choices = ['Vazgeç', 'Yine de Kaydet'];
+      const choices = ['Vazgeç', 'Yine de Kaydet'] as const;
       const text = [now.fisno, ...changed].join('\n');
       if ((await this.io.ask('Bu Arada Değişmiş', text, choices, 'Warning')) !== choices[1]) return false;
       all[at]!.row = watched(now);

@@ -1,8 +1,10 @@
 /** Against the demo company: what was sold for so much comes back for so much. */
+
 import { Cell } from '@/core/cell';
 import { subKind } from '@/core/documentKinds';
 import { amount } from '@/core/numbers';
 import type { Call } from '@/core/webservice';
+import { answering } from '@/framework/form/testing';
 import { outside } from '@/framework/io';
 import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
@@ -32,10 +34,10 @@ async function roadOf(sifType: string, sifTur: string, call: Call = async (m, ar
     io: {
       ...outside,
       call,
-      ask: async (title, text) => {
+      ask: answering(async (title, text) => {
         asked.push(`${title} ${text}`);
         return undefined;
-      },
+      }),
       say: text => void asked.push([text].flat().join()),
     },
     counted: new Cell(undefined),
@@ -204,10 +206,10 @@ test.each<[string, answer: string, line: Row, net: number, rate: number]>([
   for (const call of [undefined, bare]) {
     const { road, session } = await roadOf('FAT', '8', call);
     const asked: string[] = [];
-    road.io.ask = async title => {
+    road.io.ask = answering(async title => {
       asked.push(title);
       return title === 'Döviz Kuru Değişikliği!' ? answer : undefined;
-    };
+    });
     await session.change('_key_sis_doviz', USD);
     await session.change('dovizkuru', '43');
     await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);
@@ -431,7 +433,7 @@ test.each([
   const { row } = await sold('FAT', '2', { key, m_varyantlar: [{ ...sizes[0], miktar: '1' }] });
   const { road, session } = await roadOf('FAT', '7');
   const ask = jest.fn(async () => answer);
-  road.io.ask = ask;
+  road.io.ask = answering(ask);
   await session.scan('multi_barcode', [{ no: sizes[at]!.barkod, miktar: '1' }]);
   if (left === 1) there.fault({ kind: 'cut', method: 'tsifm_kalem_islem' });
   await returnLines(road, [{ ...row(), ...startOf(row(), 2) }], async () => undefined);

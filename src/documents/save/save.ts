@@ -228,7 +228,7 @@ export async function offerReport(road: Road, key: unknown): Promise<void> {
     return;
   for (;;) {
     const text = 'Kaydetme işlemi başarılı. Rapor ekranına gidilsin mi?';
-    const choices = ['Tamam', 'Hızlı Yazdır', 'Vazgeç'];
+    const choices = ['Tamam', 'Hızlı Yazdır', 'Vazgeç'] as const;
     const answer = await io.ask('Rapor ekranına gidilsin mi?', text, choices, 'SuccessMulti');
     if (answer !== 'Tamam' && answer !== 'Hızlı Yazdır') return;
     // Where a colleague was faster it is stored under another number: the one that it had here is now his document's.

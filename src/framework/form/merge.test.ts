@@ -1,7 +1,7 @@
 import { type FormOpenProps, OpenForm } from './open';
 import { atRate } from './rates';
 import { field, type Page, page } from './template';
-import { testIo } from './testing';
+import { answering, testIo } from './testing';
 import type { FormDef, Rule, Values } from './types';
 
 const number = (name: string) => field(`fis.${name}`, name.toUpperCase(), 'numeric');
@@ -57,11 +57,11 @@ async function together(
   const texts: string[] = [];
   const io = testIo({ replies: { fis_getir: () => now, fis_guncelle: {} } });
   const asking = { ...io, ask: io.ask };
-  asking.ask = async (title, text, choices) => {
+  asking.ask = answering(async (title, text, choices) => {
     if (title !== 'Bu Arada Değişmiş') return io.ask(title, text, choices);
     texts.push(text);
     return answer ?? undefined;
-  };
+  });
   const props: FormOpenProps = { mod: 'Modify', data: { _key: 5 } };
   const open = new OpenForm(of, props, asking, () => {});
   await open.load();

@@ -1,3 +1,4 @@
+import type { AlertType } from '@/core/enums';
 import { keyOf, keyText } from '@/core/keys';
 import { bookingDay, booksOf } from '@/core/period';
 import type { Outcome } from '@/core/webservice';
@@ -39,6 +40,18 @@ interface Told {
   questions: string[];
 }
 
+/** A user who answers by himself, in place of `ask`. */
+export const answering = (
+  answer: (
+    title: string,
+    text: string,
+    choices: readonly string[],
+    type?: AlertType,
+  ) => Promise<string | undefined>,
+): Io['ask'] =>
+  ((title: string, text: string, choices: readonly string[] = ['Tamam', 'Vazgeç'], type?: AlertType) =>
+    answer(title, text, choices, type)) as Io['ask'];
+
 const isOutcome = (value: any): value is Outcome => ['done', 'refused', 'unknown'].includes(value?.state);
 const answerOf = (given: unknown, args: unknown) => (typeof given === 'function' ? given(args) : given);
 
@@ -75,12 +88,12 @@ export function testIo(around: Surroundings = {}): Io & Told {
       const key = keyText(keyOf(currency));
       return around.rates?.[`${key} ${day}`] ?? around.rates?.[key];
     },
-    async ask(title, text, choices = ['Tamam', 'Vazgeç']) {
+    ask: answering(async (title, text, choices) => {
       told.asked.push(title);
       told.questions.push(text);
       const answer = around.answers?.[title];
       return answer === null ? undefined : (answer ?? choices[0]);
-    },
+    }),
     say: text => void told.said.push(...[text].flat()),
     async enter({ title, check }) {
       for (const text of around.typed?.[title] ?? []) {

@@ -4,7 +4,7 @@ import { total } from '@/core/numbers';
 import { type Call, type Outcome, webservice } from '@/core/webservice';
 import { editLine, type LineOpening } from '@/framework/form/formSteps';
 import { OpenForm } from '@/framework/form/open';
-import { lineScreen, openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
+import { answering, lineScreen, openSlowly, type Steps, saveInTest, testIo } from '@/framework/form/testing';
 import type { Form, Values } from '@/framework/form/types';
 import { ODD } from '../../../demo-server/odd.ts';
 import { openList } from '../../../demo-server/opened.ts';
@@ -197,10 +197,10 @@ async function bothChange(theirs: Values, mine: Values): Promise<[total: number,
   const data = there.find('ote_rezervasyonkarti', 'rezno', '10028');
   const asked: string[] = [];
   const io = testIo({ server: there.send });
-  io.ask = async (title, text, choices = ['Tamam']) => {
+  io.ask = answering(async (title, text, choices) => {
     if (title === 'Bu Arada Değişmiş') asked.push(...text.split('\n').slice(2));
     return choices[0];
-  };
+  });
   const [first, second] = [0, 1].map(() => new OpenForm(Ote1001.def, { mod: 'Modify', data }, io, () => {}));
   await Promise.all([first!.load(), second!.load()]);
   for (const [open, edits] of [[first!, theirs] as const, [second!, mine] as const]) {
@@ -442,10 +442,10 @@ test.each([
     posts('0', { turu: 'K', alacak: paid, odemeturu });
     const io = testIo({ server: there.send });
     const texts: string[] = [];
-    io.ask = async (title, text, choices = ['Tamam']) => {
+    io.ask = answering(async (title, text, choices) => {
       if (title === 'Aktarılacak!') texts.push(text);
       return choices[0];
-    };
+    });
     const { open, form, press } = await desk(io);
     const values = { tutar, yereltutar: tutar, _key_scf_odeme_plani: '3840' };
     form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
@@ -513,10 +513,10 @@ test('who has paid his extras reads that only the rest of his agency’s balance
   for (const values of [{ yereltutar: '1000' }, { yereltutar: '125', odemeturu: 'A' }])
     form.tabLines('m_odemeler').add({ values, names: Object.keys(values) });
   let said = '';
-  io.ask = async (_title, text) => {
+  io.ask = answering(async (_title, text) => {
     said = text;
     return 'Vazgeç';
-  };
+  });
   await press();
   expect(said).toContain('Ekstra Bakiye: 0,00 TL\nAcente Bakiye: 375,00 TL');
 });
@@ -536,10 +536,10 @@ test.each([
   there.colleague('ote_folyoislem_ekle', { kart }, 'onburo');
   const io = testIo({ server: there.send });
   let said = '';
-  io.ask = async (_title, text) => {
+  io.ask = answering(async (_title, text) => {
     said = text;
     return 'Hayır';
-  };
+  });
   const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data }, io, () => {});
   await open.load();
   await open.save();
@@ -610,11 +610,11 @@ test.each<[string, Fault['kind'] | undefined]>([
 test('what is posted while the last question stands is asked about, and closed with the rest', async () => {
   const io = testIo({ server: there.send });
   const sums: string[] = [];
-  io.ask = async (title, text, choices = ['Tamam']) => {
+  io.ask = answering(async (title, text, choices) => {
     if (title === 'Aktarılacak!' && sums.push(/Ekstra Bakiye Kapatma: ([\d ]+)/.exec(text)![1]!) === 1)
       posts('250');
     return choices[0];
-  };
+  });
   const { open, form, press, sent } = await desk(io);
   await press();
   await open.save();
@@ -634,10 +634,10 @@ test('what is posted in the moment in which an account is closed: the desk hears
     },
   });
   const told: string[] = [];
-  io.ask = async (title, text, choices = ['Tamam']) => {
+  io.ask = answering(async (title, text, choices) => {
     if (title === 'Check Out') told.push(text);
     return choices[0];
-  };
+  });
   const { open, press } = await desk(io);
   await press();
   await open.save();
@@ -652,11 +652,11 @@ test('a room to which others have posted since a closing without an answer: the 
   posts('250');
   const offered: (readonly string[])[] = [];
   const io = testIo({ server: there.send });
-  io.ask = async (title, _, choices = ['Tamam', 'Vazgeç']) => {
+  io.ask = answering(async (title, _, choices) => {
     if (title !== 'Toplam Bakiye') return choices[0];
     offered.push(choices);
     return choices.at(-1);
-  };
+  });
   const { form } = await desk(io);
   expect([offered, remaining(form).toFixed()]).toEqual([[['750,00 TL', '1 630,00 TL']], '1630']);
   // It is asked once.
@@ -686,10 +686,10 @@ test('an agency’s pounds are named, and worth what they were when they were cl
   const opened = { mod: 'Modify', data: { _key: 5 } } as const;
   const desk = testIo({ replies: replies(refused), rates: { 77: '48' } });
   const texts: string[] = [];
-  desk.ask = async (_, text, choices = ['Tamam']) => {
+  desk.ask = answering(async (_, text, choices) => {
     texts.push(text);
     return choices[0];
-  };
+  });
   const first = new OpenForm(Ote1000Cout.def, opened, desk, () => {});
   await first.load();
   first.form!.fire('press:kapat');

@@ -1,6 +1,6 @@
 import { methods } from '@/core/methods';
 import type { Outcome } from '@/core/webservice';
-import { testIo } from '@/framework/form/testing';
+import { answering, testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { company, dice, Phone, walkDays } from '../../../demo-server/testing.ts';
@@ -91,12 +91,12 @@ async function walk(seed: number, where: number): Promise<void> {
       session,
       call: (method, args, options) => call(method, args, options?.ms),
       say: text => phone.tell(`  ! ${text}`),
-      async ask(title, question, choices = ['Tamam', 'Vazgeç']) {
+      ask: answering(async (title, question, choices) => {
         phone.tell(`  ? ${title}: ${question} [${choices}]`);
         if (/iki kez|kaydedilmedi/.test(question)) isTold = true;
         // What he reads and types counts, whatever the main quantity is.
         return alive(choices.find(choice => choice === 'Hayır') ?? choices[0]);
-      },
+      }),
     };
     const close = () => {
       isClosed = true;

@@ -2,7 +2,7 @@ import { data } from '@/core/data';
 import { followClock } from '@/core/days';
 import { navigation } from '@/core/navigation';
 import type { Outcome } from '@/core/webservice';
-import { slowIo, testIo } from '@/framework/form/testing';
+import { answering, slowIo, testIo } from '@/framework/form/testing';
 import { UNANSWERED } from '../house/commands';
 import { readHouse, readRest } from '../house/house';
 import { tableLine, testHouse, testTable } from '../house/testing';
@@ -124,10 +124,10 @@ test.each<[says: string, first: OpenOrder[], then: OpenOrder[], isDone: boolean]
       const io = testIo({
         server: () => ({ state: 'done', reply: { code: 200, result: { __siparisler } } }),
       });
-      io.ask = async () => {
+      io.ask = answering(async () => {
         __siparisler = then;
         return 'Tamam';
-      };
+      });
       const board = new Board(io);
       board.house = testHouse();
       board.halls.set(openHalls([hall(2, [21, 22])]));
@@ -162,10 +162,10 @@ test.each<[how: string, method: string, step: (board: Board, table: Table) => Pr
       },
     });
     const asked: string[] = [];
-    io.ask = async (_title, text) => {
+    io.ask = answering(async (_title, text) => {
       now.siparistutari = '355';
       return asked.push(text) === 1 ? 'Tamam' : answer;
-    };
+    });
     const board = new Board(io);
     board.house = testHouse();
     board.halls.set(openHalls([hall(2, [21])]));

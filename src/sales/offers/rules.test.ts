@@ -1,3 +1,4 @@
+import { answering } from '@/framework/form/testing';
 import type { Row } from '@/framework/list/types';
 import { kindOfNew } from '@/framework/records/conversion';
 import { isExpired, toInvoice, toOrder } from './rules';
@@ -18,7 +19,11 @@ test.each<[string, Row, answer: string | undefined, order: string | undefined, i
   ['received', received, undefined, '1', '1'],
   ['of no known kind', { ...given, turu: 7 }, 'T. Satış', undefined, undefined],
 ])('an offer becomes an order or an invoice: %s', async (_, row, answer, order, invoice) => {
-  const io = { ask: async () => answer, say: jest.fn(), session: () => ({ par: () => undefined }) as any };
+  const io = {
+    ask: answering(async () => answer),
+    say: jest.fn(),
+    session: () => ({ par: () => undefined }) as any,
+  };
   expect([await kindOfNew(toOrder, row, io), await kindOfNew(toInvoice, row, io)]).toEqual([order, invoice]);
 });
 
