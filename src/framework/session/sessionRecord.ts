@@ -517,14 +517,15 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   /** Asks whether to store it as it is now, unless its user has read that already. */
   readonly isAgreed = async (): Promise<boolean> => {
-    const { consent, session, props } = this;
-    if (consent.agreed?.version === session.version) return true;
+    const { consent, props } = this;
+    const { version, document = {} } = this.session;
+    if (consent.agreed?.version === version) return true;
     const { shouldPopUp, title, subject }: Question = {
       ...APPROVE,
       ...props.alertParams?.alertApproveParams,
     };
     // Who isn't asked has read what stands on the screen.
-    if (shouldPopUp === false) consent.agreed ??= await consent.look();
+    if (shouldPopUp === false) consent.agreed ??= { ...(await consent.look()), version, document };
     return consent.isGiven([title, subject]);
   };
 
