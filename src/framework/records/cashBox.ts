@@ -49,7 +49,9 @@ export async function boxOfCurrency(
     value,
   }));
   const query = listArgs({ filters, sorts: [], params: { bakiyeleriHesapla: false }, limit: 25, offset: 0 });
-  const found = rowsOf(await io.call<Values[]>('scf_kasakart_listele', query, { silent: true })) ?? [];
+  // Without an answer the question before the save names the box: nobody waits a minute for it.
+  const answer = await io.call<Values[]>('scf_kasakart_listele', query, { silent: true, ms: 6000 });
+  const found = rowsOf(answer) ?? [];
   const boxes = found.filter(box => !box[CURRENCY] || sameKey(keyOf(box[CURRENCY]), currency));
   const known = [keyOf(f.v[name]), data.ontanimli__key_scf_kasakart].flatMap(
     key => boxes.find(box => sameKey(box._key, key)) ?? [],
