@@ -60,7 +60,7 @@ test('lira typed while the dollar’s rate is on its way are booked as lira', as
   await app.press('Kaydet');
   const question = page.getByRole('dialog');
   await expect(question).toContainText(
-    /Dağserpen Turizm İşletmeleri A\.Ş\.\s*Tutar: 1\d\d,\d\d \$.*Fiş Türü: Cari Hesap Tahsilat/s,
+    /Dağserpen Turizm İşletmeleri A\.Ş\.\s*Tutar: 1\d\d,\d\d\s\$.*Fiş Türü: Cari Hesap Tahsilat/s,
   );
   await app.press('Tamam');
   await expect(page.getByRole('button', { name: 'Hızlı Yazdır' })).toBeVisible();

@@ -265,7 +265,7 @@ test('nothing is taken back unseen: a colleague’s fault of a room, a deposit, 
 
   await page.getByText('Depozito Fişleri').click();
   await choose(app, 'DEP00001', 'Depozito İade Et');
-  await expect(page.getByText(/Plaj Havlusu 1 · 150,00 TL/)).toBeVisible();
+  await expect(page.getByText(/Plaj Havlusu 1 · 150,00\sTL/)).toBeVisible();
   await app.press('Vazgeç', 'Geri');
 
   await page.getByText('Konaklama Listesi').click();
