@@ -159,8 +159,8 @@ test('a cash box brings its currency to a payment, and the last question names i
   expect(open.problem.get()).toBe('');
   expect(io.questions[0]!.split('\n')).toEqual(
     expect.arrayContaining([
-      'Ödeme: 10,00 USD (415,41 TRY) · Dolar Kasası',
-      'Ödeme: 464,59 TRY · Sahil Kasa',
+      'Ödeme · Dolar Kasası: 10,00 USD (415,41 TRY)',
+      'Ödeme · Sahil Kasa: 464,59 TRY',
     ]),
   );
 });

@@ -7,20 +7,38 @@ export type Question = readonly [title: string, text: string, yes?: string, no?:
 /** What is asked unless the opener says otherwise. */
 export const APPROVE = { title: 'Kaydet', subject: 'Kaydetme işlemini onaylıyor musunuz?' };
 
-/** One question by itself, such as whether a guest checks in. */
-export const agrees = (io: Pick<Io, 'ask'>, question: Question, said: Said): Promise<boolean> =>
-  new Consent(
+/** Takes away what it names. */
+export const REMOVE: Question = ['Sil', 'Silmek istediğinize emin misiniz?', 'Sil', 'Vazgeç'];
+
+/**
+ * One question by itself, such as whether a guest checks in. What is read for it is read again behind the answer: what has changed
+ * while the question stood is asked about, too. False also where there is nothing to say.
+ */
+export async function agrees(
+  io: Pick<Io, 'ask'>,
+  question: Question,
+  said: Said | (() => Promise<Said>),
+): Promise<boolean> {
+  let facts: Fact[];
+  const consent = new Consent(
     () => io,
-    async () => ({ facts: factsIn(said) }),
+    async () => ({ facts }),
     () => undefined,
-  ).isGiven(question);
+  );
+  for (;;) {
+    const { agreed } = consent;
+    facts = factsIn(typeof said === 'function' ? await said() : said);
+    if (!facts.length || !(await consent.isGiven(question))) return false;
+    if (agreed === consent.agreed) return true;
+  }
+}
 
 /** A record as its user reads it. */
 export interface Reading {
   facts: readonly Fact[];
 }
 
-const OTHER = 'Bu kayıt az önce okuduğunuzdan farklı. Böyle kaydedilsin mi?';
+const OTHER = 'Az önce okuduğunuzdan farklı.';
 
 /**
  * What is stored is what its user has read. He is asked before a save, and again with what is new if the record has become another
@@ -52,7 +70,8 @@ export class Consent<Now extends Reading> {
       const news = agreed && this.newsSince(agreed, now);
       const read = agreed && linesOf(agreed.facts);
       if (read && !news && linesOf(now.facts).every(line => read.includes(line))) return true;
-      const question: Fact = { text: translate._(agreed ? OTHER : text), is: 'question' };
+      const asked = [agreed && OTHER, text].flatMap(one => (one ? translate._(one) : []));
+      const question: Fact = { text: asked.join(' '), is: 'question' };
       const facts = factsIn([question, now.facts, (news ?? []).map(one => unusual(one))]);
       const type = agreed ? 'Warning' : 'Info';
       const answer = await this.io().ask(title, linesOf(facts).join('\n'), [yes, no], type, facts);

@@ -63,7 +63,7 @@ test('who has scanned less than stands there writes that with one touch, and rea
   expect(await given).toBe(true);
   of.lines[2]!.read = 0;
   await ask();
-  expect(screen.getByText(/az önce okuduğunuzdan farklı/)).toBeTruthy();
+  expect(screen.getByText(/^Az önce okuduğunuzdan farklı/)).toBeTruthy();
   await act(async () => void layers.leaveTop());
   expect(await given).toBe(false);
 });

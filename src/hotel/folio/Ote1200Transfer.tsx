@@ -9,9 +9,12 @@ import { amount, type Big } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Call, listArgs, resultOf, rowsOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { outside } from '@/framework/io';
+import { agrees } from '@/framework/question/consent';
+import { large, type Said } from '@/framework/question/rules';
 import { hasLeft } from '@/framework/records/stay';
 import { NuvButton } from '@/ui/buttons/NuvButton';
-import { ask, warn } from '@/ui/dialogs/dialogs';
+import { warn } from '@/ui/dialogs/dialogs';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
@@ -83,33 +86,20 @@ export function Ote1200Transfer(props: Props) {
   const [busy, setBusy] = useState(false);
   const set = (part: Partial<typeof kart>) => setKart(now => ({ ...now, ...part }));
 
-  /**
-   * Once they are in the other folio, nobody tells them from its own: what is charged while the question stands is asked about,
-   * too. `read`: what the user has agreed to.
-   */
-  async function agrees(read?: string): Promise<boolean> {
+  /** Once they are in the other folio, nobody tells them from its own. */
+  async function moved(): Promise<Said> {
     const [, target] = hedefFolyo.find(([key]) => sameKey(key, kart.hedefrezkey)) ?? [];
     const kind = kinds.find(([code]) => code === kart.odemeturu)?.[1];
     setBusy(true);
     const charges = await movedCharges(webservice.call, _key, kart);
     setBusy(false);
-    if (!charges) {
-      await warn('Folyo hareketleri okunamadı, hiçbir şey aktarılmadı.');
-      return false;
-    }
-    const text = [
-      `Oda ${odano} (${translate._(kind ?? '')}) → ${target}`,
-      ...charges,
-      `\n${translate._('Folyo hareketleri aktarılacak. Devam edilsin mi?')}`,
-    ].join('\n');
-    if (text === read) return true;
-    const title = read ? 'Bu Arada Değişmiş' : 'Folyo Transfer';
-    const answer = await ask({ type: 'Warning', title, text, choices: ['Tamam', 'Vazgeç'] });
-    return answer === 'Tamam' && agrees(text);
+    if (!charges) await warn('Folyo hareketleri okunamadı, hiçbir şey aktarılmadı.');
+    return charges && [large(`Oda ${odano} (${translate._(kind ?? '')}) → ${target}`), charges];
   }
 
   async function transfer() {
-    if (!(await agrees())) return;
+    const question = ['Folyo Transfer', 'Folyo hareketleri aktarılacak. Devam edilsin mi?'] as const;
+    if (!(await agrees(outside, question, moved))) return;
     setBusy(true);
     const closed = await closedFolio(webservice.call, _key, kart.hedefrezkey);
     if (closed) {

@@ -9,12 +9,12 @@ import { NuvListPageView } from '@/framework/list/ListView';
 import { readRows } from '@/framework/list/service';
 import type { Ctx, ListDef, Row } from '@/framework/list/types';
 import { useList } from '@/framework/list/useList';
+import { agrees, REMOVE } from '@/framework/question/consent';
 import { design } from '@/framework/rows/design';
 import { NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { keepCode } from '@/ui/scanner/hearing';
 import type { OpenCount } from './openCount';
 import { showQuantity } from './quantity';
-import { mayRemoveNow } from './removing';
 
 const KINDS = {
   variant: { text: 'Varyantlar', title: ['Varyant Görüntüle', 'Varyant Düzenle'], seriMod: 'varyant' },
@@ -89,7 +89,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
             text: 'Sil',
             icon: 'trash-outline',
             async run(_: Row, c: Ctx) {
-              const may = await mayRemoveNow(outside, async () => {
+              const may = await agrees(outside, REMOVE, async () => {
                 const now = withKey(await readRows(LINES, { filters: [isIt(row)] }), row._key);
                 return now && `${now.stokadi} (${showQuantity(now.sayimmiktari)} ${now.birimadi})`;
               });

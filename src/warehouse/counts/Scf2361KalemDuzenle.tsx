@@ -15,6 +15,7 @@ import { NextCodes } from '@/framework/barcode/NextCodes';
 import { MAY_BE_SAVED, Saving } from '@/framework/form/FormScreen';
 import { outside } from '@/framework/io';
 import { readRows } from '@/framework/list/service';
+import { agrees, REMOVE } from '@/framework/question/consent';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { ask } from '@/ui/dialogs/dialogs';
 import { mayDrop, useLeaving } from '@/ui/dialogs/leaving';
@@ -23,7 +24,6 @@ import { NuvStepper } from '@/ui/fields/NuvStepper';
 import { Awaited } from '@/ui/page/Awaited';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
 import { showQuantity } from './quantity';
-import { mayRemoveNow } from './removing';
 
 interface Props {
   componentId: string;
@@ -104,7 +104,7 @@ export function Scf2361KalemDuzenle(props: Props) {
   }, []);
 
   async function remove(row: Row) {
-    const may = await mayRemoveNow(outside, async () => {
+    const may = await agrees(outside, REMOVE, async () => {
       const now = withKey(await readParts(), row._key);
       return now && `${now.ozellikaciklamalari ?? now.numarasi} (${showQuantity(now.miktar)})`;
     });
