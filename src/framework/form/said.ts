@@ -4,7 +4,7 @@ import { keyOf, sameKey } from '@/core/keys';
 import { amount, decimalsOf, showNumber, total } from '@/core/numbers';
 import { booksOf, isInBooks, nameOfBooks } from '@/core/period';
 import { translate } from '@/core/translate';
-import { type Fact, factsBy, large, type Rule, type Said, unusual } from '../question/rules';
+import { type Fact, factsBy, factsIn, large, type Rule, type Said, unusual } from '../question/rules';
 import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
 import { chosenOf, offeredBy } from './offered';
@@ -83,14 +83,7 @@ export async function factsOf(
   const leads = own.some(({ is }) => is === 'large') ? [] : leadsOf(form);
   const day = form.shownFields.map(({ fieldname }) => valueName(fieldname)).find(name => DAYS.includes(name));
   const isTold = leads.length > 0 || own.some(({ is }) => is !== 'unusual');
-  return factsBy(
-    [
-      () => isTold && day && booked(kind, form.v[day], period),
-      () => (isTold ? leads : typedIn(form)),
-      () => own,
-    ],
-    form,
-  );
+  return factsIn([isTold && day && booked(kind, form.v[day], period), isTold ? leads : typedIn(form), own]);
 }
 
 /** The first fields that were typed, and how many lines there are. */
