@@ -3,7 +3,7 @@ import { hasKey, keyOf, keyText } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { listArgs } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { heard } from '@/framework/list/service';
+import { loaded } from '@/framework/list/service';
 import type { Cond, Ctx, Part, Row } from '@/framework/list/types';
 
 /** In the order in which one becomes the next. */
@@ -23,7 +23,7 @@ async function notesWith(condition: Cond[], call: Io['call']): Promise<Row[]> {
   const [[field, operator, value] = []] = condition;
   if (!field) return [];
   const query = listArgs({ filters: [{ field, operator, value }], limit: 500 });
-  return (await heard<any>(call(`${documentKinds.IRS.tag}_listele_ayrintili`, query))) ?? [];
+  return (await loaded<any>(call(`${documentKinds.IRS.tag}_listele_ayrintili`, query))) ?? [];
 }
 
 /**
@@ -36,7 +36,7 @@ export async function linkedTo(own: SifType, c: Ctx, call: Io['call']): Promise<
   const from: SifType | undefined = parameters?.sifType;
   if (!from || from === own || !hasKey(key) || typeof key === 'object') return {};
   if (from === 'TLP' && own === 'TEK') return { filters: [['_key_scf_talep', '=', key]] };
-  const opened = await heard<any>(
+  const opened = await loaded<any>(
     call(methods.tsifmGetir, { key, sifType: from, sifTur: parameters.sifTur }),
   );
   const lines: Row[] = opened?.m_kalemler ?? [];

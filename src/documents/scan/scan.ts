@@ -207,7 +207,7 @@ export async function countOn(
   const line = session.lineOf(id);
   if (!line) return;
   const scan = { id, line, added: amount(line.miktar) };
-  await session.inPlaceOf(id, () => enterVariants(heard(road, onCode), scan, code, cells));
+  await session.inPlaceOf(id, () => enterVariants(audible(road, onCode), scan, code, cells));
 }
 
 /** How much comes from which warehouse: entered where one sees how much is there, in place of what the scan has put in. */
@@ -274,7 +274,7 @@ async function offerNewCard(
 }
 
 /** Who scans doesn't look at the screen: what waits for an answer is heard, and a page that asks takes the next codes. */
-const heard = (road: Road, onCode: ScanOptions['onCode']): Road => ({
+const audible = (road: Road, onCode: ScanOptions['onCode']): Road => ({
   ...road,
   io: {
     ...road.io,
@@ -330,7 +330,7 @@ export async function scanCodes(
   rows: Row[],
   options: ScanOptions = {},
 ): Promise<Scanned> {
-  const road = heard(opened, options.onCode);
+  const road = audible(opened, options.onCode);
   const { of, session, io } = road;
   const isPlain = kind === 'multi_barcode' && options.line === undefined;
   const checks = isPlain ? await check(road, rows) : undefined;

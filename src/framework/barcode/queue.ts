@@ -138,10 +138,10 @@ export class ScanQueue<Kind extends string = string> {
   private waiting?: Promise<void>;
   private isStopped = false;
 
-  /** `heard`: a code that is in is heard, too, for those who look at the shelf and not at the screen. */
+  /** `sounds`: a code that is in is heard, too, for those who look at the shelf and not at the screen. */
   constructor(
     private readonly send: SendScan<Kind>,
-    private readonly heard = false,
+    private readonly sounds = false,
   ) {}
 
   add(kind: Kind, entry: ScanEntry): void {
@@ -396,7 +396,7 @@ export class ScanQueue<Kind extends string = string> {
       this.current = next.id;
       const taken = await this.send(next.kind, [next.entry], next.id).catch(() => false);
       if (taken === true) {
-        if (this.heard) void beep();
+        if (this.sounds) void beep();
         this.cameIn(this.scanOf(next.id)!);
       } else {
         void missSound();

@@ -92,7 +92,7 @@ export async function howMany(what: string, method: string, query: Args): Promis
 }
 
 /** What a list's `load` was answered: nothing where the user has no right to it. Without any answer it gives up. */
-export async function heard<T>(asked: Promise<Outcome<T>>): Promise<T | undefined> {
+export async function loaded<T>(asked: Promise<Outcome<T>>): Promise<T | undefined> {
   const answer = await asked;
   if (answer.state === 'unknown') throw new Unread(translate._('Kayıt okunamadı.'));
   return resultOf(answer);
@@ -100,4 +100,4 @@ export async function heard<T>(asked: Promise<Outcome<T>>): Promise<T | undefine
 
 /** What completes a list, such as the name of the card that it belongs to. Whoever may not see it has his rows all the same. */
 export const readBeside = <T = Row>(method: string, args: Args): Promise<T | undefined> =>
-  heard(webservice.call<T>(method, args, { silent: true }));
+  loaded(webservice.call<T>(method, args, { silent: true }));

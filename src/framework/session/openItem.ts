@@ -98,7 +98,7 @@ export class OpenItem {
               const outcome = await insist(road, () => edit.change(field, key));
               const more = outcome.state === 'done' && of.also?.(field, value);
               if (more) await insist(road, () => edit.change(...more));
-              this.heard(outcome);
+              this.tellOutcome(outcome);
             }),
         },
       ],
@@ -140,7 +140,7 @@ export class OpenItem {
   }
 
   /** What came of a change. */
-  private heard(outcome: Outcome<any>): void {
+  private tellOutcome(outcome: Outcome<any>): void {
     sayRefusal(this.of.document.road.io, outcome);
     if (outcome.state === 'unknown') this.problem.set(UNANSWERED);
     // What has failed since "Kaydet" was pressed stands in its way, also when the next change went through.
@@ -158,7 +158,7 @@ export class OpenItem {
     const { road, session, order } = document;
     this.isChanged = true;
     const change = () => insist(road, () => edit.detail(detail), session.wasDone);
-    await order.change(moment(), async () => this.heard(await change()));
+    await order.change(moment(), async () => this.tellOutcome(await change()));
     this.show();
   }
 

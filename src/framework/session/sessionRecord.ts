@@ -365,14 +365,14 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
 
   // ---- while it is open ---------------------------------------------------------------------------
 
-  private heard = 0;
+  private stepsBefore = 0;
   private follow(): void {
     const { ended } = this.session.state;
     this.keep();
     const { steps, form } = this;
     // What is done to its lines changes the record as much as what is typed into its fields.
-    if (steps !== this.heard) form?.edited.set(form.edited.get() + 1);
-    this.heard = steps;
+    if (steps !== this.stepsBefore) form?.edited.set(form.edited.get() + 1);
+    this.stepsBefore = steps;
     const isNews = ended && !this.wasEnded && !this.sent.get();
     this.wasEnded = !!ended;
     if (isNews && this.isReady) void this.restore();

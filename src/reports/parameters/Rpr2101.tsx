@@ -15,7 +15,7 @@ import type { Action, Form, FormDef, Opening, Patch, Values } from '@/framework/
 import { mayRead, UNREADABLE } from '@/framework/records/amounts';
 import { prepared } from './prepare';
 import { reportOf } from './request';
-import { heard, looksOf, valuesAfter } from './rules';
+import { causes, looksOf, valuesAfter } from './rules';
 import { reportRoads } from './run';
 import { ReportBar } from './SavedSets';
 import { applied, type SavedSet } from './sets';
@@ -121,7 +121,7 @@ export const reportForm: FormDef = {
   rules: [
     { on: 'open', run: form => ({ set: { $first: { ...form.v } } }) },
     {
-      on: heard,
+      on: causes,
       by: 'form',
       run: (form, _io, { field: name, by }) => ({
         set: valuesAfter(reportOf(form), name, form.v, { user: by === 'user', par: parameter }),

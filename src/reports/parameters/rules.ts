@@ -216,7 +216,7 @@ function leaveSpan(v: Values): Values {
 const OTHER_LISTS: Record<string, string> = { satirturu: '_key_satir', carifiltreturu: '_key_filtre_cari' };
 
 /** Names whose changes set other values. */
-export const heard = [
+export const causes = [
   ...new Set([
     ...Object.values(rules).flatMap(list => list.map(rule => rule.on)),
     'listeturu',

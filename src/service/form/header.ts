@@ -259,8 +259,8 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
    */
   function follow(f: Form, chosen: string, value: unknown, set: Values, told?: Promise<unknown>): Patch {
     const own = Object.entries(set).filter(([name]) => f.typed(chosen, name) !== name);
-    const heard = [[chosen, value] as const, ...own].map(([name, one]) => change(name, keyOf(one) ?? 0));
-    return { set, later: Promise.all([told, ...heard]).then(() => undefined) };
+    const changes = [[chosen, value] as const, ...own].map(([name, one]) => change(name, keyOf(one) ?? 0));
+    return { set, later: Promise.all([told, ...changes]).then(() => undefined) };
   }
   /** What the user waits for says so when it takes long. */
   const waits = <T>(work: Promise<T>): Promise<T> => service.form?.wait(work) ?? work;
@@ -297,13 +297,13 @@ export function serviceSheet(service: OpenService, pages: readonly Page[]): Shee
     {
       on: DEVICE,
       run: async (f, _io, { value, row }) => {
-        const heard = waits(change(DEVICE, keyOf(value) ?? 0));
+        const changed = waits(change(DEVICE, keyOf(value) ?? 0));
         const { form } = service;
         // Whoever is naming the customer himself, or visits him, isn't asked.
         const isNamed = f.opener.fromDagitim || form?.soughtIn(ACCOUNT);
         const account = !isNamed && (await service.offerLastAccount(row ?? value));
         if (account) form?.choose(ACCOUNT, account, account);
-        const { state } = await heard;
+        const { state } = await changed;
         const seribilgi = hasKey(keyOf(value)) ? (document().seribilgi ?? '') : '';
         return { set: { seribilgi, ...(state === 'done' && pick(document(), WARRANTY)) } };
       },

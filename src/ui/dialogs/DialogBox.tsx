@@ -22,7 +22,7 @@ export const BUTTONS = 'dialog-buttons';
 interface Props {
   title?: string;
   /** What a screen reader says in place of the title. */
-  heard?: string;
+  spoken?: string;
   /** Title band and border, and the title on it. */
   color?: string;
   titleColor?: string;
@@ -38,7 +38,7 @@ interface Props {
 /** The one frame of all dialogs and sheets: title band, content, buttons of equal width. */
 export function DialogBox({
   title,
-  heard,
+  spoken: heard,
   color = colors.BUTTONDARK,
   titleColor = colors.TEXTLIGHT,
   buttons = [],

@@ -91,7 +91,7 @@ function AlertBox<Choice extends string>({
   return (
     <DialogBox
       title={title}
-      heard={first.length ? [translate._(title ?? ''), ...first].join('. ') : undefined}
+      spoken={first.length ? [translate._(title ?? ''), ...first].join('. ') : undefined}
       color={color}
       titleColor={titleColor}
       testID={testID}
