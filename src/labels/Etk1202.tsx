@@ -99,6 +99,8 @@ export function Etk1202({
     if (!now || busy) return;
     setBusy(true);
     await outside.fieldsDone();
+    // A quantity that was just typed behind a scan is one of them.
+    await open.scans.settled();
     if (unresolved.current.design || unresolved.current.account) {
       setBusy(false);
       if (unresolved.current.account) setMore(true);
@@ -132,7 +134,7 @@ export function Etk1202({
   return (
     <View style={styles.screen}>
       <NuvNavbar title={title} onBack={leave} />
-      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: 'typed' }]} counted={open.scans} />
+      <BarcodeBar queue={open.scans} modes={[{ ...BARCODE, quantity: 'typed' }]} log />
       <ScrollView keyboardShouldPersistTaps="handled" style={styles.fill} contentContainerStyle={styles.body}>
         <NuvLookup
           label="Etiket Tasarımı"

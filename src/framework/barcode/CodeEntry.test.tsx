@@ -58,7 +58,8 @@ beforeEach(async () => {
 const counted = () =>
   log
     .join()
-    .replace(/(= \d+,)+= ,/g, '')
+    .replace(/(= [\d.]+,)+= ,/g, '')
+    .replace(/(= [\d.]+,)+(?==)/g, '')
     .split(',');
 
 type Case = [what: string, keys: [string, number][], log: string[]];
@@ -123,6 +124,24 @@ test.each<Case>([
     [TEA, '10042'],
   ],
   [
+    'digits behind a code that was typed are its quantity, too, as its label can’t be read',
+    [
+      [`${TEA}\n`, HAND],
+      ['6', HAND],
+      [`${RICE}\n`, SCANNER],
+    ],
+    [TEA, '= 6', RICE],
+  ],
+  [
+    'a quantity, and the next code typed by hand',
+    [
+      [`${TEA}\n`, SCANNER],
+      ['2', HAND],
+      [`${RICE}\n`, HAND],
+    ],
+    [TEA, '= 2', RICE],
+  ],
+  [
     'a quantity belongs to the scan before it, also where it makes a shop code with the next label',
     [
       [`${TEA}\n`, SCANNER],
@@ -148,7 +167,7 @@ test('digits behind a scan are its quantity, also if something else was pressed 
   await act(() => jest.advanceTimersByTimeAsync(PAUSE));
   await fireEvent(screen.getByTestId('barkod-input'), 'focus');
   await press(`${RICE}\n`, SCANNER);
-  expect(log).toEqual([TEA, '= 12', RICE]);
+  expect(counted()).toEqual([TEA, '= 12', RICE]);
 });
 
 test('"1.250" behind a scan is asked about, and the next code waits for the answer', async () => {
@@ -156,9 +175,9 @@ test('"1.250" behind a scan is asked about, and the next code waits for the answ
   await press(`${TEA}\n`, SCANNER);
   await press('1.250', HAND);
   await press(`${RICE}\n`, SCANNER);
-  expect(log).toEqual([TEA]);
+  expect(log).not.toContain(RICE);
   await fireEvent.press(screen.getByRole('button', { name: '1 250 Tam sayı' }));
-  expect(log).toEqual([TEA, '= 1250', RICE]);
+  expect(counted()).toEqual([TEA, '= 1250', RICE]);
 });
 
 test.each([

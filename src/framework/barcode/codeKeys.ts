@@ -2,7 +2,7 @@ import { Platform } from 'react-native';
 import { Cell } from '@/core/cell';
 import type { Row } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { decimalMark, isQuantity } from '@/core/numbers';
+import { decimalMark, isQuantity, scannedCode } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf, webservice } from '@/core/webservice';
@@ -66,6 +66,8 @@ export class CodeKeys implements Hears {
   readonly shown = new Cell('');
   readonly keys = new KeyStream(this);
   private isBehindScan = false;
+  /** Something was entered before. */
+  private isBehind = false;
   /** So much has been told of the goods before, and what stood there until then. */
   private told = '';
   private before = '';
@@ -87,38 +89,38 @@ export class CodeKeys implements Hears {
     this.told = quantity;
   }
 
-  typing(text: string, isHand: boolean): void {
-    const isCount = this.isCount(text);
+  typing(text: string, isHand: boolean, isLeft = false): void {
+    const isClear = this.isCount(text) && !meaningsOf(text, this.rules);
     // A device shows in the field what was typed there.
-    this.shown.set(isCount && Platform.OS === 'web' ? '' : text);
-    if (isHand) onceMeant(() => this.keys.text === text && this.count(text), true);
-  }
-
-  /** So far; the next digit may come. */
-  private count(text: string): void {
-    if (!this.isCount(text)) this.tell('');
-    else if (meaningsOf(text, this.rules)) this.keys.end();
-    else this.tell(readTyped(text, this.rules) ?? '');
+    this.shown.set(isClear && Platform.OS === 'web' ? '' : text);
+    if (!isHand) return;
+    onceMeant(() => {
+      if (this.keys.text !== text) return;
+      if (isLeft && this.isCount(text) && !isClear) this.keys.end();
+      else this.tell((isClear && readTyped(text, this.rules)) || '');
+    }, true);
   }
 
   typed(text: string, isReturned: boolean): void {
     this.shown.set('');
     if (!text.trim()) return;
     onceMeant(() => {
-      if (!this.isCount(text)) this.enter(text, false);
-      else if (isReturned) awaitMeant(this.countOrGive(text));
-      else this.said(text);
+      if (isReturned && this.isCount(text)) awaitMeant(this.countOrGive(text));
+      else if (!isReturned && this.isMany(text)) this.said(text);
+      else this.enter(text, false);
     }, true);
   }
+
+  /** Digits without a return key are how many there are of what was read last, also where its code was typed. */
+  private isMany = (text: string): boolean => !!this.use.counted?.isCounted && isQuantity(text);
 
   scanned(code: string, before: string): void {
     this.shown.set('');
     onceMeant(() => {
-      const isMany = isQuantity(before.trim());
-      if (this.isCount(before)) this.said(before);
-      else if (isMany && this.use.takesMany && (!this.isBehindScan || /\s$/.test(before)))
+      if (this.isMany(before)) this.said(before);
+      else if (isQuantity(before.trim()) && this.use.takesMany && (!this.isBehind || /\s$/.test(before)))
         return this.enter(`${before.trim()} ${code}`, true);
-      else if (isMany) refuseQuantity(before);
+      else if (isQuantity(before.trim())) refuseQuantity(before);
       else if (before.trim()) this.enter(before, false);
       this.enter(code, true);
     }, true);
@@ -150,6 +152,13 @@ export class CodeKeys implements Hears {
   }
 
   private enter(text: string, isScanned: boolean): void {
+    // Who types the next code behind a quantity makes no return key between them.
+    const { code, quantity } = (!isScanned && this.isBehindScan && scannedCode(text)) || {};
+    if (code && quantity && this.isMany(quantity)) {
+      this.said(quantity);
+      onceMeant(() => this.give(code, false), true);
+      return;
+    }
     // What looked like a quantity was the beginning of a code.
     this.tell('');
     const [many = '', ...rest] = text.trim().split(' ');
@@ -164,6 +173,7 @@ export class CodeKeys implements Hears {
 
   private give(code: string, isScanned: boolean): void {
     this.isBehindScan = isScanned;
+    this.isBehind = true;
     this.use.give(code);
   }
 }

@@ -16,6 +16,8 @@ export interface ScanEntry {
   miktar?: string;
   /** This entry corrects the quantity of a code that was read before. */
   corrects?: LoggedRead;
+  /** Of a quantity: the code that it was typed behind. */
+  behind?: number;
   [more: string]: unknown;
 }
 
@@ -132,7 +134,8 @@ export class ScanQueue<Kind extends string = string> {
   /** On the keys beside them, for what was scanned last. */
   readonly typed = new Cell<Typed | undefined>(undefined);
   private resting?: ReturnType<typeof setTimeout>;
-  private lastCode = 0;
+  /** The code that was read last. */
+  newest = 0;
   private current?: number;
   private running?: Promise<void>;
   private waiting?: Promise<void>;
@@ -146,8 +149,8 @@ export class ScanQueue<Kind extends string = string> {
 
   add(kind: Kind, entry: ScanEntry): void {
     this.finish();
-    this.lastCode = moment();
-    this.scans.set([...this.scans.get(), this.ready({ id: this.lastCode, kind, entry, state: 'waiting' })]);
+    this.newest = moment();
+    this.scans.set([...this.scans.get(), this.ready({ id: this.newest, kind, entry, state: 'waiting' })]);
     this.run();
   }
 
@@ -216,7 +219,7 @@ export class ScanQueue<Kind extends string = string> {
    * if it was taken away, the newest that came in.
    */
   get last(): LoggedRead | undefined {
-    const id = this.typed.get()?.of ?? this.lastCode;
+    const id = this.typed.get()?.of ?? this.newest;
     const scan = this.scanOf(id);
     if (scan) {
       const no = codeOf(scan);
@@ -231,10 +234,14 @@ export class ScanQueue<Kind extends string = string> {
     return read && { ...read, isComing: !!next, ...(next && !isRefused && { amount: next.entry.miktar }) };
   }
 
-  /** A quantity can be typed for what was scanned last. */
+  /** What was read isn't in: by default what was read last. */
+  isLost = (id = this.newest): boolean => this.scanOf(id)?.state === 'failed';
+
+  /** A quantity can be typed for what was scanned last; not if its user has done without it. */
   get isCounted(): boolean {
-    const { last } = this;
-    return last?.amount !== undefined && last.of !== undefined;
+    const { last, newest } = this;
+    const isGone = newest > 0 && !this.scanOf(newest) && !this.readOf(newest);
+    return !isGone && last?.amount !== undefined && last.of !== undefined;
   }
 
   get quantity(): string | undefined {

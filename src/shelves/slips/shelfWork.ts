@@ -5,7 +5,8 @@ import { methods, shelfSlips, shelfStates } from '@/core/methods';
 import { amount as amountOf, asKept, Big, showNumber, toBig, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { mayBeDone, reasonOf } from '@/core/webservice';
-import { type Counted, goodsCalled } from '@/framework/barcode/codeKeys';
+import { goodsCalled } from '@/framework/barcode/codeKeys';
+import { inHand, TYPED } from '@/framework/barcode/inHand';
 import { type LoggedRead, type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
 import { confirmQuantity, isUnusual } from '@/framework/barcode/usual';
@@ -34,7 +35,6 @@ const ITS_SHELF = 'Önce bu ürünün rafını yeniden okutun. Sonra okuttuklar�
 const NOT_FOUND = 'Barkod bulunamadı';
 const NO_MORE = 'Belge kaleminde bu kadar yok. Başka kalem içinse önce rafı okutun.';
 const NOT_BOOKED = 'Sunucudan yanıt gelmedi, işlem eklenmemiş. Tekrar ekleyin.';
-const NO_GOODS = 'Elde ürün yokken miktar yazıldı. Önce ürünü okutun.';
 const NO_ANSWER = 'Sunucudan yanıt gelmedi. İşlemin eklenip eklenmediği bilinmiyor.';
 
 const UNHEARD = 'Sunucuya erişilemiyor!';
@@ -203,27 +203,20 @@ export class ShelfWork {
       });
   }
 
-  /** What a hand types behind a scan is how many are in hand. On a slow line it waits for its goods, as the next code does. */
-  readonly counted: Counted = (() => {
-    const isWaiting = () => this.scans.scans.get().some(({ state }) => state !== 'failed');
-    const inHand = () => (isWaiting() ? undefined : this.movement.get());
-    return {
-      get isCounted() {
-        return !!inHand() || isWaiting();
-      },
-      type: (quantity: string) => {
-        const now = inHand();
-        if (!now || this.countHand(now, quantity) !== true) this.scans.add('miktar', { no: quantity });
-      },
-      called: async (digits: string) => {
-        const shelf = await this.goods.shelfOf(digits);
-        return typeof shelf === 'object' ? `${translate._('Raf Yeri')}: ${shelf.kod}` : goodsCalled(digits);
-      },
-    };
-  })();
+  /** What a hand types behind a scan is how many are in hand. */
+  readonly counted = inHand(
+    this.scans,
+    () => !!this.movement.get(),
+    quantity => this.countHand(quantity),
+    async digits => {
+      const shelf = await this.goods.shelfOf(digits);
+      return typeof shelf === 'object' ? `${translate._('Raf Yeri')}: ${shelf.kod}` : goodsCalled(digits);
+    },
+  );
 
   /** `quantity`: none where it was the beginning of a code. */
-  private countHand(now: Movement, quantity: string): true | string {
+  private countHand(quantity: string): true | string {
+    const now = this.movement.get()!;
     if (now.sent || now.line.takip === 'S') return translate._('Miktarı değiştirilemez.');
     const { before = { amount: now.amount, proposed: now.proposed } } = now;
     const counted = quantity
@@ -245,7 +238,7 @@ export class ShelfWork {
       await this.until(() => !this.movement.get()?.sent && !this.typing.get());
       if (this.isLeft) return '';
       const now = this.movement.get();
-      if (kind === 'miktar') return now ? this.countHand(now, code) : translate._(NO_GOODS);
+      if (kind === TYPED) return this.counted.take(entry);
       const read = await this.recognise(kind, code, now);
       if (typeof read === 'string') return read;
       // What is read while something is being booked is for the next goods.

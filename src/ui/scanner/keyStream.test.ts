@@ -110,3 +110,14 @@ test('a device that still shows the code before tells of it with the first key o
   stream.press('Enter', 8);
   expect(scanned.mock.calls).toEqual([['10042', ''], ['5103', '']]); // biome-ignore format: a pair each
 });
+
+test('a code that is mended in its middle is no scan, also behind another one', () => {
+  const scanned = jest.fn();
+  const stream = new KeyStream({ typing() {}, typed() {}, scanned });
+  for (const key of ['1', '0', '0', 'Enter']) stream.press(key, 0);
+  for (const [at, key] of [...'869912345'].entries()) stream.press(key, 1000 + at * 200);
+  stream.write('869912345', '86912345', 3000);
+  stream.write('86912345', '869012345', 3200);
+  stream.settle();
+  expect(scanned.mock.calls).toEqual([['100', '']]);
+});

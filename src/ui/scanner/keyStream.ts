@@ -3,7 +3,7 @@ const KEY_MS = 50;
 const PAUSE_MS = 100;
 /** What is shorter can also be two keys pressed at once. */
 const SHORTEST = 3;
-/** After so long without a key a hand is done for now, and so is a scanner that ends its codes without a return key. */
+/** After so long without a key a scanner is done that ends its codes without a return key. */
 const REST_MS = 300;
 /** A timer that comes so much too late has waited for a busy page, and so may keys. */
 const BUSY_MS = 20;
@@ -52,7 +52,7 @@ export class TypedKeys {
     this.marked = false;
     this.last = at;
     this.text += more;
-    this.shown += more;
+    this.shown = this.text;
   }
 
   /** Something else stands there now. */
@@ -109,8 +109,8 @@ export class TypedKeys {
 
 /** Who is told what the keys were. */
 export interface Hears {
-  /** The text so far. `isHand`: it has rested, so no scanner is at it. */
-  typing(text: string, isHand: boolean): void;
+  /** The text so far. `isHand`: a pause has come, so no scanner is at it; `isLeft`: its user goes on with something else. */
+  typing(text: string, isHand: boolean, isLeft?: boolean): void;
   /** A hand is done with it: by the return key, or as its user goes on with something else. */
   typed(text: string, isReturned: boolean): void;
   /** `before`: what a hand has typed and not ended. */
@@ -159,7 +159,7 @@ export class KeyStream {
   settle(): void {
     clearTimeout(this.resting);
     if (this.isScanned) this.end();
-    else if (this.text) this.to.typing(this.text, true);
+    else if (this.text) this.to.typing(this.text, true, true);
   }
 
   /** It was typed for what comes now. */
@@ -202,10 +202,12 @@ export class KeyStream {
 
   private rest(): void {
     clearTimeout(this.resting);
-    const due = performance.now() + REST_MS;
+    const { isScanned } = this;
+    const due = performance.now() + (isScanned ? REST_MS : PAUSE_MS);
     this.resting = setTimeout(() => {
-      if (performance.now() - due > BUSY_MS) this.rest();
-      else this.settle();
-    }, REST_MS);
+      if (!isScanned) this.to.typing(this.text, true);
+      else if (performance.now() - due > BUSY_MS) this.rest();
+      else this.end();
+    }, due - performance.now());
   }
 }

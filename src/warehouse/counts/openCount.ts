@@ -5,7 +5,7 @@ import { amount, Big, showNumber, toBig } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import type { Counted } from '@/framework/barcode/codeKeys';
+import { inHand, TYPED } from '@/framework/barcode/inHand';
 import { BARCODE } from '@/framework/barcode/modes';
 import { type Scan, type ScanEntry, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls, type Wire, wire } from '@/framework/barcode/scanCalls';
@@ -229,6 +229,10 @@ export class OpenCount {
     entry: ScanEntry,
     at: number,
   ): Promise<true | Pick<Scan, 'reason' | 'unsure' | 'text'>> {
+    if (kind === TYPED) {
+      const taken = this.counted.take(entry);
+      return taken === true || { reason: taken };
+    }
     const isNext = !!entry.barcode && entry.turu === 'S';
     if (!isNext) this.leads.set(undefined);
     const { numbered } = this;
@@ -393,15 +397,14 @@ export class OpenCount {
   }
 
   /** The newest stock that waits for its quantity. */
-  readonly counted: Counted = (() => {
-    const newest = () => this.shown.get()[0];
-    return {
-      get isCounted() {
-        return !!newest();
-      },
-      type: (amount: string) => this.change(newest()!, { amount: amount || '1' }),
-    };
-  })();
+  readonly counted = inHand(
+    this.scans,
+    () => this.shown.get().length > 0,
+    amount => {
+      this.change(this.shown.get()[0]!, { amount: amount || '1' });
+      return true;
+    },
+  );
 
   dismiss(shown: Shown): void {
     this.shown.set(this.shown.get().filter(one => one.id !== shown.id));

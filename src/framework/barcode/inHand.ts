@@ -1,0 +1,34 @@
+import { translate } from '@/core/translate';
+import { type Counted, goodsCalled } from './codeKeys';
+import type { ScanEntry, ScanQueue } from './queue';
+
+/** A code of this kind is a quantity that was typed behind the one before it. */
+export const TYPED = 'miktar';
+
+const NO_GOODS = 'Ürünü okunamadı, miktarı yazılmadı.';
+
+/**
+ * Goods that are in hand for a moment before they are counted or booked. What a hand types behind their scan is how many there are;
+ * on a slow line it waits for them, as the next code does.
+ */
+export function inHand(
+  queue: ScanQueue<any>,
+  isThere: () => boolean,
+  /** Answers why there can't be so many. `quantity`: "" where it was the beginning of a code. */
+  count: (quantity: string) => true | string,
+  called = goodsCalled,
+): Counted & { take: (entry: ScanEntry) => true | string } {
+  const isWaiting = () => queue.scans.get().some(({ state }) => state !== 'failed');
+  const isThereNow = () => isThere() && !queue.isLost();
+  return {
+    get isCounted() {
+      return isWaiting() || isThereNow();
+    },
+    type(quantity) {
+      if (isWaiting() || count(quantity) !== true) queue.add(TYPED, { no: quantity, behind: queue.newest });
+    },
+    /** Its turn has come. */
+    take: ({ no = '', behind }) => (isThere() && !queue.isLost(behind) ? count(no) : translate._(NO_GOODS)),
+    called,
+  };
+}
