@@ -32,7 +32,7 @@ function givesWay(f: Form, given: readonly string[], origins: Origins): string {
  */
 export const balanced: Tie = {
   of: VALUES,
-  stands: VALUES,
+  base: VALUES,
   follow(f, all, origins) {
     // An amount of the currency that went out before isn't one of the new currency: that goes out at the same value.
     const isOld = all.includes('tutari') && f.typed('tutari2', '_key_sis_doviz2') === '_key_sis_doviz2';

@@ -164,7 +164,7 @@ const TAXES = ['kdvoran', 'stopajorani', 'ovtutari', 'tevkifatorani', 'kdvdurum'
  */
 const taxed: Tie = {
   of: ['matrah', 'alacak', 'kdvtutari', 'tevkifattutari', 'stopajtutari'],
-  stands: ['matrah', 'alacak'],
+  base: ['matrah', 'alacak'],
   by: TAXES,
   when: f => codeOf(f) === 'HZMT',
   follow(f, _, origins) {
@@ -381,7 +381,7 @@ export const Scf3101 = defineForm({
     unless(beginsOnDay('tarih'), f => !isStay(f)),
   ],
   checks: [ON_DAY, 'must', comesIn('borc', slipKinds.ODM!.right)],
-  stands: stillOwed,
+  lastLook: stillOwed,
   after: printAfter('scf3101a', 'Kasa Fişi', 'scf_carikart_getir', {
     wanted: 'mob.yazdirma.kasafisi',
     to: f => keyOf(f.v._key_scf_carikart),

@@ -109,7 +109,7 @@ const process: Rule[] = [
         ...asked(step),
       };
       // What the user has set himself since stays, and nobody doesn't take the place of those he has picked.
-      const stands = (name: string, value: unknown) =>
+      const isOwn = (name: string, value: unknown) =>
         f.typed(TYPE, name) === name || (f.typed(name) && Array.isArray(value) && !value.length);
       return {
         // A step of another type is none, nor is its department.
@@ -118,7 +118,7 @@ const process: Rule[] = [
           $steps: steps,
           $from: first._key,
           [STEP]: key,
-          ...Object.fromEntries(Object.entries(follows).filter(one => !stands(...one))),
+          ...Object.fromEntries(Object.entries(follows).filter(one => !isOwn(...one))),
         },
       };
     },

@@ -368,12 +368,12 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
         {
           on: names,
           run: async (_form, _io, { field, value, row }) => {
-            const stands = await live.send(field, async isOvertaken => {
+            const isLatest = await live.send(field, async isOvertaken => {
               await headerChanged(this.road, field, value, row, isOvertaken);
               return !(await isOvertaken());
             });
             const isIts = hasRef(value) && sameRef(session.document?.[field], value);
-            if (stands && field === '_key_scf_carikart' && isIts) await this.offerReturns();
+            if (isLatest && field === '_key_scf_carikart' && isIts) await this.offerReturns();
           },
         },
         {

@@ -523,7 +523,7 @@ export class OpenForm {
       before: this.sent.get(),
       now: async () => {
         // Before others' changes are looked for: more of them can come while this asks.
-        if ((await def.stands?.(form, ioOf(io, form))) === false) return undefined;
+        if ((await def.lastLook?.(form, ioOf(io, form))) === false) return undefined;
         for (let isDue = !isChecked; ; isDue = false) {
           const news = isNew ? 'none' : await this.catchUp(form);
           if (!news) return undefined;

@@ -38,7 +38,7 @@ const membersOf = ({ of, by = [] }: Tie): string[] => [...of, ...by];
  * computed count as set: an amount that was computed from lira leads on to the customer's amount.
  */
 function givenIn(tie: Tie, { record }: Form, origins: Origins): string[] {
-  const { of, stands = [] } = tie;
+  const { of, base: stands = [] } = tie;
   const isOwn = (name: string) => {
     const { by, from = '' } = origins.get(name) ?? {};
     return by === 'tie' && membersOf(tie).includes(from);

@@ -83,14 +83,14 @@ function misfit(f: Form, deal: Deal): string | undefined {
 
 /**
  * An amount, and what it is in the main currency, at a rate that is the day's, whatever anybody pays: what was given last stays.
- * Nothing is computed without a rate. `stands`: see `Tie`.
+ * Nothing is computed without a rate. `base`: see `Tie`.
  */
-export const atRate = (own: string, main: string, rate = 'dovizkuru', stands = own) => ({
+export const atRate = (own: string, main: string, rate = 'dovizkuru', base = own) => ({
   of: [own, main],
   by: [rate],
-  stands: [stands],
+  base: [base],
   faces: { [main]: own },
-  follow({ v }: Form, [last = stands]: readonly string[]): Values {
+  follow({ v }: Form, [last = base]: readonly string[]): Values {
     const other = last === own ? main : own;
     const given = toBig(v[last]);
     if (!given || !amount(v[rate]).gt(0)) return { [other]: null };
@@ -104,7 +104,7 @@ const OTHER: Record<string, string> = { borc: 'alacak', alacak: 'borc' };
 export const twoSides: Tie = {
   of: ['borc', 'alacak', 'yerelborc', 'yerelalacak'],
   by: ['dovizkuru'],
-  stands: ['borc', 'alacak'],
+  base: ['borc', 'alacak'],
   faces: { yerelborc: 'borc', yerelalacak: 'alacak' },
   follow(f, given, origins) {
     const { v } = f;
@@ -142,16 +142,16 @@ export const isConverted = (f: Form): boolean => f.mode !== 'View' && !sharesCur
 export const forAccount = (own: string, theirs: string, rate = 'dovizkuru', main?: string): Tie => ({
   of: [own, theirs, '_key_sis_doviz', ACCOUNT],
   by: [rate, ACCOUNT_RATE],
-  stands: [own],
+  base: [own],
   follow(f, given) {
     const { v } = f;
-    const stands = (name: string) => given.includes(name) && !amount(v[name]).eq(0);
-    const isTheirs = stands(theirs) && (given[0] === theirs || !stands(own));
+    const isTyped = (name: string) => given.includes(name) && !amount(v[name]).eq(0);
+    const isTheirs = isTyped(theirs) && (given[0] === theirs || !isTyped(own));
     const [from, to] = isTheirs ? [theirs, own] : [own, theirs];
     const value = toBig(v[from]);
     if (sharesCurrency(f)) return { [to]: v[from] };
     // Both were typed since their currencies were chosen.
-    if (stands(own) && stands(theirs) && given.find(name => name !== own) === theirs) return undefined;
+    if (isTyped(own) && isTyped(theirs) && given.find(name => name !== own) === theirs) return undefined;
     const [at, by] = isTheirs ? [ACCOUNT_RATE, rate] : [rate, ACCOUNT_RATE];
     if (!value || ![at, by].every(name => amount(v[name]).gt(0))) return { [to]: null };
     const worth = (!isTheirs && main && toBig(v[main])) || value.times(amount(v[at]));

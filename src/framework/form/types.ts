@@ -159,7 +159,7 @@ export interface Tie {
    * Which values stay if we don't know which was set last, as in a stored record: the first of these that isn't 0;
    * the others are computed from it.
    */
-  stands?: string[];
+  base?: string[];
   /** Other ways to give a value: { yerelborc: 'borc' }. Where that one is locked, so are they. */
   faces?: Record<string, string>;
   /** Whether the tie holds; always, if not given. */
@@ -372,7 +372,7 @@ export interface FormDef extends Sheet {
    * Looks at what the record rests on, right before it goes: a colleague can change that while the user is being asked.
    * False: he thinks better of it.
    */
-  stands?(form: Form, io: FormIo): Promise<boolean>;
+  lastLook?(form: Form, io: FormIo): Promise<boolean>;
   /** What is said there beside what people look the record up for, or in its place: see framework/question/rules.ts. */
   facts?: readonly Says<Form>[];
   /** In place of "Kaydet". */

@@ -242,7 +242,7 @@ export const Ote1201 = defineForm({
     },
   ],
   checks: [ON_DAY, 'must', comesIn('borc', addRights[folioKinds.refund]), notAhead],
-  stands: mayPost,
+  lastLook: mayPost,
   async question(f, io) {
     const program = await workingDay(f, io);
     return program && dayOf(f) < program

@@ -87,7 +87,7 @@ function moneyOf(f: Form, given: readonly string[]) {
 const worth: Tie = {
   of: ['tutar', 'yereltutar', ...RATES],
   by: ['odemeturu'],
-  stands: ['yereltutar'],
+  base: ['yereltutar'],
   faces: { yereltutar: 'tutar' },
   follow(f, given) {
     const { v } = f;
