@@ -59,8 +59,8 @@ export const Prj3001 = defineForm({
     moved,
     emptiedBy('belgeturu', '_key_belge'),
     // A stored slip keeps the rates that it was booked with, as long as it keeps its day.
-    rateOf('_key_sis_doviz', 'dovizkuru'),
-    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru'),
+    rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
+    rateOf('_key_sis_doviz_raporlama', 'raporlamadovizkuru', { dated: true }),
     followsDay(),
     followsDay({ currencies: OF_REPORTS }),
   ],

@@ -5,7 +5,7 @@ import { translate } from '@/core/translate';
 import { balance } from '@/framework/form/Balance';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { emptiedBy } from '@/framework/form/offered';
-import { ownRates, redate } from '@/framework/form/otherDay';
+import { ownRates, redate, WITH_ACCOUNT } from '@/framework/form/otherDay';
 import {
   accountRate,
   atPar,
@@ -65,7 +65,7 @@ const transfer = (side: Side): Tie => ({
 const ties = [transfer('borc'), transfer('alacak'), localSides];
 
 const hasSide = (f: Form) => !!sideOf(kindOf(f));
-const moved = moves(LINES, 'bcs_banka_fisi_kalemi', hasSide, '_key_scf_cari');
+const moved = moves(LINES, 'bcs_banka_fisi_kalemi', hasSide, '_key_scf_cari', true);
 
 export const Bcs1101 = defineForm({
   code: 'Bcs1101',
@@ -112,7 +112,12 @@ export const Bcs1101 = defineForm({
   whole: [REPORTING_RATE],
   rules: [
     projectTo(LINES),
-    redate(LINES, { title: 'Döviz Kur Değişikliği!', ties, reports: 'sis.doviz.genel' }),
+    redate(LINES, {
+      title: 'Döviz Kur Değişikliği!',
+      ties,
+      currencies: WITH_ACCOUNT,
+      reports: 'sis.doviz.genel',
+    }),
     evened(LINES, f => kindOf(f) === 'VRM', ties, true),
     {
       on: 'open',

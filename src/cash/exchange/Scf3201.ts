@@ -11,10 +11,12 @@ const needs = (right: string, name: string) => (f: Form) =>
 const mayAdd = needs('scf.scf3100.02', 'Kasa Fişi Ekleme');
 const mayChange = needs('scf.scf3100.01', 'Kasa Fişi Görüntüleme');
 
+const BOTH = { dovizkuru: '_key_sis_doviz', dovizkuru2: '_key_sis_doviz2' };
+
 export const Scf3201 = defineForm({
   code: 'Scf3201',
   lead: ['_key_scf_carikart', 'tutari', 'tutari2', '_key_scf_kasa'],
-  facts: [ownRates()],
+  facts: [ownRates(undefined, BOTH)],
   title: 'Döviz İşlemi',
   template: ['scf3201', 'SHS'],
   api: 'scf_doviz_islem',
@@ -31,12 +33,9 @@ export const Scf3201 = defineForm({
   ties: [balanced],
   whole: [SLIP_RATE, '_key_sis_doviz2 dovizkuru2', REPORTING_RATE],
   rules: [
-    rateOf('_key_sis_doviz', 'dovizkuru'),
-    rateOf('_key_sis_doviz2', 'dovizkuru2'),
-    followsDay({
-      currencies: { dovizkuru: '_key_sis_doviz', dovizkuru2: '_key_sis_doviz2' },
-      ties: [balanced],
-    }),
+    rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
+    rateOf('_key_sis_doviz2', 'dovizkuru2', { dated: true }),
+    followsDay({ currencies: BOTH, ties: [balanced] }),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
     followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
   ],

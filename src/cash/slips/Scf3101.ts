@@ -8,7 +8,7 @@ import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
 import { beginsOnDay, ON_DAY } from '@/framework/form/hotelDay';
 import { typedIn } from '@/framework/form/origins';
-import { followsDay, OF_REPORTS, ownRates } from '@/framework/form/otherDay';
+import { followsDay, OF_REPORTS, ownRates, WITH_ACCOUNT } from '@/framework/form/otherDay';
 import {
   accountRate,
   forAccount,
@@ -316,8 +316,8 @@ export const Scf3101 = defineForm({
     unless(headRate('_key_sis_doviz', 'dovizkuru'), isStay),
     unless(headRate('_key_sis_doviz', 'dovizkuru', ROOM_RATE), f => !isStay(f)),
     headRate('_key_sis_doviz_raporlama', 'raporlamadovizkuru', 'sis.doviz.raporlama'),
-    accountRate(),
-    unless(followsDay({ ties: FOR_ACCOUNT }), isStay),
+    accountRate({ dated: true }),
+    unless(followsDay({ ties: FOR_ACCOUNT, currencies: WITH_ACCOUNT }), isStay),
     unless(followsDay({ parameter: ROOM_RATE }), f => !isStay(f)),
     followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
     beginsInOwnBox(BOX),

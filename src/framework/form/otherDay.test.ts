@@ -1,5 +1,5 @@
 import { data } from '@/core/data';
-import { followsDay, redate } from './otherDay';
+import { followsDay, redate, WITH_ACCOUNT } from './otherDay';
 import { accountRate, forAccount, headRate, rateOf, twoSides } from './rates';
 import { field, page } from './template';
 import { openSlowly, type Steps } from './testing';
@@ -63,7 +63,7 @@ test.each<[string, Values, Values]>([
     rules: [
       headRate('_key_sis_doviz', 'dovizkuru'),
       accountRate(),
-      followsDay({ ties: [forAccount('tutar', 'cari')] }),
+      followsDay({ ties: [forAccount('tutar', 'cari')], currencies: WITH_ACCOUNT }),
     ],
   };
   const record = { _key: 1, tarih: OLD, ...stored };

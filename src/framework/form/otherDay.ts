@@ -16,15 +16,22 @@ import type { Form, Patch, Rule, Tie, Values } from './types';
  * stays. Everything else becomes what those of the new day give.
  */
 
+/** By rate: the currency that it belongs to. */
+type Currencies = Readonly<Record<string, string>>;
+const OWN: Currencies = { dovizkuru: '_key_sis_doviz' };
+/** An account has a currency of its own. */
+export const WITH_ACCOUNT: Currencies = { ...OWN, $carikuru: '_key_sis_doviz_cari' };
+export const OF_REPORTS: Currencies = { raporlamadovizkuru: '_key_sis_doviz_raporlama' };
+
 interface Depends {
-  /** By rate: the currency that it belongs to. */
-  currencies?: Readonly<Record<string, string>>;
+  currencies?: Currencies;
   /** What follows from the rates. */
   ties?: readonly Tie[];
   /** Company parameter that chooses among a day's rates. */
   parameter?: string;
+  /** The record's own day. */
+  on?: string;
 }
-const OF_LINE = { dovizkuru: '_key_sis_doviz', $carikuru: '_key_sis_doviz_cari' };
 
 interface Renewed {
   /** The new rates, and those of the day for what keeps its own. */
@@ -45,11 +52,11 @@ const TYPED: Origin = { by: 'user', at: -1 };
 
 /** Asks for the rates that rows of a record need, and answers what they make of a row, also of one that is changed meanwhile. */
 async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, depends: Depends) {
-  const { currencies = OF_LINE, ties = [], parameter } = depends;
-  const keyIn = (row: Values, name: string) => keyText(keyOf(row[currencies[name as 'dovizkuru']]));
+  const { currencies = OWN, ties = [], parameter, on = 'tarih' } = depends;
+  const keyIn = (row: Values, name: string) => keyText(keyOf(row[currencies[name]!]));
   // What was entered here knows what its day gave.
   const isStored = (row: Values, name: string) => !(`$${name}` in row);
-  const before = String(f.record.tarih ?? f.my.today).slice(0, 10);
+  const before = String(f.record[on] ?? f.my.today).slice(0, 10);
   const asked = new Map<string, Promise<string | undefined>>();
   const ask = (currency: string, on: unknown) => {
     const key = `${currency} ${on}`;
@@ -72,7 +79,7 @@ async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, dep
     const rateOn = (name: string, on: unknown) => known.get(`${keyIn(row, name)} ${on}`);
     const gaveThen = (name: string) => (isStored(row, name) ? rateOn(name, before) : row[`$${name}`]);
     // Nobody has agreed on a copy yet.
-    const isCopied = f.copy && !f.typed('tarih');
+    const isCopied = f.copy && !f.typed(on);
     // Where no day's rate was known somebody has typed it. A currency that was chosen meanwhile asks for itself.
     const names = Object.keys(currencies).filter(
       name => known.has(`${keyIn(row, name)} ${day}`) && (isCopied || amount(gaveThen(name)).gt(0)),
@@ -110,7 +117,7 @@ async function onDay(f: Form, io: Io, rows: readonly Values[], day: unknown, dep
 export const followsDay = (depends: Depends = {}): Rule => ({
   on: 'tarih',
   by: 'form',
-  uses: Object.values(depends.currencies ?? OF_LINE),
+  uses: Object.values(depends.currencies ?? OWN),
   async run(f, io, { value, by }) {
     // A new record is of today, until the hotel's day comes.
     if (by !== 'user' && value === f.my.day) return undefined;
@@ -136,16 +143,14 @@ export const followsDay = (depends: Depends = {}): Rule => ({
  * too few in an amount shows there.
  */
 export const ownRates =
-  (tag?: string): Says<Form> =>
+  (tag?: string, currencies = OWN): Says<Form> =>
   f =>
     (tag ? f.lines(tag) : [f.v]).flatMap(row =>
-      ['', '2'].flatMap(end => {
+      Object.entries(currencies).flatMap(([name, its]) => {
         const places = decimalsFor('doviz', f.par);
-        const [own, usual] = [`dovizkuru${end}`, `$dovizkuru${end}`].map(name =>
-          amount(row[name]).round(places),
-        );
+        const [own, usual] = [name, `$${name}`].map(name => amount(row[name]).round(places));
         if (own!.eq(0) || usual!.eq(0) || own!.eq(usual!)) return [];
-        const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: row[`_key_sis_doviz${end}`] });
+        const currency = currencyBeside('scf_fatura.net', { _key_sis_doviz: row[its] });
         const text = '%s kuru %s kaydedilecek, o günün kuru %s';
         return unusual(translate._(text, { r: [currency, showNumber(own), showNumber(usual)] }));
       }),
@@ -154,8 +159,7 @@ export const ownRates =
 interface Redate extends Omit<Depends, 'parameter'> {
   /** The field of a line that is due on the voucher's day. */
   due?: string;
-  /** The voucher's day, what its user is asked, and under which title. */
-  on?: string;
+  /** What its user is asked, and under which title. */
   question?: string;
   title?: string;
   /** Which lines hang on the day; all, if not given. */
@@ -163,7 +167,6 @@ interface Redate extends Omit<Depends, 'parameter'> {
   /** The voucher has a rate for the reports, too, which changes with the others or not at all: the parameter that chooses it. */
   reports?: string;
 }
-export const OF_REPORTS = { raporlamadovizkuru: '_key_sis_doviz_raporlama' };
 
 /** For a voucher's lines: who has moved it says whether they follow, and whether they are due then. */
 export const redate = (
@@ -183,8 +186,8 @@ export const redate = (
   async run(f, io, { value }) {
     const lines = f.lines(tag);
     const [renew, reporting] = await Promise.all([
-      onDay(f, io, lines, value, { currencies, ties }),
-      reports ? onDay(f, io, [f.v], value, { currencies: OF_REPORTS, parameter: reports }) : undefined,
+      onDay(f, io, lines, value, { currencies, ties, on }),
+      reports ? onDay(f, io, [f.v], value, { currencies: OF_REPORTS, parameter: reports, on }) : undefined,
     ]);
     // A newer date asks for itself.
     const isOver = () => f.v[on] !== value;

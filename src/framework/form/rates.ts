@@ -205,6 +205,8 @@ interface RateOptions {
   parameter?: string;
   /** 'load': a rate that isn't stored with the record is looked up as soon as it opens. */
   by?: Rule['by'];
+  /** The record has its day in a field of its own. */
+  dated?: true;
 }
 
 /** What a currency is worth on a day; the main one is worth 1 without asking. */
@@ -259,9 +261,9 @@ function fetched(
 export const rateOf = (
   currency: string,
   rate: string,
-  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form' }: RateOptions = {},
+  { day = voucherDay, parameter = 'sis.doviz.genel', by = 'form', dated }: RateOptions = {},
 ): Rule => ({
-  on: [currency, 'missing', 'tarih'],
+  on: [currency, 'missing', ...(dated ? ['tarih'] : [])],
   by,
   run: (f, io, { field, by: cause }) =>
     (field === 'tarih' && f.v[rate] !== null) || (field === 'missing' && amount(f.v[rate]).gt(0))
@@ -279,7 +281,7 @@ export const rateOf = (
 
 /** The same for a voucher that has one currency itself: a copy brings another rate. */
 export const headRate = (currency: string, rate: string, parameter?: string): Rule =>
-  unless(rateOf(currency, rate, { parameter, by: 'load' }), (f, by) => by === 'load' && !f.copy);
+  unless(rateOf(currency, rate, { parameter, by: 'load', dated: true }), (f, by) => by === 'load' && !f.copy);
 
 /** The rate of the account's currency isn't stored: it is looked up as soon as a record opens to be changed. */
 export const accountRate = (options?: RateOptions): Rule =>

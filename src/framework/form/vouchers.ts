@@ -109,7 +109,13 @@ const SIGNS = { borc: '(B)', alacak: '(A)' };
  * For the question before a save: whose account each line moves, by how much, and to which side unless the slip's kind says so.
  */
 export const moves =
-  (tag: string, table: string, isOneSided: (f: Form) => boolean, account = '_key_scf_carikart') =>
+  (
+    tag: string,
+    table: string,
+    isOneSided: (f: Form) => boolean,
+    account = '_key_scf_carikart',
+    isConverted = false,
+  ) =>
   (f: Form): Said => {
     const lines = f.lines(tag);
     const hasSigns = !isOneSided(f);
@@ -119,7 +125,7 @@ export const moves =
       const sum = (name: string) =>
         [showNumber(line[name], 2), currencyOf(`${table}.${name}`, line)].filter(Boolean).join(' ');
       // What it counts as for an account in another currency.
-      const theirs = !amount(line[`${side}_cari`]).eq(0) && sum(`${side}_cari`);
+      const theirs = isConverted && !amount(line[`${side}_cari`]).eq(0) && sum(`${side}_cari`);
       const parts = [sum(side), theirs && theirs !== sum(side) && `= ${theirs}`, hasSigns && SIGNS[side]];
       return large(`${name}: ${parts.filter(Boolean).join(' ')}`.trim());
     });
