@@ -611,7 +611,7 @@ test('what is posted while the last question stands is asked about, and closed w
   const io = testIo({ server: there.send });
   const sums: string[] = [];
   io.ask = answering(async (title, text, choices) => {
-    if (title === 'Aktarılacak!' && sums.push(/Ekstra Bakiye Kapatma: ([\d ]+)/.exec(text)![1]!) === 1)
+    if (title === 'Aktarılacak!' && sums.push(/Ekstra Bakiye Kapatma[^:]*: ([\d ]+)/.exec(text)![1]!) === 1)
       posts('250');
     return choices[0];
   });
