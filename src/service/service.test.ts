@@ -156,6 +156,19 @@ test('what stands over the signature is what is stored, with the material that c
   }
 });
 
+test('a device that is read by its barcode leaves without its number: the question says so', async () => {
+  const shop = workshop();
+  const { service } = await open(shop, { mod: 'New' });
+  const { _key } = shop.rows('scf_stokkart').find(one => one.stokkartkodu === 'OZL-SERI');
+  const { result } = (shop.answer('scf_stokkart_getir', { key: _key }) as any).reply;
+  const no = result.m_birimler[0].m_barkodlar[0].barkod;
+  await service.enter('barkod', [{ no, miktar: '2' }]);
+  await service.enter('serilot', [{ no: 'BO20261001', miktar: '1' }]);
+  expect((await asked(service)).filter(line => line.includes('eksik'))).toEqual([
+    'Barkod Okuyucu: seri ya da lot numarası eksik',
+  ]);
+});
+
 test('serial numbers aren’t offered of the goods that a line had before', async () => {
   const shop = workshop();
   const { service } = await open(shop, { mod: 'New' });

@@ -7,7 +7,8 @@ import { booked, NO_ACCOUNT, said } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
 import { large, type Rule, type Said, unusual } from '@/framework/question/rules';
 import type { Row } from '@/framework/session/editingSession';
-import { cardName, cardOf, numbered } from '@/framework/session/lineCard';
+import { cardName } from '@/framework/session/lineCard';
+import { unnumbered } from '@/framework/session/unnumbered';
 import type { Road } from '../documentRoad';
 import {
   branchField,
@@ -140,12 +141,7 @@ const unbooked = (document: Asked): Said =>
 
 /** A payment device takes the money before the server has seen the invoice, and it may refuse goods without their numbers. */
 function numbers({ of, session }: Asked): Said {
-  if (!of.cash) return undefined;
-  const lacks = session.lines.filter(line => {
-    const isTracked = line.m_seriler && ['S', 'L'].includes(cardOf(line).takip);
-    return isTracked && !hasRef(line._key_scf_irsaliye_kalemi) && numbered(line).lacks.gt(0);
-  });
-  return lacks.map(line => unusual(`${cardName(line)}: ${translate._('seri ya da lot numarası eksik')}`));
+  return of.cash && unnumbered(session.lines.filter(line => !hasRef(line._key_scf_irsaliye_kalemi)));
 }
 
 /** Six of ten have left. Whoever types the two that are still wanted closes the order, and nobody sends them. */

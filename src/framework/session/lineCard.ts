@@ -55,12 +55,21 @@ export const partsOf = (line: Row = {}): Part[] =>
 /** Serials and lots are counted in the main unit: a box of ten takes ten of a lot. */
 export const unitOfNumbers = (line: Row): string => unitsOf(line).units[0]?.[1] ?? '';
 
+/** The serials or lots of a line; a service form's has serials only. */
+const numbersOf = (line: Row): Row[] | undefined => [line.m_seriler, line.serikeys].find(Array.isArray);
+
 /** How much of a line has its serials or lots, and how much lacks them. */
 export function numbered(line: Row): { entered: Big; lacks: Big } {
-  const numbers: Row[] = line.m_seriler ?? [];
+  const numbers = numbersOf(line) ?? [];
   const entered = cardOf(line).takip === 'S' ? amount(numbers.length) : total(numbers, 'miktar');
   return { entered, lacks: amount(line.anamiktar ?? line.miktar).minus(entered) };
 }
+
+/** Whether a line could have serials or lots that nobody has entered. */
+export const isUnnumbered = (line: Row): boolean =>
+  (cardOf(line).takip === 'S' || (cardOf(line).takip === 'L' && !!line.m_seriler)) &&
+  !!numbersOf(line) &&
+  numbered(line).lacks.gt(0);
 
 /** So much of a line has no lot yet; 0 where it needs none. */
 export const lotsLackedBy = (line: Row): Big => {
@@ -80,6 +89,6 @@ export function trackingOf(
   const { takip: mark } = cardOf(line);
   if (mark !== 'S' && mark !== 'L') return undefined;
   const { entered, lacks } = numbered(line);
-  const isPart = line.m_seriler && lacks.gt(0) && (mark === 'S' || !isOrder || entered.gt(0));
+  const isPart = numbersOf(line) && lacks.gt(0) && (mark === 'S' || !isOrder || entered.gt(0));
   return isPart ? { mark, entered: showNumber(entered) } : { mark };
 }

@@ -9,7 +9,7 @@ import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { large, type Said, unusual } from '@/framework/question/rules';
 import { clockTime } from '../time';
-import { beginningOf, LONGEST, type Moment, minutesBetween, momentOf } from './beginning';
+import { beginningOf, LONGEST, type Moment, minutesBetween, momentOf, SHORTEST } from './beginning';
 import {
   BEFORE,
   chosenLine,
@@ -96,11 +96,11 @@ function abovePlan(f: Form): Said {
   );
 }
 
-/** No hours, or more than somebody works at a stretch. */
+/** No work to speak of, or more than somebody does at a stretch. */
 function hours(f: Form): Said {
   const { baslangictarihi, baslangicsaati, tarih, saat } = f.v;
   const minutes = workedIn(f);
-  if (minutes === undefined || (minutes > 0 && minutes <= LONGEST)) return undefined;
+  if (minutes === undefined || (minutes >= SHORTEST && minutes <= LONGEST)) return undefined;
   const from = [baslangictarihi !== tarih && showDay(baslangictarihi), baslangicsaati].filter(Boolean);
   return unusual(`Süre: ${spoken(minutes)} (${from.join(' ')} - ${saat})`);
 }

@@ -9,6 +9,8 @@ const MINUTE = 60_000;
 const HOUR = 60 * MINUTE;
 /** In minutes, with breaks and overtime. */
 export const LONGEST = 12 * 60;
+/** It takes so long to give a code and note something down: who has done nothing else comes when his work is over. */
+export const SHORTEST = 3;
 /** A night's is shorter, but for the way to the machine. */
 const NIGHT_SHIFT = 8.25 * HOUR;
 const NIGHT_ENDS = 6 * HOUR;

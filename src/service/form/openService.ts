@@ -45,6 +45,7 @@ import {
   type RecordProps,
   SessionRecord,
 } from '@/framework/session/sessionRecord';
+import { unnumbered } from '@/framework/session/unnumbered';
 import { askSignature } from '@/ui/signature/askSignature';
 import { asksSignature, type Process, processesOf } from '../process';
 import { customerOf, keptAs, rowNow, type ServiceRow, totalText } from '../row';
@@ -476,6 +477,7 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
       late.length > 0 &&
       unusual(`${translate._('Toplamda yok')}: ${late.join(', ')}`),
     () => this.partsLeave,
+    () => unnumbered(this.session.lines),
   ];
 
   /** Which warehouse parts leave, if it isn't the user's own, or wasn't that of those which others have put in. */
