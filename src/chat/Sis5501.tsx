@@ -69,7 +69,7 @@ async function chooseFiles(): Promise<PickedFile[]> {
 async function choosePictures(): Promise<PickedFile[]> {
   const pictures = await photoFiles('gallery').catch(() => []);
   if (!pictures.length) return [];
-  const agreed = await show<true>('Fotoğraf', close => (
+  const sends = await show<true>('Fotoğraf', close => (
     <DialogBox
       title="Fotoğraf"
       buttons={[
@@ -88,7 +88,7 @@ async function choosePictures(): Promise<PickedFile[]> {
       ))}
     </DialogBox>
   ));
-  return agreed ? pictures : [];
+  return sends ? pictures : [];
 }
 
 /** One conversation, the newest message at the bottom. */

@@ -552,11 +552,11 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const { session, io, of } = this;
     const called = (name: string) => translate._(this.titleOf(name) ?? titles[name] ?? name);
     // In a save he has read whose it is, and what it comes to.
-    const { agreed } = this.consent;
-    const now = agreed && (await this.consent.look());
+    const { given } = this.consent;
+    const now = given && (await this.consent.look());
     const changes = [
       ...differences(of, missing, totals, totalsOf(session.document!), called),
-      ...linesOf(now?.facts ?? []).filter(line => !linesOf(agreed!.facts).includes(line)),
+      ...linesOf(now?.facts ?? []).filter(line => !linesOf(given!.facts).includes(line)),
     ];
     const why = isOthers
       ? 'Siz çalışırken belge başka yerden değiştirilmiş:'
@@ -564,7 +564,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     const text = `${translate._(why)}\n${changes.join('\n')}`;
     if (changes.length) {
       const goesOn = await confirm(io, 'Uyarı!', text, 'Warning', ['Devam Et', 'Belgeye Bak']);
-      if (goesOn) this.consent.agreed = now;
+      if (goesOn) this.consent.given = now;
       return goesOn;
     }
     if (!isOthers) io.say('Veriler getirildi', 'Default');

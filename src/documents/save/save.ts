@@ -19,7 +19,7 @@ import { printNow } from './print';
 /** What any open record asks before it goes out. */
 export interface Asking {
   /** What he has read and said yes to. */
-  consent: { agreed?: unknown };
+  consent: { given?: unknown };
   /** Asks for that, unless it stands. */
   isAgreed(): Promise<boolean>;
   /** Its own fields have what they need; else it shows where something is missing. */
@@ -160,7 +160,7 @@ export async function prepareSave(road: Road, asking: Asking): Promise<Row | und
 
 async function saveParameters(road: Road, asking: Asking): Promise<Row | undefined> {
   const { of, session, io } = road;
-  const { agreed } = asking.consent;
+  const { given } = asking.consent;
   const integrator = isArchive(session) ? of.par(INTEGRATOR) : undefined;
   const payment = of.type === 'FAT' ? paymentOf(road) : 'none';
   if (payment === 'stop') return undefined;
@@ -168,7 +168,7 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
   if (payment === 'split') {
     // A device takes money there, for what stands in the document by then.
     if (!(await asking.isUpToDate())) return undefined;
-    if (asking.consent.agreed !== agreed) return prepareSave(road, asking);
+    if (asking.consent.given !== given) return prepareSave(road, asking);
     const split = await splitPayment(road);
     if (!split) return undefined;
     params = { ...split };
@@ -185,7 +185,7 @@ async function saveParameters(road: Road, asking: Asking): Promise<Row | undefin
   const { generation } = session;
   if (!(await asking.isUpToDate())) return undefined;
   // What was spread doesn't add up to another record, and it can lack something else.
-  if (asking.consent.agreed !== agreed) return prepareSave(road, asking);
+  if (asking.consent.given !== given) return prepareSave(road, asking);
   // What others have made of it is checked as well.
   return session.generation === generation || (await isComplete(road, asking)) ? params : undefined;
 }

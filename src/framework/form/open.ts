@@ -455,7 +455,7 @@ export class OpenForm {
   async save(pressed?: string): Promise<void> {
     const { form, io, def } = this;
     if (!form || this.isClosed || this.saving.get() || this.asking || form.viewOnly.get()) return;
-    this.consent.agreed = undefined;
+    this.consent.given = undefined;
     await duringSave(io, this, async () => {
       // Opened yesterday and filled in before anybody has told it of the new day.
       if (isDayOver()) await followDay().then(this.newDay);

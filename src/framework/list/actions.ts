@@ -167,15 +167,15 @@ export async function showMenu(model: ListModel, row: Row): Promise<void> {
   if (!entry) return;
   const { row: given = actsAtOnce(entry) ? undefined : 'listed' } = entry;
   if (given === 'listed') return void (await entry.run(model.asNow(row), model.context));
-  const agreed = await asAgreed(model, entry, row);
-  if (!agreed) return;
+  const found = await asAgreed(model, entry, row);
+  if (!found) return;
   const c: Ctx = {
     ...model.context,
     // The entry's own questions have stood meanwhile.
-    send: async (...change) => !!(await asAgreed(model, entry, agreed.now)) && model.context.send(...change),
+    send: async (...change) => !!(await asAgreed(model, entry, found.now)) && model.context.send(...change),
     remove: removed => removeRow(model, removed, c),
   };
-  await agreed.same.run(agreed.now, c);
+  await found.same.run(found.now, c);
 }
 
 export function pressRow(model: ListModel, row: Row): void {

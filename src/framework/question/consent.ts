@@ -26,10 +26,10 @@ export async function agrees(
     () => undefined,
   );
   for (;;) {
-    const { agreed } = consent;
+    const { given } = consent;
     facts = factsIn(typeof said === 'function' ? await said() : said);
     if (!facts.length || !(await consent.isGiven(question))) return false;
-    if (agreed === consent.agreed) return true;
+    if (given === consent.given) return true;
   }
 }
 
@@ -46,7 +46,7 @@ const OTHER = 'Az önce okuduğunuzdan farklı.';
  */
 export class Consent<Now extends Reading> {
   /** What he has last read of it in this save, and said yes to: another object once that is another record. */
-  agreed?: Now;
+  given?: Now;
 
   /** @param newsSince what else is new since he has read it, in words if the rules don't name it; undefined if nothing is */
   constructor(
@@ -64,19 +64,19 @@ export class Consent<Now extends Reading> {
     onlyUnusual = false,
   ): Promise<boolean> {
     for (let isAsked = !onlyUnusual; ; isAsked = true) {
-      const { agreed } = this;
+      const { given } = this;
       const now = await this.look();
       if (!isAsked && !now.facts.some(({ is }) => is === 'unusual')) return true;
-      const news = agreed && this.newsSince(agreed, now);
-      const read = agreed && linesOf(agreed.facts);
+      const news = given && this.newsSince(given, now);
+      const read = given && linesOf(given.facts);
       if (read && !news && linesOf(now.facts).every(line => read.includes(line))) return true;
-      const asked = [agreed && OTHER, text].flatMap(one => (one ? translate._(one) : []));
+      const asked = [given && OTHER, text].flatMap(one => (one ? translate._(one) : []));
       const question: Fact = { text: asked.join(' '), is: 'question' };
       const facts = factsIn([question, now.facts, (news ?? []).map(one => unusual(one))]);
-      const type = agreed ? 'Warning' : 'Info';
+      const type = given ? 'Warning' : 'Info';
       const answer = await this.io().ask(title, linesOf(facts).join('\n'), [yes, no], type, facts);
       const others = now.facts.flatMap(({ other }) => (other && other.text === answer ? other : []));
-      if (answer === yes) this.agreed = now;
+      if (answer === yes) this.given = now;
       if (!others.length) return answer === yes;
       for (const other of others) await other.run();
     }

@@ -482,9 +482,9 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     if (!(await this.clashes.areDecided(this.form))) return false;
     this.showHeader();
     // Whoever has said whose values count knows them: they are no news.
-    const { agreed } = this.consent;
+    const { given } = this.consent;
     const { document, names } = this.session;
-    if (agreed) agreed.document = { ...document, [names.lines]: agreed.document[names.lines] };
+    if (given) given.document = { ...document, [names.lines]: given.document[names.lines] };
     return true;
   }
 
@@ -500,7 +500,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       await this.newDay();
       if (await allScanned(this)) await this.store(form);
     });
-    this.consent.agreed = undefined;
+    this.consent.given = undefined;
     if (!this.isClosed) this.scans.start();
   }
 
@@ -519,13 +519,13 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
   readonly isAgreed = async (): Promise<boolean> => {
     const { consent, props } = this;
     const { version, document = {} } = this.session;
-    if (consent.agreed?.version === version) return true;
+    if (consent.given?.version === version) return true;
     const { shouldPopUp, title, subject }: Question = {
       ...APPROVE,
       ...props.alertParams?.alertApproveParams,
     };
     // Who isn't asked has read what stands on the screen.
-    if (shouldPopUp === false) consent.agreed ??= { ...(await consent.look()), version, document };
+    if (shouldPopUp === false) consent.given ??= { ...(await consent.look()), version, document };
     return consent.isGiven([title, subject]);
   };
 
@@ -569,10 +569,10 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       send: () => this.send(prepared!),
       renew: async () => {
         const { consent } = this;
-        const { agreed } = consent;
+        const { given } = consent;
         if (!(await this.stands()) || !(await this.isAgreed())) return undefined;
         // What was paid, or signed, holds for the record that he has read.
-        return consent.agreed === agreed ? { ...this.sentOf(prepared!), form: this.typed(form) } : prepare();
+        return consent.given === given ? { ...this.sentOf(prepared!), form: this.typed(form) } : prepare();
       },
       find: this.find,
       list: this.listed,

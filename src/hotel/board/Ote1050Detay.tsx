@@ -40,7 +40,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
   useAppeared(componentId, () => void look());
 
   /** What a colleague has just said of the room isn't taken back unseen. */
-  async function agreed(odadurum: RoomState): Promise<boolean> {
+  async function mayChange(odadurum: RoomState): Promise<boolean> {
     const now = await readRoom(item);
     if (!now || now.odadurum === state || now.odadurum === odadurum) return true;
     setRoom(now);
@@ -54,7 +54,7 @@ export function Ote1050Detay({ componentId, item }: { componentId: string; item:
     if (sending.current) return;
     sending.current = true;
     setBusy(true);
-    const goesOn = await agreed(odadurum);
+    const goesOn = await mayChange(odadurum);
     setBusy(goesOn);
     if (!goesOn) {
       sending.current = false;

@@ -149,8 +149,8 @@ const lacksBox = (f: Form): boolean =>
 
 const checkOut: Write = (_, form, send) => {
   const owed = balances(form);
-  const agreed = { owed, closes: isClosed(form), shown: form.record.shown };
-  return leave(form.record._key, agreed, movesOf(form), send);
+  const read = { owed, closes: isClosed(form), shown: form.record.shown };
+  return leave(form.record._key, read, movesOf(form), send);
 };
 
 /** A guest leaves once. Whoever was still here after his check-out had got lost may have left by way of another desk. */

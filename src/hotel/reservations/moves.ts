@@ -71,7 +71,7 @@ const facts: readonly Rule<{ row: Row; to: string }>[] = [
 ];
 
 /** What the user agreed to; nothing when he didn't. */
-async function agreed(row: Row, c: Ctx, from: string, to: string): Promise<Params | undefined> {
+async function askedFor(row: Row, c: Ctx, from: string, to: string): Promise<Params | undefined> {
   const said = await during(stateNames[to]!, factsBy(facts, { row, to }));
   if (!said) return undefined;
   const asked = question(from, to);
@@ -96,7 +96,7 @@ async function tellOtherRoom(row: Row): Promise<void> {
 }
 
 async function run(row: Row, c: Ctx, from: string, to: string, done: string): Promise<void> {
-  const more = await agreed(row, c, from, to);
+  const more = await askedFor(row, c, from, to);
   if (!more) return;
   const kart = { _key: row._key, durum: to, ...more };
   const told = `${whose(row)}: ${translate._(done)}`;

@@ -59,11 +59,11 @@ export const Per1061 = defineForm({
         const days = daysAway(v.baslangictarihi, v.bitistarihi);
         if (days === undefined) return undefined;
         const stored = daysAway(record.baslangictarihi, record.bitistarihi);
-        const agreed = amount(record.izinligunsayisi);
+        const approved = amount(record.izinligunsayisi);
         // Weekends and holidays were taken out by hand, and are in again: a shorter leave can count for more days.
-        if (stored !== undefined && !agreed.eq(stored))
+        if (stored !== undefined && !approved.eq(stored))
           io.say(
-            `Takvimden yeniden sayıldı: ${showNumber(agreed)} yerine ${days} gün. Hafta sonu ve tatilleri çıkarın.`,
+            `Takvimden yeniden sayıldı: ${showNumber(approved)} yerine ${days} gün. Hafta sonu ve tatilleri çıkarın.`,
             'Warning',
           );
         else if (stored === undefined && days > 1)
