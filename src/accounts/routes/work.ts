@@ -33,7 +33,7 @@ export interface WorkGroup extends Omit<Work, 'parameters'> {
   parameters: (account: Row, kind: Kind, address: Row | undefined) => Params;
 }
 
-const kindOf = ({ turu, name, returnOf, priceDifference }: SubKind, right: string, text = name): Kind => ({
+const kindFrom = ({ turu, name, returnOf, priceDifference }: SubKind, right: string, text = name): Kind => ({
   turu,
   text,
   right,
@@ -41,7 +41,7 @@ const kindOf = ({ turu, name, returnOf, priceDifference }: SubKind, right: strin
 });
 
 const salesOf = (type: 'FAT' | 'IRS'): Kind[] =>
-  documentKinds[type].kinds.filter(kind => kind.side === 'S').map(kind => kindOf(kind, kind.add!));
+  documentKinds[type].kinds.filter(kind => kind.side === 'S').map(kind => kindFrom(kind, kind.add!));
 
 const sells = ({ side, returnOf }: SubKind): boolean => side === 'S' && !returnOf;
 
@@ -49,7 +49,7 @@ const sells = ({ side, returnOf }: SubKind): boolean => side === 'S' && !returnO
 const fromCash = [...cashInvoices]
   .map(([turu, right]) => ({ kind: subKind('FAT', turu)!, right }))
   .sort((a, b) => Number(sells(b.kind)) - Number(sells(a.kind)))
-  .map(({ kind, right }) => kindOf(kind, right, `${kind.name} Faturası (Kasadan)`));
+  .map(({ kind, right }) => kindFrom(kind, right, `${kind.name} Faturası (Kasadan)`));
 
 /** Goods go to the shop in which they are ordered, and not to the customer's first one. */
 const document =

@@ -44,7 +44,7 @@ export interface ControlProps extends Omit<FieldProps<any>, 'onChange' | 'onDone
 
 const TAXPAYER = ['tckimliknotnb', 'verginumarasitnb', 'tnb'];
 
-function kindOf({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
+function textKind({ fieldname, widgettype, extrawidgettype: extra }: FieldDefinition): TextKind {
   if (widgettype === 'note' || widgettype === 'txe') return 'note';
   if (widgettype === 'telefon' || extra === 'phone') return 'phone';
   if (extra === 'numeric' || TAXPAYER.includes(extra)) return 'digits';
@@ -66,7 +66,7 @@ const inquiry = (field: FieldDefinition, form: FormModel): FieldAction => ({
 });
 
 function TextControl({ field, ...p }: ControlProps) {
-  const kind = kindOf(field);
+  const kind = textKind(field);
   const call = kind === 'phone' || kind === 'email' ? kind : undefined;
   const text = String(p.value ?? '');
   return (

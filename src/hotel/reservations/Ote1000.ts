@@ -10,7 +10,7 @@ import { tellUnbooked } from './leaving';
 import { movesOf, openAccount } from './moves';
 import { reports } from './reports';
 import { roomChange, roomChangeOf } from './roomChange';
-import { askBeginning, beginnings, kindOf, kinds, openedAs } from './states';
+import { askBeginning, beginnings, kinds, openedAs, shownKind } from './states';
 
 /** The kind that the list was opened as changes places with the first one. */
 function kindChoices(c: Ctx): Choice[] {
@@ -46,7 +46,7 @@ const NO_GUESTS = 'Misafirleri değiştirme yetkiniz yok: Kayıp Bulundu Listesi
 /** Who comes, who is here, who has left: one list, told apart by state. */
 export const Ote1000 = defineList<Row>({
   code: 'Ote1000',
-  title: (c: Ctx) => kindOf(c).title,
+  title: (c: Ctx) => shownKind(c).title,
   method: 'ote_rezervasyonkarti_listele',
   rights: five('ote.ote1000'),
   async load() {
@@ -58,7 +58,7 @@ export const Ote1000 = defineList<Row>({
       title: 'Gösterim',
       choices: kindChoices,
       start: (c: Ctx) => openedAs(c).title,
-      part: (_, c) => ({ filters: [kindOf(c).only] }),
+      part: (_, c) => ({ filters: [shownKind(c).only] }),
     },
   ],
   search: ['misafiradsoyadlari', 'rezno', 'reztarihi'],
@@ -66,7 +66,7 @@ export const Ote1000 = defineList<Row>({
   standsFor(text, c) {
     const day = /\D/.test(text) && typedDay(text, today());
     if (!day) return undefined;
-    const [, , states] = kindOf(c).only;
+    const [, , states] = shownKind(c).only;
     const field = /[BRİN]/.test(String(states)) ? 'gelistarihi' : 'ayrilistarihi';
     return [
       [field, '>=', day],
@@ -96,7 +96,7 @@ export const Ote1000 = defineList<Row>({
     form('Ote1001', row ? 'Rezervasyon Bilgileri' : 'Rezervasyon Kartı', {
       parameters: (_, c) => ({
         selectedMenuItem: row?.durum,
-        pageName: kindOf(c).title,
+        pageName: shownKind(c).title,
       }),
       approve: 'ote.ote3100.00',
       // Who may not see what guests have left behind may not change the guests either.
@@ -106,7 +106,7 @@ export const Ote1000 = defineList<Row>({
     remove,
     copyAs,
     view,
-    ...(kindOf(c).state === 'K' ? [checkOut] : []),
+    ...(shownKind(c).state === 'K' ? [checkOut] : []),
     ...roomChangeOf(row),
     ...movesOf(c),
     ...entriesOf(c),

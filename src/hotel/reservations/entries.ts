@@ -8,7 +8,7 @@ import { launch, openRecord } from '@/framework/list/open';
 import { readRows } from '@/framework/list/service';
 import type { Action, Ctx, Params, RecordForm, Right, Row } from '@/framework/list/types';
 import { records } from '@/framework/records/records';
-import { kindOf, whose } from './states';
+import { shownKind, whose } from './states';
 
 /** The lists, by the state of their rows, that offer an entry. */
 type Entry = Action & { on: string };
@@ -130,4 +130,4 @@ const entries: Entry[] = [
 ];
 
 export const entriesOf = (c: Ctx): Action[] =>
-  entries.filter(({ on }) => on.includes(kindOf(c).state ?? '-'));
+  entries.filter(({ on }) => on.includes(shownKind(c).state ?? '-'));

@@ -11,7 +11,7 @@ import { balanceOf } from '@/framework/records/stay';
 import { ask, askText } from '@/ui/dialogs/dialogs';
 import { during } from '@/ui/dialogs/during';
 import { roomDoubt } from '../board/rooms';
-import { kindOf, stateNames, whose } from './states';
+import { shownKind, stateNames, whose } from './states';
 
 /** What brings a reservation from one state into another. Checking out is a screen of its own. */
 const moves: [key: string, text: string, from: string, to: string, done: string][] = [
@@ -114,7 +114,7 @@ async function run(row: Row, c: Ctx, from: string, to: string, done: string): Pr
 /** Those that the state of the listed rows allows. */
 export const movesOf = (c: Ctx): Action[] =>
   moves
-    .filter(([, , from]) => from === kindOf(c).state)
+    .filter(([, , from]) => from === shownKind(c).state)
     .map(([key, text, from, to, done]) => ({
       key,
       text,

@@ -42,7 +42,7 @@ const named = (title: unknown): Kind => kinds.find(kind => kind.title === title)
 /** The kind that the list was opened as, by its title. */
 export const openedAs = (c: Ctx): Kind => named(c.opening.props.title);
 /** The kind that it shows now. */
-export const kindOf = (c: Ctx): Kind => (c.chosen.gosterim ? named(c.chosen.gosterim) : openedAs(c));
+export const shownKind = (c: Ctx): Kind => (c.chosen.gosterim ? named(c.chosen.gosterim) : openedAs(c));
 
 /** The states in which a new reservation can begin. */
 export const beginnings: [state: string, text: string, icon: string][] = [

@@ -16,7 +16,7 @@ import { FieldChain } from '@/ui/fields/FieldChain';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { leadingNumber } from '../formula';
-import { type Group, kindOf, type OrderLine } from './lines';
+import { type Group, lineKind, type OrderLine } from './lines';
 import type { OpenCompletion } from './openCompletion';
 
 const nameOf = ({ values }: OrderLine): string =>
@@ -27,7 +27,7 @@ const unitName = (units: unknown) => String(entryOf(units)?.[1] ?? '');
 /** The materials of one kind, each with what was made or used of it. */
 export function LineGroup({ open, group }: { open: OpenCompletion; group: Group }) {
   const lines = useCell(open.lines).filter(({ values }) =>
-    (group.kinds as readonly string[]).includes(kindOf(values)),
+    (group.kinds as readonly string[]).includes(lineKind(values)),
   );
 
   async function edit(line?: OrderLine) {

@@ -23,7 +23,7 @@ export interface OrderLine {
 }
 
 const BESIDES = '4';
-export const kindOf = ({ kalemturu }: Values): string => String(chosenOf(kalemturu) ?? '');
+export const lineKind = ({ kalemturu }: Values): string => String(chosenOf(kalemturu) ?? '');
 
 /** How the lines are grouped, and the kind of a line that is added to a group. */
 export const groups = [
@@ -96,7 +96,7 @@ export function scaleToMade(lines: readonly OrderLine[]): OrderLine[] {
   return lines.map(line => {
     const { values, isPlanned = isNone(values.miktar_gercek) } = line;
     if (isNone(values.anamiktar_plan)) return line;
-    if (kindOf(values) === PRODUCT) ratio = shareMade(values);
+    if (lineKind(values) === PRODUCT) ratio = shareMade(values);
     else if (isPlanned) return { ...line, values: asPlanned(values, ratio), isPlanned };
     return line;
   });
@@ -110,7 +110,7 @@ export function unused(lines: readonly OrderLine[], open?: readonly Values[]): V
   const scaled = scaleToMade(lines).map(({ values }) => values);
   return scaled.filter(
     (line, at) =>
-      kindOf(line) === MATERIAL &&
+      lineKind(line) === MATERIAL &&
       isNone(lines[at]!.values.miktar_gercek) &&
       !isNone(line.miktar_gercek) &&
       (!open || open.some(one => sameKey(one._key, line._key))),
@@ -127,7 +127,7 @@ export function counted(lines: readonly Values[], moves: readonly Values[]): Set
   return new Set(
     lines.filter(line => {
       const planned = amount(line.anamiktar_plan);
-      if (kindOf(line) === PRODUCT) {
+      if (lineKind(line) === PRODUCT) {
         let made = new Big(0);
         const own = [...(recorded.get(line) ?? [])].sort((a, b) => byTime(a as Moment, b as Moment));
         const before = own.map(({ miktar }) => {
@@ -160,13 +160,13 @@ const each = (names: string[], value: (name: string) => unknown): Values =>
   Object.fromEntries(names.map(name => [name, value(name)]));
 
 function sentLine(line: Values): Values {
-  const serves = [PRODUCT, BESIDES].includes(kindOf(line));
+  const serves = [PRODUCT, BESIDES].includes(lineKind(line));
   return {
     ...each(KEYS, name => exact(line[name])),
     ...each([unitOf('gercek'), unitOf('plan')], name => exact(chosenOf(line[name]))),
     _key_sis_depo: exact(line._key_sis_depo),
     _key_ure_is_emri: hasKey(line._key_ure_is_emri) ? line._key_ure_is_emri : 0,
-    kalemturu: kindOf(line),
+    kalemturu: lineKind(line),
     ...each(AS_HELD, name => line[name]),
     ...each(QUANTITIES, name => text(line[name]) || '0'),
     ...each(DIMENSIONS, name => text(line[name])),
@@ -212,7 +212,7 @@ export const isTracked = ({ takip }: Values): boolean => takip === 'S' || takip 
  * no number says for which.
  */
 export function trackedMaterials(lines: readonly Values[]): Values[] {
-  const nameOf = (line: Values) => `${kindOf(line) === PRODUCT} ${keyText(line._key_scf_stokkart)}`;
+  const nameOf = (line: Values) => `${lineKind(line) === PRODUCT} ${keyText(line._key_scf_stokkart)}`;
   return [...Map.groupBy(lines.filter(isTracked), nameOf).values()].map(own => ({
     ...own[0]!,
     anamiktar_gercek: own
@@ -244,7 +244,8 @@ export function adoptKeys(lines: readonly OrderLine[], stored: readonly Values[]
     if (hasKey(line.values._key)) return line;
     const at = free.findIndex(
       one =>
-        kindOf(one) === kindOf(line.values) && sameKey(one._key_scf_stokkart, line.values._key_scf_stokkart),
+        lineKind(one) === lineKind(line.values) &&
+        sameKey(one._key_scf_stokkart, line.values._key_scf_stokkart),
     );
     const [own] = at < 0 ? [] : free.splice(at, 1);
     return own ? { ...line, values: { ...line.values, _key: own._key } } : line;

@@ -28,8 +28,8 @@ import {
   counted,
   fillFromPlan,
   isTracked,
-  kindOf,
   knownLots,
+  lineKind,
   lotUpdates,
   type OrderKind,
   type OrderLine,
@@ -397,7 +397,7 @@ export class OpenCompletion {
   private readonly facts: readonly Rule<readonly OrderLine[]>[] = [
     lines =>
       lines.map(({ values }) =>
-        kindOf(values) === PRODUCT
+        lineKind(values) === PRODUCT
           ? large(quantityOf(values), values.stokaciklama)
           : amount(values.miktar_gercek).gt(0) && quantityText(values),
       ),

@@ -14,8 +14,8 @@ import {
   BEFORE,
   chosenLine,
   follows,
+  goodsKind,
   isProduct,
-  kindOf,
   linesOf,
   materialsOf,
   PRINTS,
@@ -88,7 +88,7 @@ const counted = (f: Form, quantity: unknown) =>
 function abovePlan(f: Form): Said {
   const { planlananMiktar: planned, gerceklesenMiktar: before } = chosenLine(f) ?? {};
   const all = amount(before).plus(amount(quantityOf(f)));
-  const isFar = [PRODUCT, MATERIAL].includes(kindOf(f)) && all.gt(amount(planned).times(FAR));
+  const isFar = [PRODUCT, MATERIAL].includes(goodsKind(f)) && all.gt(amount(planned).times(FAR));
   return (
     isFar &&
     !amount(planned).eq(0) &&
@@ -181,7 +181,7 @@ export const Ure3111 = defineForm({
   ],
   send(body, f) {
     const material = chosenLine(f)?.stokKey ?? 0;
-    const own = movements.find(({ line }) => line === kindOf(f))?.column;
+    const own = movements.find(({ line }) => line === goodsKind(f))?.column;
     const materials = COLUMNS.map(name => [name, name === own ? material : 0]);
     // An hour that nobody has touched is told to the second.
     const exact = (time: unknown) => (String(f.v.$an).startsWith(`${time}:`) ? f.v.$an : time);

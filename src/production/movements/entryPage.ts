@@ -47,13 +47,13 @@ const series = {
   efaturasenaryosu: '',
 };
 
-export const kindOf = ({ opener }: Pick<Form, 'opener'>): string => String(opener.urunTur);
-export const isProduct = (f: Pick<Form, 'opener'>): boolean => kindOf(f) === PRODUCT;
+export const goodsKind = ({ opener }: Pick<Form, 'opener'>): string => String(opener.urunTur);
+export const isProduct = (f: Pick<Form, 'opener'>): boolean => goodsKind(f) === PRODUCT;
 /** Only a product that another order's work goes into follows one of its movements. */
 export const follows = (f: Pick<Form, 'opener'>): boolean => isProduct(f) && hasKey(f.opener.isEmriKey);
 export const materialsOf = (f: Pick<Form, 'opener'>): Values[] => f.opener.mKalem ?? [];
 export const linesOf = (f: Pick<Form, 'opener'>) =>
-  materialsOf(f).filter(one => String(one.kalemturu) === kindOf(f));
+  materialsOf(f).filter(one => String(one.kalemturu) === goodsKind(f));
 export const chosenLine = (f: Form): Values | undefined =>
   linesOf(f).find(one => sameKey(one.stokKey, f.v.$malzeme)) ?? linesOf(f)[0];
 
@@ -98,7 +98,7 @@ function extraPage(pages: Page[] | undefined): Page[] {
 /** The page and all that can be chosen on it: read at once, so that it stands there complete. */
 export async function pages({ opener }: { opener: Values }, io: Io): Promise<Page[]> {
   const of = { opener };
-  const kind = kindOf(of);
+  const kind = goodsKind(of);
   const makes = isProduct(of);
   const own = (name: string, title: string, type = 'text', more: Partial<FieldDefinition> = {}) =>
     field(`${TABLE}.${name}`, title, type, more);

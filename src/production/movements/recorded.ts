@@ -7,12 +7,12 @@ import { COLUMNS, type Movement, movements } from './kinds';
 
 const HOURS = ['saat', 'baslangicsaati'];
 
-const kindOf = (move: Values): Movement | undefined =>
+const movementKind = (move: Values): Movement | undefined =>
   movements.find(({ turu }) => String(turu) === String(chosenOf(move.turu)));
 
 /** The line of its work order that a movement counts on. */
 export function lineOf(move: Values, lines: readonly Values[]): Values | undefined {
-  const kind = kindOf(move);
+  const kind = movementKind(move);
   const material = kind?.column && keyOf(move[kind.column]);
   return lines.find(
     one =>
@@ -28,7 +28,7 @@ export function recorded(move: Values, lines: readonly Values[]): Values {
   return {
     ...move,
     ...Object.fromEntries(HOURS.map(name => [name, String(move[name] ?? '').slice(0, 5)])),
-    $tur: kindOf(move)?.text ?? '',
+    $tur: movementKind(move)?.text ?? '',
     $malzeme: line?._key_scf_stokkart?.aciklama ?? move.stokaciklama ?? '',
     $miktar: [zxcommon.zxNumericEdit(move.miktar, 'miktar').trim(), unit].filter(Boolean).join(' '),
   };

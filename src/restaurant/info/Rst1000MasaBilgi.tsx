@@ -28,7 +28,7 @@ import { GUESTS } from '../house/options';
 import { Problem } from '../house/Problem';
 import type { Row, Table, TableInfo } from '../house/types';
 import type { OrderOpening } from '../order/dishes';
-import { creditOf, KINDS, type Kind, kindOf, nameOf, readRecord, readVisits } from './accounts';
+import { creditOf, KINDS, type Kind, nameOf, payerKind, readRecord, readVisits } from './accounts';
 import { MoreCover } from './cover';
 
 interface Props {
@@ -55,7 +55,7 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   // The order's account or guest stays until the waiter chooses another one or clears it, even if it couldn't be
   // read.
   const [payer] = useState(() => {
-    const own = kindOf(info, par.cardFirst);
+    const own = payerKind(info, par.cardFirst);
     return new Cell<Payer>({ kind: own, key: info[own.field] });
   });
   const { kind, key, record } = useCell(payer);

@@ -43,7 +43,7 @@ export const KINDS: Kind[] = [
   },
 ];
 
-export const kindOf = (info: TableInfo, cardFirst: boolean): Kind =>
+export const payerKind = (info: TableInfo, cardFirst: boolean): Kind =>
   KINDS.find(kind => keyText(info[kind.field])) ?? KINDS[cardFirst ? 1 : 0]!;
 
 export const nameOf = (kind: Kind, row: Row | undefined, par: Parameters): string => {

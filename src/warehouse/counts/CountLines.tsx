@@ -22,7 +22,7 @@ const KINDS = {
   lot: { text: 'Lotlar', title: ['Lot', 'Lot'], seriMod: 'seri' },
   plain: { text: 'Düzenle', title: ['Kalem Görüntüle', 'Kalem İncele'], seriMod: 'barkod' },
 } as const;
-const kindOf = (row: Row): keyof typeof KINDS =>
+const lineKind = (row: Row): keyof typeof KINDS =>
   Number(row.ozelliksayisi) > 0
     ? 'variant'
     : row.takip === 'S'
@@ -33,7 +33,7 @@ const kindOf = (row: Row): keyof typeof KINDS =>
 
 /** Opens a line to be mended. */
 async function edit(count: OpenCount, row: Row, c: Ctx, isViewed: boolean): Promise<void> {
-  const kind = kindOf(row);
+  const kind = lineKind(row);
   await navigation.open('Scf2361KalemDuzenle', {
     mod: isViewed ? 'View' : 'Modify',
     seriMod: KINDS[kind].seriMod,
@@ -73,7 +73,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
   row: {
     name: 'stokkodu',
     types: { sayimmiktari: 'numeric' },
-    mark: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[kindOf(row)],
+    mark: row => ({ variant: 'V', serial: 'S', lot: 'L', plain: undefined })[lineKind(row)],
     design: design(
       ['stokadi black 14 bold left 3', 'stokkodu #1E8CCC 12 right 1'],
       ['sayimmiktari+birimadi black 18 bold left 1 miktar'],
@@ -102,7 +102,7 @@ export const linesOf = (count: OpenCount, isViewed: boolean): ListDef => ({
         ]),
     {
       key: 'modify',
-      text: isViewed && kindOf(row) === 'plain' ? 'Görüntüle' : KINDS[kindOf(row)].text,
+      text: isViewed && lineKind(row) === 'plain' ? 'Görüntüle' : KINDS[lineKind(row)].text,
       icon: 'create-outline',
       run: (_: Row, c: Ctx) => edit(count, row, c, isViewed),
     },

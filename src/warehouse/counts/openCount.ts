@@ -56,10 +56,10 @@ const GONE = 'Kalem bu arada silinmiş ya da azaltılmış. Kalemler sekmesine b
 
 const PATIENCE_MS = 3000;
 
-const kindOf = (count: unknown) => `count ${keyText(count)}`;
+const draftOf = (count: unknown) => `count ${keyText(count)}`;
 
 /** Whether this device has codes for a count that haven't got in. */
-export const hasLeft = (count: unknown): Promise<boolean> => Draft.exists(kindOf(count));
+export const hasLeft = (count: unknown): Promise<boolean> => Draft.exists(draftOf(count));
 
 /** One open count: the codes on their way into it, and what has got there during this visit. */
 export class OpenCount {
@@ -147,7 +147,7 @@ export class OpenCount {
 
   /** Goes on with what an earlier visit, or an app that was killed, has left; answers how many codes go on. */
   async resume(): Promise<number> {
-    const { draft, head, list: picked = [] } = await Draft.goOn<KeptScans>(kindOf(this.key), 'Sayım Fişi');
+    const { draft, head, list: picked = [] } = await Draft.goOn<KeptScans>(draftOf(this.key), 'Sayım Fişi');
     if (this.isClosed) {
       draft.release();
       return 0;
