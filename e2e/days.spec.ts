@@ -182,7 +182,8 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   // 60 boxes were made before, 20 are made now; each takes half a pack of olives.
   await tap('Geri', 'Üretim', 'İş Emirleri', '1', '0', '3', 'GİRİŞ', /IE-002/, 'Mamül Üretimi');
   await write('Şimdi Üretilen', '20');
-  await book('ure_is_emri_operator_hareket_ekle', 'Kaydet');
+  // His form was open for less than a minute, which is asked about.
+  await book('ure_is_emri_operator_hareket_ekle', 'Kaydet', 'Tamam');
   await tap('İşlemler', 'Tamamlandı');
   // The other company asks whether all follows the main quantity.
   if (app.company) await tap('Hayır');
