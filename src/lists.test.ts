@@ -10,7 +10,7 @@ import { addEntries, menuEntries, withScreen } from '@/framework/list/actions';
 import type { ListModel } from '@/framework/list/model';
 import { inWords, type ListDef, type Row } from '@/framework/list/types';
 import { emptyDesignCell, LITERAL, linesOf, NONE, SLOTS } from '@/framework/rows/design';
-import { nameOf, plainFields } from '@/framework/rows/fields';
+import { columnOf, plainFields } from '@/framework/rows/fields';
 import { cellText } from '@/framework/rows/text';
 import { EditingSession } from '@/framework/session/editingSession';
 import { declaredScreens } from '../demo-server/declared.ts';
@@ -78,7 +78,7 @@ describe.each([
       const [row] = list.state.rows as [Row];
       // Nobody is asked about a row in which nothing has changed.
       expect(await list.latest(row)).toEqual(row);
-      const known = plainFields(list.state.fields).map(nameOf);
+      const known = plainFields(list.state.fields).map(columnOf);
       for (const [field, text] of textsOf(list, row)) {
         list.search(foldTurkish(text));
         await settled(list);

@@ -18,13 +18,13 @@ export interface Barcodes extends Row {
   __birimcombo: [Key, ...unknown[]][];
 }
 
-const nameOf = (unit: unknown) => `birim_${keyText(unit)}`;
-export const barcodesOf = (all: Barcodes | undefined, unit: unknown): Barcode[] => all?.[nameOf(unit)] ?? [];
+const fieldOf = (unit: unknown) => `birim_${keyText(unit)}`;
+export const barcodesOf = (all: Barcodes | undefined, unit: unknown): Barcode[] => all?.[fieldOf(unit)] ?? [];
 
 const withUnits = (all: Barcodes, change: (rows: Barcode[], unit: Key) => Barcode[]): Barcodes => ({
   ...all,
   ...Object.fromEntries(
-    all.__birimcombo.map(([unit]) => [nameOf(unit), change(barcodesOf(all, unit), unit)]),
+    all.__birimcombo.map(([unit]) => [fieldOf(unit), change(barcodesOf(all, unit), unit)]),
   ),
 });
 
@@ -43,7 +43,7 @@ export const allWith = (all: Barcodes, adedi: number): Barcodes =>
 
 export const withCount = (all: Barcodes, unit: unknown, at: number, adedi: string): Barcodes => ({
   ...all,
-  [nameOf(unit)]: barcodesOf(all, unit).map((row, n) => (n === at ? { ...row, adedi } : row)),
+  [fieldOf(unit)]: barcodesOf(all, unit).map((row, n) => (n === at ? { ...row, adedi } : row)),
 });
 
 const whole = (value: unknown): number => Math.floor(Number(amount(value))) || 0;
@@ -163,7 +163,7 @@ export function printOf({ stock, barcodes, labels, fields, account, design, bran
           __barkodlar: { __birimcombo, ...card },
           __birimcombo,
           ...card,
-          ...Object.fromEntries(__birimcombo.map(([unit]) => [nameOf(unit), barcodesOf(barcodes, unit)])),
+          ...Object.fromEntries(__birimcombo.map(([unit]) => [fieldOf(unit), barcodesOf(barcodes, unit)])),
         },
         _key: stock._key,
         _key_scf_carikart: account?._key ?? 0,

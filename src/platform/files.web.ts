@@ -11,7 +11,7 @@ const kept = new Map<string, string>();
 const blobOf = async (path: string, type = 'application/octet-stream') =>
   (await fetch(`data:${type};base64,${await files.read(path)}`)).blob();
 
-const nameOf = (path: string) => path.slice(path.lastIndexOf('/') + 1);
+const fileName = (path: string) => path.slice(path.lastIndexOf('/') + 1);
 
 /**
  * Phones show a PDF outside the page only. An iPhone denies that, but shows a picture of its first sheet; so does an iPad,
@@ -69,7 +69,7 @@ export const files = {
   },
   async keep(path: string, base64: string): Promise<string> {
     await files.write(path, base64);
-    save(await blobOf(path), nameOf(path));
+    save(await blobOf(path), fileName(path));
     return path;
   },
   async remove(path: string): Promise<void> {
@@ -81,10 +81,10 @@ export const files = {
   },
   /** The user opens it from there, in a program that knows its kind. */
   async preview(path: string, mimeType?: string): Promise<void> {
-    save(await blobOf(path, mimeType), nameOf(path));
+    save(await blobOf(path, mimeType), fileName(path));
   },
   async share(path: string, mimeType?: string): Promise<void> {
-    const file = new File([await blobOf(path, mimeType)], nameOf(path), { type: mimeType });
+    const file = new File([await blobOf(path, mimeType)], fileName(path), { type: mimeType });
     if (navigator.canShare?.({ files: [file] }))
       return navigator.share({ files: [file] }).catch(error => {
         // Closing the sheet is no failure.

@@ -11,7 +11,7 @@ import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { NuvDatePicker } from '@/ui/fields/NuvDatePicker';
 import { NuvNumberInput, NuvTextInput } from '@/ui/fields/NuvTextInput';
 import { Columns, useRoomBeside } from '@/ui/page/columns';
-import { choicesOf, type ListField, nameOf, savedFilters } from '../rows/fields';
+import { choicesOf, columnOf, type ListField, savedFilters } from '../rows/fields';
 import { filtersOf } from './designs';
 import { Page, type PageProps, useFieldSearch, useListState } from './Page';
 import { amounts, days } from './request';
@@ -28,7 +28,7 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
   );
   /** What is filled stands first, but nothing moves while one types. */
   const [first, setFirst] = useState(() => Object.keys(values));
-  const isFirst = (field: ListField) => first.includes(nameOf(field));
+  const isFirst = (field: ListField) => first.includes(columnOf(field));
   const { choices } = savedFilters(state.fields);
   const newest = useNewest();
   /** What was typed since a saved filter was asked for, which may come late. */
@@ -113,9 +113,9 @@ export function NuvFilterPage({ componentId, model }: PageProps) {
           <FilterField
             key={field.fieldname}
             field={field}
-            words={lettersOf(model.body.row.words?.[nameOf(field)])}
-            value={values[nameOf(field)] ?? ''}
-            onChange={text => type(nameOf(field), text)}
+            words={lettersOf(model.body.row.words?.[columnOf(field)])}
+            value={values[columnOf(field)] ?? ''}
+            onChange={text => type(columnOf(field), text)}
           />
         ))}
       </Columns>

@@ -24,7 +24,7 @@ import { columnsOf, isDesk } from '@/ui/page/columns';
 import { VirtualList } from '@/ui/page/VirtualList';
 import { currencyIn } from '../records/currencies';
 import { DesignedRow, headsOf, TableHead, tableColumns } from '../rows/DesignedRow';
-import { nameOf, plainFields } from '../rows/fields';
+import { columnOf, plainFields } from '../rows/fields';
 import { SwipeRow } from '../rows/SwipeRow';
 import { cellText } from '../rows/text';
 import { addEntries, menuEntries, nameOfRow, pressRow, showMenu, showReports } from './actions';
@@ -103,7 +103,7 @@ const showsPictures = ({ body: { row } }: ListModel, rows: Row[]): boolean =>
 const titlesIn =
   ({ fields }: ListState) =>
   (name: string) =>
-    translate._(plainFields(fields).find(field => nameOf(field) === name)?.title ?? '');
+    translate._(plainFields(fields).find(field => columnOf(field) === name)?.title ?? '');
 
 /** On a desk a list is a table. */
 function useColumns(
@@ -283,7 +283,7 @@ function Instead({ model, state }: Props) {
     !model.body.addButton &&
     addEntries(model, state.c).length > 0;
   const { presets } = model.options;
-  const titles = sought.map(name => plainFields(fields).find(field => nameOf(field) === name)?.title ?? '');
+  const titles = sought.map(name => plainFields(fields).find(field => columnOf(field) === name)?.title ?? '');
   const places = [...new Set(titles.filter(Boolean).map(title => translate._(title)))].join(', ');
   return (
     <Notice

@@ -5,7 +5,7 @@ import { chooseMany } from '@/ui/dialogs/dialogs';
 import { FieldButton, FieldShell } from '@/ui/fields/Field';
 import { NuvCombo, NuvMultiCombo } from '@/ui/fields/NuvCombo';
 import { NuvSwitch } from '@/ui/fields/NuvSwitch';
-import { nameOf, plainFields } from '../rows/fields';
+import { columnOf, plainFields } from '../rows/fields';
 import { isChosen } from './chosen';
 import type { ListModel } from './model';
 import { Page, type PageProps, useListState } from './Page';
@@ -71,7 +71,7 @@ function SearchedFields({ model }: { model: ListModel }) {
   const offered = plainFields(useListState(model).fields).filter(
     field => field.tablefieldtype !== 'numeric' && field.widgettype !== 'combo',
   );
-  const options = offered.map(field => [nameOf(field), field.title] as const);
+  const options = offered.map(field => [columnOf(field), field.title] as const);
   if (!options.length) return null;
   const title = 'Öntanımlı Hızlı Filtreler';
 

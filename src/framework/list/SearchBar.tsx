@@ -15,7 +15,7 @@ import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
-import { choicesOf, type ListField, nameOf, plainFields } from '../rows/fields';
+import { choicesOf, columnOf, type ListField, plainFields } from '../rows/fields';
 import type { UserFilter } from './memory';
 import type { ListModel, ListState } from './model';
 import { openFilters, openOptions, openSorts } from './pages';
@@ -223,7 +223,7 @@ function Chips({ model, state }: { model: ListModel; state: ListState }) {
       key: filter.field,
       text: saidFilter(
         filter,
-        fields.find(field => nameOf(field) === filter.field),
+        fields.find(field => columnOf(field) === filter.field),
         lettersOf(model.body.row.words?.[filter.field]),
       ),
       clear: () => model.filter(state.filters.filter(other => other !== filter)),

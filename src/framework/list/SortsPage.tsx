@@ -5,13 +5,13 @@ import { fonts } from '@/core/fonts';
 import { translate } from '@/core/translate';
 import { Icon } from '@/ui/buttons/Icon';
 import { Columns } from '@/ui/page/columns';
-import { type ListField, nameOf } from '../rows/fields';
+import { columnOf, type ListField } from '../rows/fields';
 import type { UserSort } from './memory';
 import { Page, type PageProps, useFieldSearch } from './Page';
 
 /** One tap sorts descending, the next ascending, the third takes the field out. Several sort in the order of their titles. */
 function stepSort(sorts: UserSort[], field: ListField): UserSort[] {
-  const name = nameOf(field);
+  const name = columnOf(field);
   const now = sorts.find(sort => sort.field === name)?.sorttype;
   const others = sorts.filter(sort => sort.field !== name);
   if (now === 'ASC') return others;
@@ -32,7 +32,7 @@ export function NuvSortsPage({ componentId, model }: PageProps) {
     <Page componentId={componentId} title="Sıralama" onConfirm={() => model.sort(sorts)} top={top}>
       <Columns>
         {fields.map(field => {
-          const at = sorts.findIndex(sort => sort.field === nameOf(field));
+          const at = sorts.findIndex(sort => sort.field === columnOf(field));
           const direction = sorts[at]?.sorttype;
           const word = direction && translate._(direction === 'ASC' ? 'Artan' : 'Azalan');
           return (

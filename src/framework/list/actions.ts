@@ -6,7 +6,7 @@ import { during } from '@/ui/dialogs/during';
 import { mayRemove, outside } from '../io';
 import { currencyIn } from '../records/currencies';
 import { linesOf, type RowDesign, type RowDesignCell, SLOTS } from '../rows/design';
-import { nameOf, plainFields } from '../rows/fields';
+import { columnOf, plainFields } from '../rows/fields';
 import { cellText } from '../rows/text';
 import { allowed, copy, remove, rowDesign, view, whoIn } from './entries';
 import { chooseEntry } from './menu';
@@ -69,7 +69,7 @@ async function designRows(model: ListModel, row: Row | undefined): Promise<void>
   if (!fields) return infoPanel.updatePanel('Liste alanları okunamadı.', 'Warning');
   const saved = await navigation.open<RowDesign>('NuvListDesigner', {
     screenName: model.designs.rowsKey,
-    labels: plainFields(fields).map(field => ({ [nameOf(field)]: field.title })),
+    labels: plainFields(fields).map(field => ({ [columnOf(field)]: field.title })),
     prototypeData: row,
     fieldTypeDict: types,
     currentDesign: design,

@@ -2,11 +2,11 @@ import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
 import { type Hidden, hiddenAmounts } from '../records/amounts';
 import {
+  columnOf,
   type FieldTypeMap,
   getFieldTypes,
   type ListField,
   type ListFieldGroups,
-  nameOf,
   wordsIn,
 } from '../rows/fields';
 import type { Memory } from './memory';
@@ -68,7 +68,7 @@ export class Columns {
       ? groups
       : groups.map(group => ({
           ...group,
-          alanlar: group.alanlar?.filter(field => field && !hidden?.(nameOf(field))),
+          alanlar: group.alanlar?.filter(field => field && !hidden?.(columnOf(field))),
         }));
   }
 

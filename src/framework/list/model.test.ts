@@ -5,7 +5,7 @@ import { infoPanel } from '@/core/info';
 import { registerScreens } from '@/core/registry';
 import type { Outcome } from '@/core/webservice';
 import { design } from '../rows/design';
-import { nameOf, plainFields } from '../rows/fields';
+import { columnOf, plainFields } from '../rows/fields';
 import { defineList } from './define';
 import { ListModel, type Shared } from './model';
 import { movementBranches, movementWarehouses, period, status } from './options';
@@ -229,7 +229,7 @@ describe('loading', () => {
 
   test('what to sort and filter by doesn’t wait for the user’s own design', async () => {
     const { list } = await open({}, {}, { service: { getListDesign: () => new Promise(() => {}) } });
-    expect(plainFields(list.state.fields).map(nameOf)).toContain('tutar');
+    expect(plainFields(list.state.fields).map(columnOf)).toContain('tutar');
   });
 
   test('a page that brings only known rows, since others add records, is no end', async () => {
@@ -380,7 +380,7 @@ describe('loading', () => {
       tutar: '5.00',
       selectedMiktar: '2',
     });
-    expect(plainFields(list.state.fields).map(nameOf)).not.toContain('tutar');
+    expect(plainFields(list.state.fields).map(columnOf)).not.toContain('tutar');
   });
 });
 

@@ -1,5 +1,5 @@
 import { fieldsOf } from '../rows/design';
-import { nameOf, plainFields } from '../rows/fields';
+import { columnOf, plainFields } from '../rows/fields';
 import type { ChosenOptions } from './chosen';
 import type { Columns } from './columns';
 import type { ListState } from './model';
@@ -53,7 +53,7 @@ export class Query {
     if (!search.trim() || this.scanned || this.body.searchBy) return undefined;
     if (searched.length)
       return searched.some(name => words[name]) || hasOtherWays(search) ? searched : undefined;
-    const known = plainFields(fields).map(nameOf);
+    const known = plainFields(fields).map(columnOf);
     const usual = this.fields();
     const all = [...new Set([...usual, ...fieldsOf(design).filter(field => known.includes(field))])];
     return all.length > usual.length || hasOtherWays(search) ? all : undefined;

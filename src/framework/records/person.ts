@@ -5,7 +5,7 @@ import { heading } from '../list/heading';
 import type { Ctx, Part, Right, Row } from '../list/types';
 
 /** What other screens are told of an employee. */
-export const nameOf = ({ _key, sicilno, adisoyadi }: Row): Row => ({ _key, sicilno, adisoyadi });
+export const personIn = ({ _key, sicilno, adisoyadi }: Row): Row => ({ _key, sicilno, adisoyadi });
 
 /** Whose row it is: the employee's own, that of one of his records, or one that sums them up under his key. */
 const ownerOf = (row: Row): Row => ({
@@ -38,7 +38,7 @@ export const withPerson = {
   parameters: (row: Row | undefined, c: Ctx) => {
     const person = row ? undefined : personOf(c);
     // Who opens a list from a field hands over no more than the key: the form looks up the rest.
-    return person ? { _key_per_personel: person.sicilno ? nameOf(person) : person._key } : {};
+    return person ? { _key_per_personel: person.sicilno ? personIn(person) : person._key } : {};
   },
 };
 
@@ -67,5 +67,5 @@ export const hasPerson = (f: Form): Stop =>
 export function namedPerson(body: Values, f: Form): Values {
   const person = f.v._key_per_personel;
   const changes = f.mode === 'Modify' && !f.copy && keyText(person?._key);
-  return changes ? { ...body, _key_per_personel: nameOf(person) } : body;
+  return changes ? { ...body, _key_per_personel: personIn(person) } : body;
 }

@@ -17,7 +17,7 @@ export type FieldTypeMap = Record<string, string>;
 export type Choice = [key: any, text: string];
 
 /** "filtre.kod" is known as "kod". */
-export const nameOf = (field: { fieldname: string }): string =>
+export const columnOf = (field: { fieldname: string }): string =>
   field.fieldname.slice(field.fieldname.indexOf('.') + 1);
 
 const fieldsIn = (groups: ListFieldGroups | undefined | ''): ListField[] =>
@@ -27,13 +27,13 @@ const SAVED = '__tablotercihleri';
 
 /** The fields a user can sort and filter by; one more only names the saved filters. */
 export const plainFields = (groups: ListFieldGroups | undefined): ListField[] =>
-  fieldsIn(groups).filter(field => nameOf(field) !== SAVED);
+  fieldsIn(groups).filter(field => columnOf(field) !== SAVED);
 
 export function getFieldTypes(groups: ListFieldGroups | undefined | ''): FieldTypeMap {
   const typed = fieldsIn(groups)
     .slice(1)
     .filter(field => ['numeric', 'date', 'time'].includes(field.tablefieldtype ?? ''));
-  return Object.fromEntries(typed.map(field => [nameOf(field), field.tablefieldtype!]));
+  return Object.fromEntries(typed.map(field => [columnOf(field), field.tablefieldtype!]));
 }
 
 export const readChoices = (given: unknown): Choice[] => readOptions(given) as unknown as Choice[];
@@ -52,8 +52,8 @@ export const wordsIn = (
 ): Record<string, Record<string, string>> =>
   Object.fromEntries(
     plainFields(groups).flatMap(field => {
-      const choices = columns?.includes(nameOf(field)) === false ? [] : choicesOf(field);
-      return choices.length ? [[nameOf(field), Object.fromEntries(choices)]] : [];
+      const choices = columns?.includes(columnOf(field)) === false ? [] : choicesOf(field);
+      return choices.length ? [[columnOf(field), Object.fromEntries(choices)]] : [];
     }),
   );
 
@@ -62,7 +62,7 @@ const isSearchChoice = (name: unknown) => String(name ?? '').includes('mobil.');
 
 /** The user's saved filters and the one that applies from the start. */
 export function savedFilters(groups: ListFieldGroups | undefined): { choices: Choice[]; start: string } {
-  const selector = fieldsIn(groups).find(field => nameOf(field) === SAVED);
+  const selector = fieldsIn(groups).find(field => columnOf(field) === SAVED);
   const start = selector?.default ?? '';
   return {
     choices: readChoices(selector?.widgetinit).filter(

@@ -7,7 +7,7 @@ import { branches } from '@/framework/list/options';
 import { readBeside } from '@/framework/list/service';
 import type { Choice, Ctx, Option, Row } from '@/framework/list/types';
 import { CARDS } from '@/framework/records/amounts';
-import { nameOf, ofRow } from '@/framework/records/person';
+import { ofRow, personIn } from '@/framework/records/person';
 import { design } from '@/framework/rows/design';
 import { allPapers } from '../papers';
 
@@ -53,7 +53,7 @@ const state: Option = {
 const severance = to(
   'Per1031',
   'Kıdem-İhbar Hesapla',
-  row => ({ mod: 'New', parameters: { _key_per_personel: nameOf(row) } }),
+  row => ({ mod: 'New', parameters: { _key_per_personel: personIn(row) } }),
   { key: 'personelkidemihbarlistesi', right: 'per.per1030.02' },
 );
 

@@ -212,8 +212,8 @@ export const isTracked = ({ takip }: Values): boolean => takip === 'S' || takip 
  * no number says for which.
  */
 export function trackedMaterials(lines: readonly Values[]): Values[] {
-  const nameOf = (line: Values) => `${lineKind(line) === PRODUCT} ${keyText(line._key_scf_stokkart)}`;
-  return [...Map.groupBy(lines.filter(isTracked), nameOf).values()].map(own => ({
+  const goodsOf = (line: Values) => `${lineKind(line) === PRODUCT} ${keyText(line._key_scf_stokkart)}`;
+  return [...Map.groupBy(lines.filter(isTracked), goodsOf).values()].map(own => ({
     ...own[0]!,
     anamiktar_gercek: own
       .reduce((sum, line) => sum.plus(amount(line.anamiktar_gercek)), new Big(0))

@@ -12,7 +12,7 @@ export type Waiting = 'unsent' | 'sending' | 'unknown';
 type OrderQuestions = Omit<Questions, 'keep' | 'left' | 'others'>;
 
 const TABLE = 'table.';
-const nameOf = ({ kind, table }: Pick<OrderOpening, 'kind' | 'table'>) => `${kind}.${keyText(table?._key)}`;
+const draftOf = ({ kind, table }: Pick<OrderOpening, 'kind' | 'table'>) => `${kind}.${keyText(table?._key)}`;
 
 function waitingOf(order: Order): Waiting | undefined {
   if (!order.lines.get().length) return undefined;
@@ -70,7 +70,7 @@ class Orders {
 
   /** The order that can be typed at a place now. */
   private there(opening: Pick<OrderOpening, 'kind' | 'table'>): Order | undefined {
-    if (opening.kind !== 'counter') return this.all.get(nameOf(opening));
+    if (opening.kind !== 'counter') return this.all.get(draftOf(opening));
     return this.guests.get().find(isServed) ?? this.guests.get().find(isFree);
   }
 
@@ -88,7 +88,7 @@ class Orders {
   }
 
   private add(opening: OrderOpening, io: Io, questions: OrderQuestions): Order {
-    const name = nameOf(opening);
+    const name = draftOf(opening);
     const copy = new Copy(this.folder, name);
     this.copies.push(copy);
     const others = () => (opening.kind === 'counter' ? this.guests.get().filter(one => one !== order) : []);
@@ -122,7 +122,7 @@ class Orders {
     const names = (await this.folder.names()).map(name => name.split('.', 2).join('.'));
     const isServing = this.guests.get().length > 0;
     for (const name of names) {
-      const place = places.find(one => nameOf(one) === name);
+      const place = places.find(one => draftOf(one) === name);
       if (place && (place.kind === 'counter' ? !isServing : !this.there(place)))
         await this.add(place, io, questions).back;
     }

@@ -16,7 +16,7 @@ const idOf = ({ opening: { table, order } }: Collection): string =>
   table ? keyText(table._key) : deliveryId(order!);
 
 type Bill = Pick<CollectionOpening, 'order' | 'person' | 'advance'>;
-const nameOf = ({ order, person, advance }: Bill): string =>
+const tillOf = ({ order, person, advance }: Bill): string =>
   [keyText(order!._key), person, advance ? 'advance' : 'bill'].join('.');
 
 /** The tills of one login whose money is out. They outlive their screens, so that no bill is paid twice. */
@@ -41,7 +41,7 @@ class Tills {
     const { order, advance } = opening;
     // A sale over the counter is kept with its order.
     if (!order) return new Collection(opening, io, asked);
-    const name = nameOf(opening);
+    const name = tillOf(opening);
     const there = this.all.get(name);
     if (there?.resume(opening)) return there;
     const { folder } = this;
@@ -62,7 +62,7 @@ class Tills {
   /** Waits for payments of other guests at this table that are being stored: they change what is left to pay. */
   async othersPaid(wanted: Bill): Promise<void> {
     for (const [name, till] of this.all)
-      if (name !== nameOf(wanted) && sameKey(till.opening.order!._key, wanted.order!._key))
+      if (name !== tillOf(wanted) && sameKey(till.opening.order!._key, wanted.order!._key))
         await till.isSaving.until(isSaving => !isSaving);
   }
 
