@@ -226,7 +226,7 @@ test.each<[says: string, what: () => unknown, is: unknown]>([
   ],
   [
     'he has it on what he paid in advance, too',
-    () => paid({ lines: [...FEAST, ADVANCE], advances: [ADVANCE] }),
+    () => paid({ lines: [...FEAST, ADVANCE], prepaid: [ADVANCE] }),
     ['Tahsil edildi: 472,00 TL', '4'],
   ],
   [

@@ -157,7 +157,7 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
 
 function Amounts({ collection }: { collection: Collection }) {
   const bill = useCell(collection.bill);
-  const { advances, kind, opening } = collection;
+  const { prepaidSum: advances, kind, opening } = collection;
   const showsAdvance = kind === 'table' && !opening.advance;
   // A party can pay ahead for more than it has ordered by now.
   const isOver = bill.isAdvance && amount(bill.left).lt(0);

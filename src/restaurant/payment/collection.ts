@@ -55,7 +55,7 @@ export interface CollectionOpening {
   /** Whose bill; 0 for everybody's. */
   person: number;
   lines?: readonly TableLine[];
-  advances?: readonly TableLine[];
+  prepaid?: readonly TableLine[];
   /** A sale over the counter, which is stored together with its money. */
   sale?: Sale;
   info?: { _key_scf_carikart: Key; _key_ote_poskarti: Key };
@@ -89,7 +89,7 @@ export interface SentPayment extends Sent {
 interface BillNow {
   due: string;
   lines: readonly Row[];
-  advances: readonly TableLine[];
+  prepaid: readonly TableLine[];
 }
 
 /** What the device keeps of it. */
@@ -132,7 +132,7 @@ export class Collection {
   readonly out = new Cell<SentPayment | undefined>(undefined);
   readonly isPaid = new Cell(false);
   private lines: readonly Row[];
-  private advanceLines: readonly TableLine[];
+  private prepaid: readonly TableLine[];
   /** What a payment device said of the money that it took. */
   private receipt: Row = {};
   /** Guests go on ordering while a device takes their money: that is booked as paid in advance, and the rest stays open. */
@@ -169,11 +169,11 @@ export class Collection {
     private readonly asked: Asked,
     private readonly memory = NONE,
   ) {
-    const { house, order, info, lines, sale, due, advance, advances, atOnce } = opening;
+    const { house, order, info, lines, sale, due, advance, prepaid = [], atOnce } = opening;
     const mayRoom = io.session().may('ote.ote1060.00');
     const ways = waysOf(house, { advance, mayRoom });
     this.lines = sale?.lines ?? lines ?? [];
-    this.advanceLines = advances ?? [];
+    this.prepaid = prepaid;
     this.own = (!advance && (order ?? info)?._key_scf_carikart) || 0;
     const owed = due ?? sumOf(this.lines);
     this.fresh = openBill(owed, ways, this.orderedFor(owed), !!advance);
@@ -183,10 +183,10 @@ export class Collection {
   }
 
   /** What was paid in advance. */
-  get advances(): string {
-    return sumOf(this.advanceLines).abs().toFixed(2);
+  get prepaidSum(): string {
+    return sumOf(this.prepaid).abs().toFixed(2);
   }
-  private orderedFor = (due: unknown): string => amount(due).plus(amount(this.advances)).toFixed(2);
+  private orderedFor = (due: unknown): string => amount(due).plus(amount(this.prepaidSum)).toFixed(2);
 
   get kind() {
     return this.opening.kind ?? (this.opening.order ? 'table' : 'counter');
@@ -197,8 +197,8 @@ export class Collection {
     return `${keyText(this.opening.order?._key) || this.opened}-${this.opening.person}`;
   }
 
-  /** Money that closes nothing. */
-  private get isAdvance(): boolean {
+  /** This money closes nothing. */
+  private get staysOpen(): boolean {
     return !!this.opening.advance || !!this.part;
   }
 
@@ -385,9 +385,9 @@ export class Collection {
       const read = await this.io.call<Row>('rst_siparis_getir', { key: keyText(order!._key) }, { silent });
       const now = resultOf(read);
       if (!now) return read;
-      if (isSet(now.paketsiparisodemesialindi)) return { due: '0', lines: [], advances: [] };
+      if (isSet(now.paketsiparisodemesialindi)) return { due: '0', lines: [], prepaid: [] };
       const { tumsiparistutari = this.bill.get().due, m_kalemler = this.lines } = now;
-      return { due: String(tumsiparistutari), lines: m_kalemler, advances: [] };
+      return { due: String(tumsiparistutari), lines: m_kalemler, prepaid: [] };
     }
     const read = await commands(this.io).amounts(order!._key, silent);
     const now = resultOf(read);
@@ -395,12 +395,12 @@ export class Collection {
     const own = (all: readonly TableLine[] = []) =>
       all.filter(line => !person || Number(line.kisino) === person);
     const lines = own(now.__kalemler);
-    return { due: sumOf(lines).toFixed(2), lines, advances: own(now.__onodemekalemler) };
+    return { due: sumOf(lines).toFixed(2), lines, prepaid: own(now.__onodemekalemler) };
   }
 
-  private learn({ due, lines, advances }: BillNow): Bill {
+  private learn({ due, lines, prepaid }: BillNow): Bill {
     this.lines = lines;
-    this.advanceLines = advances;
+    this.prepaid = prepaid;
     return withDue(this.bill.get(), due, this.rate, this.orderedFor(due));
   }
 
@@ -477,8 +477,8 @@ export class Collection {
     return {
       paid: received(bill),
       due: bill.due,
-      lines: this.isAdvance ? [] : keys(this.lines),
-      advances: keys(this.advanceLines),
+      lines: this.staysOpen ? [] : keys(this.lines),
+      advances: keys(this.prepaid),
     };
   }
 
@@ -492,7 +492,7 @@ export class Collection {
       order,
       sale: sale?.lines,
       isDelivery: this.kind === 'delivery',
-      advance: this.isAdvance,
+      advance: this.staysOpen,
       box: this.box.get(),
       account: this.account.get()?._key ?? this.own,
       card: this.card.get()?._key ?? 0,
@@ -527,7 +527,7 @@ export class Collection {
       list: sale && SALES.list,
       ask: like => this.asked.isThere(like, this.place),
       // A closed bill can't be paid again, so sending its payment twice does no harm.
-      doubles: () => !order || this.isAdvance,
+      doubles: () => !order || this.staysOpen,
     });
   }
 
@@ -590,14 +590,12 @@ export class Collection {
    * The waiter comes back to this bill. True: this till goes on. A payment that was refused after he had left stands
    * there as he entered it, for what is due by now. False: a new till begins.
    */
-  resume({ due, lines, advances }: CollectionOpening): boolean {
+  resume({ due, lines, prepaid = [] }: CollectionOpening): boolean {
     const goesOn = this.isLeft && !this.isPaid.get();
     this.isLeft = false;
     if (this.out.get() || this.isSaving.get()) return true;
     if (!goesOn) return false;
-    this.bill.set(
-      this.learn({ due: String(due ?? sumOf(lines)), lines: lines ?? this.lines, advances: advances ?? [] }),
-    );
+    this.bill.set(this.learn({ due: String(due ?? sumOf(lines)), lines: lines ?? this.lines, prepaid }));
     return true;
   }
 
@@ -625,7 +623,7 @@ export class Collection {
         return this.stop(
           `${translate._('Önceki ön ödeme kaydedilmiş:')} ${inMain(before?.paid)}. ${translate._('Şimdi girilen gönderilmedi.')}`,
         );
-      if (!fate.refused || !order || this.isAdvance) {
+      if (!fate.refused || !order || this.staysOpen) {
         const bill = this.part ?? this.bill.get();
         return this.done({ paid: received(bill), change: bill.change }, !!fate.unheard);
       }
@@ -652,7 +650,7 @@ export class Collection {
     if (!this.opening.advance) await dropReceipt(this.id);
     const back = amount(change).gt(0) ? `, ${translate._('Para Üstü')}: ${money(change)}` : '';
     // A closed bill doesn't say who has closed it.
-    const isOurs = !isSeen || !this.opening.order || this.isAdvance;
+    const isOurs = !isSeen || !this.opening.order || this.staysOpen;
     const first = isSeen ? 'Yanıt gelmedi, ama tahsilat kaydedilmiş.' : 'Tahsilat gerçekleştirilmiştir.';
     const sum = `${this.place}${translate._(isOurs ? 'Tahsil edildi:' : 'Hesap ödenmiş:')} ${inMain(paid)}${back}`;
     // The sum first: the bar has two lines.
@@ -683,7 +681,7 @@ export class Collection {
     const { table } = this.opening;
     const order = this.opening.order!;
     const own = (isThere: boolean): Traces => ({ own: isThere ? [order] : [] });
-    if (this.isAdvance) {
+    if (this.staysOpen) {
       const now = await commands(this.io).amounts(order._key);
       if (now.state !== 'done') return undefined;
       const fresh = (now.reply.result?.__onodemekalemler ?? []).filter(
