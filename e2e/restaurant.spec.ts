@@ -98,7 +98,7 @@ test('dishes are scanned one after the other, several at once, and an unknown co
   await expect(page.getByText(/7 X Çay 1 kg/)).toBeVisible();
   const placeOfBar = () => page.getByRole('button', { name: 'Bar', exact: true }).boundingBox();
   const before = await placeOfBar();
-  await app.scan('99');
+  await app.scan('999');
   await expect(page.getByRole('alert')).toContainText('Ürün bulunamadı.');
   expect(await placeOfBar()).toMatchObject({ y: before!.y });
 });
