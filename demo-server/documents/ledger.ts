@@ -132,10 +132,11 @@ function cashOf(doc: Row, db: Db): { amount: Big; paid: Row }[] {
   const rows: Row[] = doc.m_odemeler?.length
     ? doc.m_odemeler.filter((paid: Row) => !paid.open)
     : [{ tutar: doc.net, kur: doc.dovizkuru, _key_sis_doviz: doc._key_sis_doviz }];
-  // Each payment of a foreign invoice says how many lira of it are settled: together all of them, to the kuruş.
+  // Each payment of a foreign invoice says how many lira of it are settled: together all of them, to the kuruş. So do euros for an
+  // invoice in lira that count as much as was agreed: of others it only says the amount again.
   const isForeign = doc._key_sis_doviz !== db.lira;
   const settled = ({ toplamtutar, tutar, kur }: Row) =>
-    isForeign && toplamtutar ? big(toplamtutar) : inLira(tutar, kur);
+    toplamtutar && (isForeign || !big(toplamtutar).eq(big(tutar))) ? big(toplamtutar) : inLira(tutar, kur);
   return rows.map(paid => ({ paid, amount: settled(paid) }));
 }
 

@@ -100,7 +100,10 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
             onPress={() => void enter(box)}
             style={({ pressed }) => [styles.box, pressed && styles.pressed]}
           >
-            <Text style={styles.boxTitle}>{box.title}</Text>
+            <View style={styles.boxName}>
+              <Text style={styles.boxTitle}>{box.title}</Text>
+              {box.rate ? <Text style={styles.label}>{box.rate}</Text> : null}
+            </View>
             <Text style={[styles.boxAmount, !payments[box.id] && styles.none]}>
               {`${money(payment.amountOf(box))} ${box.currency}`}
             </Text>
@@ -159,7 +162,8 @@ const styles = StyleSheet.create({
     borderColor: colors.BORDERCOLOR,
   },
   pressed: { backgroundColor: colors.PAGEBACKGROUNDLIGHTCOLOR },
-  boxTitle: { flexShrink: 1, fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
+  boxName: { flexShrink: 1 },
+  boxTitle: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
   boxAmount: { fontSize: fonts.FONTSIZETEXTMODAL, fontWeight: 'bold', color: colors.TEXTDARK },
   noWay: { padding: 16, fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
   none: { fontWeight: 'normal', color: colors.TEXTINPUTPPLACEHOLDER },

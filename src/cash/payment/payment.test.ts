@@ -152,7 +152,7 @@ test('lists that show whole lira don’t round what is paid', async () => {
 });
 
 test('after a save that failed the amounts are as they were entered, and the device’s money is named', async () => {
-  const { payment, open, document } = await invoice();
+  const { payment, open, document, io } = await invoice();
   const [card, cash] = payment.boxes as [Box, Box];
   payment.enter(card, '200');
   payment.enter(cash, '50');
@@ -160,10 +160,67 @@ test('after a save that failed the amounts are as they were entered, and the dev
   const next = await open();
   expect([card, cash].map(next.amountOf)).toEqual(['200', '50.00']);
   expect(next.taken.get()).toContain('250,00');
-  // Less is to be paid now: the invoice starts with its own plan again.
+  // Less is to be paid now, and nobody knows which way.
   document.net = '90.00';
-  expect([card, cash].map((await open()).amountOf)).toEqual(['90.00', '0']);
+  expect([card, cash].map((await open()).amountOf)).toEqual(['0', '0']);
+  expect(io.said).toEqual([expect.stringContaining('yeniden girin')]);
 });
+
+// It opens with all of it by card, its own plan.
+test.each<[string, [way: number, amount: string][], net: string, string[]]>([
+  ['cash takes the place of what only the app had filled in', [[1, '250']], '250.00', ['0', '250.00']],
+  ['a down payment leaves the rest where it was', [[1, '50']], '250.00', ['200.00', '50']],
+  ['which then also follows a lower total', [[1, '50']], '90.00', ['40.00', '50']],
+  ['who has chosen cash for all has chosen it for the new total, too', [[1, '250']], '90.00', ['0', '90.00']],
+  ['of a higher one the rest is open', [[1, '250']], '300.00', ['0', '250.00']],
+  [
+    'who has typed both ways has said what is open',
+    [
+      [1, '50'],
+      [0, '100'],
+    ],
+    '250.00',
+    ['100', '50'],
+  ],
+])('an invoice of 250: %s', async (_, entered, net, expected) => {
+  const { payment, open, document } = await invoice();
+  for (const [way, value] of entered) payment.enter(payment.boxes[way]!, value);
+  document.net = net;
+  const next = await open();
+  expect(next.boxes.map(next.amountOf)).toEqual(expected);
+});
+
+test.each([
+  // 32 274,55 euros at 48, and not at the day's 48,4409
+  ['48', '32274.55', '1 EUR = 48 TL', '1549178.40'],
+  ['48.4409', '31980.79', '1 EUR = 48,4409 TL', '31980.79'],
+])(
+  'an invoice in lira for goods in euros at %s is paid in as many euros',
+  async (rate, euros, said, booked) => {
+    const line = { _key_sis_doviz: { _key: 3 }, dovizkuru: rate };
+    const { payment, closed } = await invoice({
+      document: {
+        net: '1549178.40',
+        m_kalemler: [line, line, { _key_sis_doviz: { _key: 1 }, dovizkuru: '1' }],
+      },
+      isOwed: false,
+      money: { plan: 0 },
+      parameters: { 'scf.sif.hizlisatis.odemeplanikutulari': 'E' },
+      replies: {
+        scf_odeme_plani_listele: [],
+        [methods.dovizKurlari]: [
+          { _key: 1, adi: 'TL', kur1: '1' },
+          { _key: 3, adi: 'EUR', kur1: '48.4409', kur2: '48.5' },
+        ],
+      },
+    });
+    const [, cash] = payment.boxes as [Box, Box];
+    expect([payment.rest(cash), cash.rate]).toEqual([euros, said]);
+    payment.enter(cash, euros);
+    await payment.save();
+    expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ tutar: Number(euros), toplamtutar: booked }]);
+  },
+);
 
 test('money that was given back at the device isn’t named any more', async () => {
   sell.mockResolvedValue(taken(249.99));

@@ -1,7 +1,7 @@
 import { Cell } from '@/core/cell';
 import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
-import { hasKey, type Key, keyText, sameKey } from '@/core/keys';
+import { hasKey, type Key, keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, over, showNumber } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
@@ -14,7 +14,17 @@ import { hasTerminalApp } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
 import { currencyBeside } from '@/framework/records/currencies';
 import type { EditingSession, Row } from '@/framework/session/editingSession';
-import { type Authority, type Box, book, left, linesOf, most, type Payments } from './split';
+import {
+  type Authority,
+  type Box,
+  book,
+  enteredIn,
+  left,
+  linesOf,
+  most,
+  type Payments,
+  withRest,
+} from './split';
 
 /** What the invoice hands over when it is saved. */
 export interface PaymentProps {
@@ -110,22 +120,40 @@ export class Payment {
     return rates && withMainCurrency(rates);
   }
 
+  /**
+   * What was agreed for goods that are priced in this currency: the one rate of all their lines, where it is none of the day's. Their
+   * customer owes so many euros.
+   */
+  private agreedRate(row: Row): Big | undefined {
+    const lines = this.props.session!.lines.filter(line => sameKey(keyOf(line._key_sis_doviz), row._key));
+    const [rate, ...others] = lines.map(line => amount(line.dovizkuru));
+    const isDaily = [1, 2, 3, 4].some(n => rate?.eq(amount(row[`kur${n}`])));
+    return rate?.gt(0) && !isDaily && others.every(one => one.eq(rate)) ? rate : undefined;
+  }
+
   /** One cash box for each currency; what is paid into it counts in the invoice's. */
   private cashBoxes(rates: Row[]): Box[] {
     const { fisDovizi, fisDovizkuru } = this.props.parameters;
     const column = `kur${Number(this.par('sis.doviz.cikis') ?? 0) + 1}`;
     const own = this.isForeign ? amount(fisDovizkuru) : new Big(1);
-    const rateOf = (row: Row) =>
-      this.isForeign && sameKey(row._key, fisDovizi) ? new Big(1) : over(amount(row[column]), own);
-    return rates
-      .filter(row => rateOf(row).gt(0))
-      .map(row => ({
+    const places = decimalsFor('doviz', this.par);
+    return rates.flatMap(row => {
+      const isOwn = sameKey(row._key, this.isForeign ? fisDovizi : this.io.session().my.currency);
+      const agreed = isOwn ? undefined : this.agreedRate(row);
+      const rate = isOwn ? new Big(1) : over(agreed ?? amount(row[column]), own);
+      if (!rate.gt(0)) return [];
+      const names = [row.adi, this.currency];
+      const [one, other] = rate.lt(1) ? names.toReversed() : names;
+      const said = showNumber((rate.lt(1) ? over(new Big(1), rate) : rate).round(places));
+      return {
         // At another rate, what was entered before is worth something else.
-        id: `cash ${row._key} ${rateOf(row)}`,
+        id: `cash ${row._key} ${rate}`,
         title: `Nakit - ${row.adi}`,
         currency: row.adi,
-        cash: { currency: row._key, rate: rateOf(row).toFixed() },
-      }));
+        cash: { currency: row._key, rate: rate.toFixed(), agreed: !!agreed },
+        rate: isOwn ? undefined : `1 ${one} = ${said} ${other}`,
+      };
+    });
   }
 
   private async readPlans(): Promise<Row[] | undefined> {
@@ -173,12 +201,11 @@ export class Payment {
     this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans)];
     this.total = String(session?.document?.net ?? 0);
     await this.readTaken();
-    if (!this.isGoingOn()) {
-      const own = this.boxes.find(box => box.plan && sameKey(box.plan, selectedOdemePlani));
-      this.payments.set(
-        own && amount(this.total).gt(0) ? { [own.id]: { ...most(own, {}, this.of), own: true } } : {},
-      );
-    }
+    const own = this.boxes.find(box => box.plan && sameKey(box.plan, selectedOdemePlani));
+    this.payments.set(
+      this.entered() ??
+        (own && amount(this.total).gt(0) ? { [own.id]: { ...most(own, {}, this.of), own: true } } : {}),
+    );
     this.stage.set('ready');
   }
 
@@ -193,31 +220,37 @@ export class Payment {
     return `${translate._('Bu faturanın kayıtlı tutarı:')} ${net}\n${translate._('Ödendiyse yalnız farkı alın ya da verin. Aşağıdaki dağılım öncekinin yerine geçer.')}`;
   }
 
-  /** The user has entered amounts before, and they still fit the invoice. */
-  private isGoingOn(): boolean {
-    const before = Object.entries(this.payments.get());
-    return (
-      before.some(([, paid]) => !paid.own) &&
-      before.every(([id]) => this.boxes.some(box => box.id === id)) &&
-      this.left.gte(0)
-    );
+  /** The box that the app has filled in. */
+  private get filled(): Box | undefined {
+    const payments = this.payments.get();
+    return this.boxes.find(({ id }) => payments[id]?.own || payments[id]?.rest);
+  }
+
+  /** What the user has entered before, for what the invoice comes to now; undefined where he hasn't, or can't any more. */
+  private entered(): Payments | undefined {
+    const before = enteredIn(this.payments.get());
+    const ways = this.boxes.filter(({ id }) => before[id]);
+    if (!ways.length || ways.length < Object.keys(before).length) return undefined;
+    if (left(before, this.of).gte(0)) return withRest(before, this.filled, this.of);
+    // Who has chosen the card for all has chosen it for the new total, too.
+    if (ways.length === 1) return { [ways[0]!.id]: most(ways[0]!, {}, this.of) };
+    this.io.say('Fatura tutarı azaldı. Ödemeleri yeniden girin.', 'Warning');
+    return {};
   }
 
   amountOf = (box: Box): string => this.payments.get()[box.id]?.amount ?? '0';
 
   /** An empty box starts with all that is left. */
-  proposal(box: Box): string {
-    const now = this.payments.get()[box.id];
-    return now?.amount ?? most(box, this.payments.get(), this.of).amount;
-  }
+  proposal = (box: Box): string => this.payments.get()[box.id]?.amount ?? this.rest(box);
 
-  rest = (box: Box): string => most(box, this.payments.get(), this.of).amount;
+  rest = (box: Box): string => most(box, enteredIn(this.payments.get()), this.of).amount;
 
   enter(box: Box, typed: string): void {
     const now = this.payments.get();
     if (now[box.id] && amount(typed).eq(amount(now[box.id]!.amount))) return;
-    const next = book(box, typed, now, this.of);
-    if (next) this.payments.set(next);
+    const { filled } = this;
+    const next = book(box, typed, enteredIn(now), this.of);
+    if (next) this.payments.set(filled === box ? next : withRest(next, filled, this.of));
     else this.io.say('Girilen tutar kalan tutardan fazla.', 'Warning');
   }
 

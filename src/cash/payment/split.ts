@@ -7,8 +7,10 @@ export interface Box {
   title: string;
   currency: string;
   plan?: Key;
-  /** For cash: its currency and the rate at which it counts. */
-  cash?: { currency: Key; rate: string };
+  /** For cash: its currency and the rate at which it counts. `agreed`: that isn't the day's. */
+  cash?: { currency: Key; rate: string; agreed?: boolean };
+  /** Of cash in another currency than the document's, in words: "1 EUR = 48 TL". */
+  rate?: string;
 }
 
 /** What was paid in a box: in the box's currency, and what it settles of the document. */
@@ -17,6 +19,8 @@ export interface Paid {
   worth: string;
   /** Filled in on opening, from the document's own plan. */
   own?: true;
+  /** What is left of that beside what somebody has entered. */
+  rest?: true;
 }
 export type Payments = Readonly<Record<string, Paid>>;
 
@@ -59,6 +63,16 @@ export function book(box: Box, typed: string, payments: Payments, of: Total): Pa
   return { ...others, [box.id]: { amount: entered.toFixed(), worth: worth.toFixed() } };
 }
 
+/** What somebody has entered himself. */
+export const enteredIn = (payments: Payments): Payments =>
+  Object.fromEntries(Object.entries(payments).filter(([, paid]) => !paid.own && !paid.rest));
+
+/** An amount that only the app has filled in gives way: it is what the others leave. */
+export function withRest(payments: Payments, filled: Box | undefined, of: Total): Payments {
+  const rest = filled && !payments[filled.id] && most(filled, payments, of);
+  return rest && amount(rest.amount).gt(0) ? { ...payments, [filled.id]: { ...rest, rest: true } } : payments;
+}
+
 export interface Authority {
   key: unknown;
   kodu: unknown;
@@ -83,8 +97,8 @@ export const linesOf = (
     const paid = payments[box.id];
     if (!paid) return [];
     const authority = authorityOf(box);
-    // Lira that settle dollars are first worth so many dollars.
-    const counted = document.isForeign ? paid.worth : paid.amount;
+    // Lira that settle dollars are first worth so many dollars, and euros as many lira as was agreed.
+    const counted = document.isForeign || box.cash?.agreed ? paid.worth : paid.amount;
     return [
       {
         _key_scf_odeme_plani: box.plan ?? 0,
