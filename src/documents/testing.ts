@@ -99,3 +99,43 @@ export async function testRoad(
   };
   return { road, told, sent, call };
 }
+
+interface Company {
+  send(method: string, args?: Row): Outcome<any>;
+}
+interface Around {
+  /** To every question. */
+  answer?: string;
+  open?: Io['open'];
+  without?: string[];
+}
+
+/** A new document in a demo company, and what its user is asked about it. */
+export async function roadIn(
+  there: Company,
+  sifType: string,
+  sifTur: string,
+  { answer, open = async () => undefined, without = [] }: Around = {},
+) {
+  const call: Call = async (method, args) => there.send(method, args);
+  const session = new EditingSession(documentSession, call);
+  const parameters = { sifType, sifTur };
+  await session.open({ key: '0', ...parameters });
+  const asked: string[] = [];
+  const ask = answering(async (title, text) => {
+    asked.push(`${title} ${text}`);
+    return answer;
+  });
+  const company = { may: (right: string) => !without.includes(right), par: () => undefined };
+  const road: Road = {
+    of: readEntry({ mod: 'New', parameters }, company),
+    session,
+    io: { ...outside, call, ask, open, say: () => {} },
+    title: '',
+    counted: new Cell(undefined),
+    checked: new Cell(undefined),
+    payment: new Cell(undefined),
+    renewed: async () => !session.state.ended,
+  };
+  return { road, session, asked };
+}

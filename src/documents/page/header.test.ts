@@ -17,13 +17,7 @@ const all = { update_kalemler: 'tsifm_all' };
 test.each<[string, object, number, string | string[] | undefined, unknown[]]>([
   ['no lines', {}, 9, undefined, [change(9, all)]],
   ['lines without a plan', unplanned, 9, 'Tamam', [change(9, { ...all, mobilindirimPrm: true })]],
-  [
-    'its prices declined',
-    unplanned,
-    9,
-    'Vazgeç',
-    [change(9, { update_kalemler: 'tsifm_cancel', mobilindirimPrm: true })],
-  ],
+  ['its prices declined', unplanned, 9, 'Vazgeç', [change(9, { ...all, mobilindirimPrm: false })]],
   [
     'lines with a plan, and its prices',
     planned,
@@ -75,7 +69,8 @@ test.each<[string, object, number, string | string[] | undefined, unknown[]]>([
     says: answer ? { 'Ödeme Planı Değişikliği!': answer } : {},
   });
   await changePaymentPlan(road, plan);
-  expect(sent).toEqual(calls);
+  // What the goods would cost is asked beside it.
+  expect(sent.filter(([method]) => method !== 'tsifm_getir')).toEqual(calls);
 });
 
 test('nobody is asked about lines that aren’t there', async () => {
@@ -124,7 +119,7 @@ test.each([
   await headerChanged(road, '_key_scf_carikart', { _key: 8 });
   expect(told[0]).toBe('Cari Kart: Vadeye dikkat');
   const params = { [Object.keys(question)[0]!]: false, update_kalemler: 'tsifm_cancel' };
-  expect(sent[1]![1]).toMatchObject({ veri_key: '_key_scf_odeme_plani', deger, params });
+  expect(sent.at(-1)![1]).toMatchObject({ veri_key: '_key_scf_odeme_plani', deger, params });
 });
 
 test.each([

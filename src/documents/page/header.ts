@@ -1,11 +1,9 @@
 import { hasKey, keyOf } from '@/core/keys';
 import { type Outcome, resultOf } from '@/core/webservice';
 import { same } from '@/framework/delivery/same';
-import type { Io } from '@/framework/io';
 import type { Row } from '@/framework/session/editingSession';
 import {
   answerTo,
-  confirm,
   insist,
   keyOrZero,
   questionsOf,
@@ -15,6 +13,7 @@ import {
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, returnLink, sameRef } from '../entry';
 import { isAccountBound } from './looks';
+import { wantsPlanPrices } from './planPrices';
 import { askForCurrency, askForOwnRate, followDay, ratesIn } from './rates';
 
 /** Which lines follow a change of the header. */
@@ -26,9 +25,9 @@ const BRANCH = '_key_sis_sube_source';
 const BOX = '_key_scf_kasa';
 const ACCOUNT = '_key_scf_carikart';
 
-function headerAnswer(io: Io, field: string, question: ServerQuestion): Promise<boolean> {
-  if (question.name === 'indirim_odeme_plani')
-    return confirm(io, 'Ödeme Planı Değişikliği!', 'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?');
+async function headerAnswer(road: Road, field: string, question: ServerQuestion): Promise<boolean> {
+  const { io } = road;
+  if (question.name === 'indirim_odeme_plani') return !!(await wantsPlanPrices(road, question.value));
   if (question.name === 'indirim') return answerTo(io, question, 'İndirim!');
   const lines = field.startsWith('_key_sis_depo') || field.startsWith('_key_sis_sube');
   return answerTo(io, question, lines ? 'Kalemlerin Depoları Değişecek!' : 'Cari Kart');
@@ -58,7 +57,7 @@ export async function changeHeader(
     let plan: unknown;
     for (const question of questions) {
       answered.add(question.name);
-      const yes = await headerAnswer(io, field, question);
+      const yes = await headerAnswer(road, field, question);
       if (question.notice) continue;
       answers[question.name] = yes;
       if (question.name === 'indirim_odeme_plani') plan = question.value;
@@ -114,23 +113,18 @@ export async function changePaymentPlan(road: Road, key: unknown): Promise<boole
   // What was paid is given back, by whichever plan.
   const keepsPrices = clears || session.lines.some(line => hasRef(line[returnLink(of)]));
   if (!planned && (keepsPrices || !session.lines.length)) return send({ update_kalemler: 'tsifm_all' });
-  const askForPrices = () =>
-    io.ask(title, 'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?', ['Tamam', 'Vazgeç'], 'Warning');
+  const question =
+    'Tüm kalemlerin mi yoksa sadece ödeme planı olmayan kalemlerin mi ödeme planı değiştirilsin?';
   const answer = planned
-    ? await io.ask(
-        title,
-        'Tüm kalemlerin mi yoksa sadece ödeme planı olmayan kalemlerin mi ödeme planı değiştirilsin?',
-        ['Hepsi', 'Olmayanlar', 'Vazgeç'],
-        'WarningMulti',
-      )
-    : await askForPrices();
+    ? await io.ask(title, question, ['Hepsi', 'Olmayanlar', 'Vazgeç'], 'WarningMulti')
+    : 'Hepsi';
   const scope = scopeOf(answer);
   if (!scope) return false;
   if (scope === 'tsifm_empty') return send({ update_kalemler: scope });
+  if (answer !== 'Hepsi') return send({ update_kalemler: scope, mobilindirimPrm: !keepsPrices });
   // Who means all lines has said nothing yet about the prices that were agreed for them.
-  const prices = answer === 'Hepsi' && !keepsPrices ? await askForPrices() : 'Tamam';
-  if (!prices) return false;
-  return send({ update_kalemler: scope, mobilindirimPrm: !keepsPrices && prices === 'Tamam' });
+  const mobilindirimPrm = keepsPrices ? false : await wantsPlanPrices(road, key);
+  return mobilindirimPrm === undefined ? false : send({ update_kalemler: scope, mobilindirimPrm });
 }
 
 const FOLLOWERS: Record<string, string[]> = {

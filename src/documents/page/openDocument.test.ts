@@ -1439,7 +1439,7 @@ describe('who goes on before answers come: what was done first is applied first,
   });
 
   const plan = (kodu: string) => ({ _key_scf_odeme_plani: there.find('scf_odeme_plani', 'kodu', kodu)._key });
-  const PRICES = 'Ödeme Planına tanımlanmış fiyatlar getirilsin mi?';
+  const PRICES = expect.stringContaining('Ödeme Planına tanımlanmış fiyatlar getirilsin mi?');
 
   test('a price stands that was typed while the question about the prices of the customer’s plan was still coming', async () => {
     const { document, ask, choose, scan, done, leave } = await slowly(plan('05'));

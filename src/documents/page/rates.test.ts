@@ -1,13 +1,7 @@
-import { Cell } from '@/core/cell';
+import type { Row } from '@/core/keys';
 import { amount } from '@/core/numbers';
-import { answering } from '@/framework/form/testing';
-import { outside } from '@/framework/io';
-import { EditingSession, type Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
-import type { Road } from '../documentRoad';
-import { documentSession } from '../documentSession';
-import { readEntry } from '../entry';
-import { testRoad } from '../testing';
+import { roadIn, testRoad } from '../testing';
 import { headerChanged } from './header';
 import { transferFrom } from './transfers';
 
@@ -15,34 +9,13 @@ const there = company();
 const goods = there.find('scf_stokkart', 'takip', '-');
 const EUR = there.find('sis_doviz', 'adi', 'EUR')._key;
 
-/** A document of the demo company that is being written. Without an `answer` its user may not change rates. */
-async function writing(sifType: string, answer = '', chosen: Row[] = []) {
-  const session = new EditingSession(documentSession, async (method, args) => there.send(method, args));
-  const parameters = { sifType, sifTur: sifType === 'SIP' ? '2' : '3' };
-  await session.open({ key: '0', ...parameters });
-  const asked: string[] = [];
-  const may = (right: string) => right !== 'gen.sis.sis1250.06' || !!answer;
-  const road: Road = {
-    of: readEntry({ mod: 'New', parameters }, { may, par: () => undefined }),
-    session,
-    io: {
-      ...outside,
-      call: async (method, args) => there.send(method, args),
-      open: async () => chosen,
-      say: () => {},
-      ask: answering(async (title, text) => {
-        asked.push(`${title} ${text}`);
-        return answer;
-      }),
-    },
-    counted: new Cell(undefined),
-    checked: new Cell(undefined),
-    payment: new Cell(undefined),
-    title: '',
-    renewed: async () => true,
-  };
-  return { road, session, asked };
-}
+/** Without an `answer` its user may not change rates. */
+const writing = (sifType: string, answer = '', chosen: Row[] = []) =>
+  roadIn(there, sifType, sifType === 'SIP' ? '2' : '3', {
+    answer,
+    open: async () => chosen,
+    without: answer ? [] : ['gen.sis.sis1250.06'],
+  });
 
 /** Ten pieces at 100 euros, at a rate that was agreed; answers the document as its list shows it. */
 async function agreed(type: 'SIP' | 'IRS', dovizkuru: string, tarih?: string): Promise<Row> {

@@ -1,0 +1,89 @@
+import { keyOf } from '@/core/keys';
+import { amount, over, showNumber, total } from '@/core/numbers';
+import { translate } from '@/core/translate';
+import type { Call } from '@/core/webservice';
+import { same } from '@/framework/delivery/same';
+import { currencyBeside } from '@/framework/records/currencies';
+import { EditingSession, type Row } from '@/framework/session/editingSession';
+import { unitsOf } from '@/framework/session/lineCard';
+import type { Road } from '../documentRoad';
+import { documentSession } from '../documentSession';
+import {
+  branchField,
+  cardField,
+  depotField,
+  type Entry,
+  mayChangePrices,
+  maySeeAmounts,
+  sameRef,
+} from '../entry';
+
+/** What decides about prices, beside the plan. */
+const headOf = (of: Entry): string[] => [
+  '_key_scf_carikart',
+  'tarih',
+  branchField(of),
+  depotField(of),
+  '_key_sis_doviz',
+  'dovizkuru',
+];
+const DISCOUNTS = ['indirim1', 'indirim2', 'indirim3', 'indirim4', 'indirim5'];
+
+/** The document's lines as they would be by another plan: a document that nobody sees takes the same goods in. */
+async function linesBy({ of, session, io }: Road, plan: unknown): Promise<Row[] | undefined> {
+  const call: Call = (method, args, options) => io.call(method, args, { ...options, silent: true });
+  const trial = new EditingSession(documentSession, call);
+  const opened = await trial.open({ key: '0', sifType: of.type, sifTur: of.turu });
+  if (opened.state !== 'done' || !trial.document) return undefined;
+  const document = session.document!;
+  const pairs = [...headOf(of), '_key_scf_odeme_plani'].map(veri_key => ({
+    veri_key,
+    deger: veri_key === '_key_scf_odeme_plani' ? plan : (keyOf(document[veri_key]) ?? ''),
+  }));
+  const changed = await trial.change('_key_scf_odeme_plani', plan, {}, pairs, true);
+  const goods = session.lines.map(line => ({
+    kalem_turu: line.kalemturu ?? 'MLZM',
+    key: keyOf(line[cardField(of)]),
+    birim_key: unitsOf(line).chosen,
+    miktar: String(line.miktar),
+    kdv: line.kdv,
+    ...Object.fromEntries(DISCOUNTS.map(name => [name, line[name]])),
+  }));
+  const added = changed.state === 'done' && (await trial.addLines(goods));
+  void trial.forget();
+  const isWhole = added && added.state === 'done' && trial.lines.length === goods.length;
+  return isWhole ? trial.lines : undefined;
+}
+
+const isGift = ({ hediye }: Row) => !!Number(hediye);
+const isPricedAlike = (line: Row, now: Row) =>
+  amount(line.birimfiyati).eq(amount(now.birimfiyati)) &&
+  sameRef(line._key_sis_doviz, now._key_sis_doviz) &&
+  same(line.kdvdurumu, now.kdvdurumu);
+const isElseAlike = (line: Row, now: Row) =>
+  [...DISCOUNTS, 'kdv', 'miktar'].every(name => amount(line[name]).eq(amount(now[name])));
+
+/**
+ * Whether the goods shall cost what a payment plan says. What was bargained gives way only to somebody who may change prices and
+ * reads what it all comes to then. Where none would change there is nothing to ask. Undefined: the question was left.
+ */
+export async function wantsPlanPrices(road: Road, plan: unknown): Promise<boolean | undefined> {
+  const { of, io, session } = road;
+  if (!mayChangePrices(of)) return false;
+  const { lines, document } = session;
+  const given = await linesBy(road, plan);
+  // Nobody pays more or less for a gift.
+  const then = given?.map((now, at) => (isGift(lines[at]!) ? lines[at]! : now));
+  if (then?.every((now, at) => isPricedAlike(lines[at]!, now))) return false;
+  const isTold = maySeeAmounts(of) && then?.every((now, at) => isElseAlike(lines[at]!, now));
+  const sums = [lines, then ?? []].map(all =>
+    showNumber(over(total(all, 'sontutaryerel'), amount(document!.dovizkuru)), 2),
+  );
+  // Where something is taken off the whole document only the server could tell its total.
+  const what = document!.m_altlar?.length ? `${translate._('Kalemler')}: ` : '';
+  const news = isTold ? `${what}${sums.join(' → ')} ${currencyBeside('scf_fatura.net', document!)}` : '';
+  const text = [translate._('Ödeme Planına tanımlanmış fiyatlar getirilsin mi?'), news].filter(Boolean);
+  const title = 'Ödeme Planı Değişikliği!';
+  const answer = await io.ask(title, text.join('\n'), ['Tamam', 'Vazgeç'], 'Warning');
+  return answer === undefined ? undefined : answer === 'Tamam';
+}
