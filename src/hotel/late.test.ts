@@ -200,16 +200,15 @@ test('the price that is shown is that of the stay as it was entered last, in lir
   expect(form.v).toMatchObject({ toplamodafiyatiyerel: '8640', toplamodafiyatidvz: '17280' });
 });
 
-test.each<[string, Values, Record<string, string>, number]>([
-  ['unchanged', {}, {}, 1],
-  ['longer than its price, and nobody wants that', { geceleme: '30' }, { Uyarı: 'Vazgeç' }, 0],
-  ['longer than its price, as somebody says', { geceleme: '30' }, {}, 1],
-])('a stored stay whose price can’t be asked for is saved %s', async (_, edits, answers, times) => {
+test.each<[string, Values, boolean]>([
+  ['unchanged: nothing is said of that', {}, false],
+  ['longer than its price: the question says so', { geceleme: '30' }, true],
+])('a stored stay whose price can’t be asked for is saved %s', async (_, edits, isSaid) => {
   const server = (method: string, args: Values): Outcome =>
     method === PRICE ? { state: 'unknown' } : send(method, args);
   const stay = result('ote_rezervasyonkarti_listele')[0];
-  const { io } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server, answers }, edits);
-  expect(io.calls.filter(call => call.method === 'ote_rezervasyonkarti_guncelle')).toHaveLength(times);
+  const { io } = await saveInTest(Ote1001.def, { mod: 'Modify', data: stay }, { server }, edits);
+  expect(io.questions.join().includes('tutar önceki bilgilere ait')).toBe(isSaid);
 });
 
 test.each<[string, Values, boolean]>([

@@ -1,9 +1,10 @@
 import { data } from '@/core/data';
 import { hasKey, keyOf, keyText } from '@/core/keys';
-import { amount, Big } from '@/core/numbers';
+import { amount, showNumber, total } from '@/core/numbers';
 import { defineForm, defineLineForm } from '@/framework/form/define';
 import { valueName } from '@/framework/form/template';
-import type { Check, Values } from '@/framework/form/types';
+import type { Form, Values } from '@/framework/form/types';
+import { type Said, unusual } from '@/framework/question/rules';
 import { design } from '@/framework/rows/design';
 import { validity } from './Prj1001';
 
@@ -30,14 +31,10 @@ const choices: Record<string, () => unknown[][]> = {
 };
 
 /** Some costs are shared out among projects: all of it should arrive somewhere. */
-const complete: Check = async (f, io) => {
-  const lines = f.lines(LINES);
-  if (!lines.length) return 'Oran girilmelidir!';
-  const sum = lines.reduce<Big>((all, line) => all.plus(amount(line.oran)), new Big(0));
-  if (sum.eq(100)) return undefined;
-  const text = `Oranların toplamı %${sum.toFixed().replace('.', ',')}. %100 olmadan kaydedilsin mi?`;
-  return (await io.ask('Oranlar', text, ['Kaydet', 'Vazgeç'])) === 'Kaydet' ? undefined : true;
-};
+function shared(f: Form): Said {
+  const sum = total(f.lines(LINES), 'oran');
+  return !sum.eq(100) && unusual(`Oranların toplamı %${showNumber(sum.toFixed())}, %100 değil`);
+}
 
 /** Keys go as texts, and the box for all in one of the two lists at most. */
 function ticked(body: Values): Values {
@@ -66,7 +63,8 @@ export const Prj2001 = defineForm({
     }
   },
   clears: ['kodu'],
-  checks: [complete],
+  checks: [f => (f.lines(LINES).length ? undefined : 'Oran girilmelidir!')],
+  facts: [shared],
   send: ticked,
   tabs: [
     {

@@ -210,12 +210,12 @@ describe('a distribution template', () => {
   });
 
   test('asks when its ratios don’t add up, and stays as it was typed', async () => {
-    const lost = { ...around({ answers: { Oranlar: null } }) };
+    const lost = { ...around({ answers: { Kaydet: null } }) };
     (lost.replies!.prj_proje_dagitim_getir as Values).m_kalemler[1].oran = '30';
     const { body, io, closed } = await saveInTest(Prj2001.def, { mod: 'Modify', data: { _key: 800 } }, lost, {
       kodu: 'D2',
     });
-    expect(io.asked).toContain('Oranlar');
+    expect(io.questions.join()).toMatch(/Oranların toplamı %[\d,]+, %100 değil/);
     expect([body, closed]).toEqual([undefined, undefined]);
   });
 

@@ -97,13 +97,6 @@ const price: Rule = {
   },
 };
 
-/** The total of another stay is stored only if somebody wants that. */
-async function agreedPrice(f: Form, io: Io): Promise<Stop> {
-  if (isPriced(f) || !amount(f.v.toplamodafiyatiyerel).gt(0)) return;
-  const text = 'Fiyat hesaplanamadı, tutar önceki bilgilere ait. Yine de kaydedilsin mi?';
-  return (await io.ask('Uyarı', text, ['Tamam', 'Vazgeç'])) !== 'Tamam' || undefined;
-}
-
 const ties: Tie[] = [
   nights('gelistarihi', 'ayrilistarihi'),
   { of: ['$stay'], by: ['gelistarihi', 'ayrilistarihi'], follow: ({ v }) => ({ $stay: datesOf(v) }) },
@@ -228,7 +221,7 @@ export const Ote1001 = defineForm({
       skip: guest => hasKey(guest._key),
     },
   ],
-  checks: ['must', 'press:rezno', usedNumber, usedVoucher, DUE, agreedPrice],
+  checks: ['must', 'press:rezno', usedNumber, usedVoucher, DUE],
   facts: [
     ({ lines }) => {
       const [guest] = lines(GUESTS);
@@ -242,6 +235,10 @@ export const Ote1001 = defineForm({
       const days = `${showDay(v.gelistarihi)} - ${showDay(v.ayrilistarihi)} (${nights} ${translate._('gece')})`;
       return nights ? days : unusual(days);
     },
+    f =>
+      !isPriced(f) &&
+      amount(f.v.toplamodafiyatiyerel).gt(0) &&
+      unusual('Fiyat hesaplanamadı, tutar önceki bilgilere ait'),
     ({ v: { toplamodafiyatidvz: total } }) =>
       amount(total).gt(0) && large(zxcommon.zxNumericEdit(total, 'yerelpara'), 'Toplam'),
   ],
