@@ -169,6 +169,22 @@ test('a device that is read by its barcode leaves without its number: the questi
   ]);
 });
 
+test('a copied form doesn’t send the same device out once more: its number has to be read', async () => {
+  const shop = workshop();
+  const data = shop.rows('shy_servisformu').find(row => row.fisno === 'SRV000010');
+  const { service } = await open(shop, { mod: 'Modify', data });
+  await service.enter('serilot', [{ no: 'BO20261001', miktar: '1' }]);
+  await service.save();
+  const numbersIn = (row: Values) => shop.stored(row).m_malzemehizmet.at(-1).serikeysnumaralar;
+  expect(numbersIn(data)).toBe('BO20261001');
+  const copy = await open(shop, { mod: 'Modify', isDataCopy: true, data });
+  expect(copy.service.isTouched).toBe(false);
+  expect((await asked(copy.service)).at(-1)).toBe('Barkod Okuyucu: seri ya da lot numarası eksik');
+  copy.form.choose('fisno', 'SRV000099');
+  await copy.service.save();
+  expect(numbersIn(shop.rows('shy_servisformu').find(row => row.fisno === 'SRV000099'))).toBe('');
+});
+
 test('serial numbers aren’t offered of the goods that a line had before', async () => {
   const shop = workshop();
   const { service } = await open(shop, { mod: 'New' });

@@ -239,6 +239,12 @@ export class OpenService extends SessionRecord<FormOpenProps & RecordProps, Kept
     const device = keyOf(session.document![DEVICE]);
     // Once a device is chosen the server says what it knows of its warranty.
     if (isCopy && hasKey(device)) await tell(DEVICE, device);
+    // What has left with its number doesn't leave once more.
+    for (const id of isCopy ? session.state.ids : [])
+      if (session.lineOf(id)?.serikeys?.length) {
+        await session.changeLine(id, 'serikeys', []);
+        await session.changeLine(id, 'serikeysnumaralar', '');
+      }
     if (!isNew && !(isCopy && (await isTakenOver(this.io, session.document!)))) return true;
     const branch = ownBranch();
     const first: [string, unknown][] = [
