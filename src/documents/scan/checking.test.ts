@@ -36,9 +36,11 @@ function at(there: ReturnType<typeof company>, answers: Row = {}) {
     return there.find(table, 'fisno', 'A-1');
   };
   /** A dispatch note, or an invoice, of an order of these and freight. */
-  const deliver = async (turu: string, ...codes: [no: string, miktar: string][]) => {
+  const deliver = (turu: string, ...codes: [no: string, miktar: string][]) =>
+    deliverAll(turu, order => scan(order, ...codes));
+  const deliverAll = async (turu: string, fill: (order: OpenDocument) => Promise<unknown>) => {
     const order = await open('SIP', turu);
-    await scan(order, ...codes);
+    await fill(order);
     await order.session.addLines([{ kalem_turu: 'HZMT', key: freight(), miktar: '1' }]);
     const stored = await store(order, 'scf_siparis');
     const note = await (turu === '1' ? open('IRS', '1') : open('FAT', '3'));
@@ -53,7 +55,7 @@ function at(there: ReturnType<typeof company>, answers: Row = {}) {
         filters: [{ field: 'fisno', operator: '=', value: 'A-1' }],
       })
       .map((line: Row) => Number(line.bekleyenmiktarhesaplanan));
-  return { open, scan, store, deliver, left };
+  return { open, scan, store, deliver, deliverAll, left };
 }
 afterEach(() => jest.restoreAllMocks());
 
@@ -102,6 +104,39 @@ describe.each([1, 2])('in company %i', n => {
     expect(many(invoice)).toEqual([7, 1, 1, 1]);
     await store(invoice, 'scf_fatura');
     expect(left()).toEqual([36, 3, 0]);
+  });
+
+  test.each([
+    ['what is over is sold, and given away only once', ['10', '38'], ['1', '0.01'], [[piece, '13']], [12, 1]],
+    [
+      'loose pieces are no part of a box',
+      ['3', '480', 1],
+      ['5', '45'],
+      [
+        [box, '1'],
+        [piece, '2'],
+      ],
+      [1, 2],
+    ],
+  ] as const)('%s', async (_, first, second, codes, stored) => {
+    const { scan, deliverAll } = at(there, { 'Siparişte Var': 'Kontrol' });
+    const { _key } = there.find('scf_stokkart', 'stokkartkodu', 'KRT-004');
+    const units = there.result('scf_stokkart_getir', { key: _key }).m_birimler;
+    const invoice = await deliverAll('2', async ({ session }) => {
+      for (const [miktar, price, unit = 0] of [first, second]) {
+        await session.addLines([
+          { kalem_turu: 'MLZM', key: _key, miktar, _key_scf_kalem_birimleri: units[unit]._key },
+        ]);
+        const [id] = [...session.linesById()].at(-1)!;
+        await session.changeLine(id, '_key_scf_kalem_birimleri', units[unit]._key);
+        await session.changeLine(id, 'miktar', miktar);
+        await session.changeLine(id, 'birimfiyati', price);
+      }
+    });
+    for (const code of codes) await scan(invoice, [...code]);
+    await writeRead(invoice);
+    expect(many(invoice).slice(0, 2)).toEqual(stored);
+    expect(await counted(invoice)).toEqual([]);
   });
 
   test('ordered figs are billed as they were weighed', async () => {

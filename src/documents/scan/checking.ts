@@ -1,6 +1,6 @@
 import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
-import { amount, type Big, over, showNumber, total } from '@/core/numbers';
+import { amount, Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '@/framework/barcode/queue';
@@ -254,21 +254,44 @@ async function takeAgain(road: Road, goods: string[]): Promise<boolean> {
   return true;
 }
 
-/** Puts into the lines what was read of goods: what is missing is left out of the last ones, and stays open where it came from. */
+/** How many main units are one of a line's own: a box of twelve. */
+const mainUnitsOf = (line: Row): Big => {
+  const one = over(amount(line.anamiktar), amount(line.miktar)).round(6);
+  return one.gt(0) ? one : new Big(1);
+};
+
+/**
+ * What of the goods that came belongs to which of their lines: whole boxes first, then pieces. What is missing is left out of the last
+ * ones, and what is over is sold, and no part of a gift.
+ */
+function sharesOf({ places }: Expected, came: Big): Big[] {
+  let left = came;
+  const shares = places.map(({ line, many }, at) => {
+    const one = mainUnitsOf(line);
+    const most = left.lt(many) ? left : many;
+    const isWhole = places.slice(at + 1).some(later => mainUnitsOf(later.line).lt(one));
+    const share = isWhole ? most.div(one).round(0, Big.roundDown).times(one) : most;
+    left = left.minus(share);
+    return share;
+  });
+  const prices = places.map(({ line }) => amount(line.birimfiyati).div(mainUnitsOf(line)));
+  const dearest = prices.reduce((best, price, at) => (price.gt(prices[best]!) ? at : best), 0);
+  return shares.with(dearest, shares[dearest]!.plus(left));
+}
+
+/** Puts into the lines what was read of goods: what is left out stays open where it came from. */
 async function write(road: Road, goods: string): Promise<void> {
   const { session, io } = road;
   const its = expectedIn(road).get(goods);
   if (!its) return;
-  let left = cameOf(road, goods, its);
+  const shares = sharesOf(its, cameOf(road, goods, its));
   for (const [at, { id, line, many, size }] of its.places.entries()) {
-    const all = left.lt(many) || at === its.places.length - 1 ? left : many;
-    left = left.minus(all);
+    const all = shares[at]!;
     if (all.eq(many)) continue;
     const part = partsOf(line).find(({ name }) => !size || name === size);
     if (part) await leave(road, id, [{ ...part, many: all }]);
     else {
-      const one = over(amount(line.anamiktar), amount(line.miktar));
-      const more = all.minus(many).div(one.gt(0) ? one : 1);
+      const more = all.minus(many).div(mainUnitsOf(line));
       sayRefusal(io, await insist(road, () => session.addTo(id, more.round(10)), session.wasDone));
     }
     if (!session.lineOf(id) && isOrdered(line)) {
@@ -290,7 +313,8 @@ export function unlikeChecked(road: Road): readonly Said[] {
   const isAnyRead = [...expected].some(([goods, its]) => cameOf(road, goods, its).gt(0));
   const unlike = [...expected].flatMap(([goods, its]) => {
     const came = cameOf(road, goods, its);
-    if (came.eq(its.many) || !(checks || (isReturn && came.gt(its.many)))) return [];
+    // Pieces are an endless fraction of their box.
+    if (came.eq(its.many.round(6)) || !(checks || (isReturn && came.gt(its.many)))) return [];
     const { unit, told } = inUnit(its.line, its.many, came);
     const r = [its.name, `${told[0]} ${unit}`.trim(), told[1]!];
     const other = { text: 'Okutulanı Yaz', run: () => write(road, goods) };
