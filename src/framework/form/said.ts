@@ -83,7 +83,12 @@ export async function factsOf(
   const leads = own.some(({ is }) => is === 'large') ? [] : leadsOf(form);
   const day = form.shownFields.map(({ fieldname }) => valueName(fieldname)).find(name => DAYS.includes(name));
   const isTold = leads.length > 0 || own.some(({ is }) => is !== 'unusual');
-  return factsIn([isTold && day && booked(kind, form.v[day], period), isTold ? leads : typedIn(form), own]);
+  const facts = factsIn([
+    isTold && day && booked(kind, form.v[day], period),
+    isTold ? leads : typedIn(form),
+    own,
+  ]);
+  return facts.length ? facts : factsIn({ text: translate._(kind), is: 'kind' });
 }
 
 /** The first fields that were typed, and how many lines there are. */

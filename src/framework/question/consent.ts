@@ -12,23 +12,21 @@ export const REMOVE: Question = ['Sil', 'Silmek istediğinize emin misiniz?', 'S
 
 /**
  * One question by itself, such as whether a guest checks in. What is read for it is read again behind the answer: what has changed
- * while the question stood is asked about, too. False also where there is nothing to say.
+ * while the question stood is asked about, too.
  */
 export async function agrees(
   io: Pick<Io, 'ask'>,
   question: Question,
   said: Said | (() => Promise<Said>),
 ): Promise<boolean> {
-  let facts: Fact[];
   const consent = new Consent(
     () => io,
-    async () => ({ facts }),
+    async () => ({ facts: factsIn(typeof said === 'function' ? await said() : said) }),
     () => undefined,
   );
   for (;;) {
     const { given } = consent;
-    facts = factsIn(typeof said === 'function' ? await said() : said);
-    if (!facts.length || !(await consent.isGiven(question))) return false;
+    if (!(await consent.isGiven(question))) return false;
     if (given === consent.given) return true;
   }
 }
@@ -56,7 +54,7 @@ export class Consent<Now extends Reading> {
   ) {}
 
   /**
-   * Asks whether to store it as it is now. Who has read that already isn't asked again.
+   * Asks whether to store it as it is now. Who has read that already isn't asked again. False also where there is nothing to say.
    * @param onlyUnusual nobody is asked where all is as usual
    */
   async isGiven(
@@ -67,6 +65,7 @@ export class Consent<Now extends Reading> {
       const { given } = this;
       const now = await this.look();
       if (!isAsked && !now.facts.some(({ is }) => is === 'unusual')) return true;
+      if (!now.facts.length) return false;
       const news = given && this.newsSince(given, now);
       const read = given && linesOf(given.facts);
       if (read && !news && linesOf(now.facts).every(line => read.includes(line))) return true;
