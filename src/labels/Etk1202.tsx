@@ -101,6 +101,11 @@ export function Etk1202({
     await outside.fieldsDone();
     // A quantity that was just typed behind a scan is one of them.
     await open.scans.settled();
+    const [failed] = open.scans.failed;
+    if (failed) {
+      setBusy(false);
+      return infoPanel.updatePanel(failed.reason ?? 'Barkod bulunamadı', 'Warning');
+    }
     if (unresolved.current.design || unresolved.current.account) {
       setBusy(false);
       if (unresolved.current.account) setMore(true);

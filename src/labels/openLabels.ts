@@ -104,14 +104,19 @@ export class OpenLabels {
         if (failed) return failed;
       }
     }
-    // Labels that are on paper don't come out once more with the new ones.
-    const shown = this.now.get()!;
-    if (shown === this.printed)
-      this.set({ barcodes: shown.barcodes && allWith(shown.barcodes, 0), labels: '0' });
+    this.begin();
     this.more(code, more);
     const { stock } = this.now.get()!;
     this.scans.tell({ name: stock.aciklama, amount: String(more), code, of: stock });
     return true;
+  }
+
+  /** Labels that are on paper don't come out once more with the new ones. */
+  private begin(): boolean {
+    const shown = this.now.get()!;
+    const isPrinted = shown === this.printed;
+    if (isPrinted) this.set({ barcodes: shown.barcodes && allWith(shown.barcodes, 0), labels: '0' });
+    return isPrinted;
   }
 
   /** So many more labels of a code. */
@@ -128,10 +133,8 @@ export class OpenLabels {
 
   /** So many labels were meant of a code that was read. */
   private correct({ id, of, amount: before, code }: LoggedRead, meant: string): true | string {
-    const now = this.now.get();
-    if (now === this.printed || !isSameStock(now?.stock, of as Row))
-      return translate._('Miktarı değiştirilemez.');
-    this.more(code!, Number(meant) - Number(before));
+    if (!isSameStock(this.now.get()?.stock, of as Row)) return translate._('Miktarı değiştirilemez.');
+    this.more(code!, Number(meant) - (this.begin() ? 0 : Number(before)));
     this.scans.tell({ amount: meant }, id);
     return true;
   }

@@ -133,6 +133,17 @@ test.each<Case>([
     [TEA, '= 6', RICE],
   ],
   [
+    'two labels that can’t be read, one after the other',
+    [
+      [`${TEA}\n`, HAND],
+      ['6', HAND],
+      [`${RICE}\n`, HAND],
+      ['4', HAND],
+      ['510317\n', SCANNER],
+    ],
+    [TEA, '= 6', RICE, '= 4', '510317'],
+  ],
+  [
     'a quantity, and the next code typed by hand',
     [
       [`${TEA}\n`, SCANNER],

@@ -96,7 +96,8 @@ export class CodeKeys implements Hears {
     if (!isHand) return;
     onceMeant(() => {
       if (this.keys.text !== text) return;
-      if (isLeft && this.isCount(text) && !isClear) this.keys.end();
+      // What is typed behind a pressed button begins anew: its goods may have gone.
+      if (isLeft && this.isCount(text)) this.keys.end();
       else this.tell((isClear && readTyped(text, this.rules)) || '');
     }, true);
   }
@@ -153,7 +154,7 @@ export class CodeKeys implements Hears {
 
   private enter(text: string, isScanned: boolean): void {
     // Who types the next code behind a quantity makes no return key between them.
-    const { code, quantity } = (!isScanned && this.isBehindScan && scannedCode(text)) || {};
+    const { code, quantity } = (!isScanned && this.isBehind && scannedCode(text)) || {};
     if (code && quantity && this.isMany(quantity)) {
       this.said(quantity);
       onceMeant(() => this.give(code, false), true);

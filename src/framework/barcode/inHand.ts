@@ -20,12 +20,20 @@ export function inHand(
 ): Counted & { take: (entry: ScanEntry) => true | string } {
   const isWaiting = () => queue.scans.get().some(({ state }) => state !== 'failed');
   const isThereNow = () => isThere() && !queue.isLost();
+  /** The quantity that waits, and the code that it was typed behind. */
+  let typed = { id: Number.NaN, behind: 0 };
   return {
     get isCounted() {
       return isWaiting() || isThereNow();
     },
     type(quantity) {
-      if (isWaiting() || count(quantity) !== true) queue.add(TYPED, { no: quantity, behind: queue.newest });
+      if (!isWaiting() && (isThereNow() ? count(quantity) === true : !quantity)) return;
+      // The next digit takes the place of those before it.
+      const isMore = typed.id === queue.newest;
+      const { behind } = isMore ? typed : { behind: queue.newest };
+      if (isMore) queue.drop(typed.id);
+      queue.add(TYPED, { no: quantity, behind });
+      typed = { id: queue.newest, behind };
     },
     /** Its turn has come. */
     take: ({ no = '', behind }) => (isThere() && !queue.isLost(behind) ? count(no) : translate._(NO_GOODS)),

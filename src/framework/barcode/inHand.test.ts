@@ -1,0 +1,60 @@
+import { inHand, TYPED } from './inHand';
+import { ScanQueue } from './queue';
+
+/** Goods that are in hand once their code has been read; "?" is none. `book` puts them where they belong. */
+function hand() {
+  const all: { no: string; many: string }[] = [];
+  let answer = () => {};
+  const queue: ScanQueue = new ScanQueue(async (kind, [entry]) => {
+    if (kind === TYPED) return counted.take(entry!);
+    await new Promise<void>(done => (answer = done));
+    if (entry!.no === '?') return 'Barkod bulunamadı';
+    all.unshift({ no: entry!.no!, many: '1' });
+    return true;
+  });
+  const counted = inHand(
+    queue,
+    () => all.length > 0,
+    many => {
+      all[0]!.many = many || '1';
+      return true;
+    },
+  );
+  const scan = (no: string) => queue.add('barkod', { no });
+  const turn = () => new Promise(done => setTimeout(done));
+  const come = () =>
+    turn()
+      .then(() => answer())
+      .then(turn);
+  return { all, queue, counted, scan, come, book: () => all.shift() };
+}
+
+test('digits wait for the goods behind whose scan they were typed', async () => {
+  const { all, counted, scan, come } = hand();
+  scan('a');
+  for (const many of ['1', '12']) counted.type(many);
+  scan('b');
+  await come();
+  await come();
+  counted.type('5');
+  expect(all).toEqual([{ no: 'b', many: '5' }, { no: 'a', many: '12' }]); // biome-ignore format: a pair
+});
+
+test('digits behind a code that nobody knows change no other goods, and are refused once', async () => {
+  const { all, queue, counted, scan, come } = hand();
+  scan('a');
+  await come();
+  scan('?');
+  for (const many of ['2', '24']) counted.type(many);
+  await come();
+  expect([all, queue.failed.map(({ entry }) => entry.no)]).toEqual([[{ no: 'a', many: '1' }], ['?', '24']]);
+});
+
+test('digits that turn out to be a code when nothing is in hand any more hold up nothing', async () => {
+  const { queue, counted, scan, come, book } = hand();
+  scan('a');
+  await come();
+  book();
+  counted.type('');
+  expect([counted.isCounted, queue.scans.get()]).toEqual([false, []]);
+});
