@@ -159,8 +159,9 @@ export function isFull(of: Entry, lines: Row[]): boolean {
   return limit > 0 && lines.length >= limit;
 }
 
-export function promotionsApply({ type, turu, mode }: Entry): boolean {
-  if (type === 'FAT' || type === 'IRS') return mode === 'New' && ['1', '2', '3'].includes(turu);
+export function promotionsApply(of: Entry): boolean {
+  const { type, turu } = of;
+  if (type === 'FAT' || type === 'IRS') return isUnsaved(of) && ['1', '2', '3'].includes(turu);
   return (type === 'SIP' || type === 'TEK') && ['1', '2'].includes(turu);
 }
 

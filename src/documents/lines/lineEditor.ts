@@ -1,11 +1,14 @@
 import { isSet } from '@/core/flags';
+import { decimalsOf, showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { type Page, valueName } from '@/framework/form/template';
 import type { Looks, Sheet } from '@/framework/form/types';
+import { currencyBeside } from '@/framework/records/currencies';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { unitsOf } from '@/framework/session/lineCard';
 import { OpenItem } from '@/framework/session/openItem';
 import { readAnew } from '@/framework/session/reads';
-import { type Entry, isPlain, unitField } from '../entry';
+import { type Entry, isPlain, maySeeAmounts, sameRef, unitField } from '../entry';
 import { allLockedBut, lineLook, merge, quantityNotices } from '../page/looks';
 import type { OpenDocument } from '../page/openDocument';
 
@@ -37,6 +40,16 @@ function choicesLook({ of, settings }: OpenDocument, line: Row): Looks {
   };
 }
 
+/** Its price keeps its number in another currency: 401,50 dollars become 401,50 lira. Both stand where that was chosen. */
+function priceLook(of: Entry, was: Row, now: Row): Looks {
+  if (!maySeeAmounts(of) || sameRef(was._key_sis_doviz, now._key_sis_doviz)) return {};
+  const price = (line: Row) => {
+    const places = decimalsOf(line.birimfiyati, 4, 2);
+    return `${showNumber(line.birimfiyati, places)} ${currencyBeside('scf_fatura.net', line)}`;
+  };
+  return { _key_sis_doviz: { title: `${translate._('Döviz')}: ${price(was)} → ${price(now)}` } };
+}
+
 /** Puts one line of a document into its editor. */
 export function lineEditor(
   componentId: string,
@@ -62,6 +75,7 @@ export function lineEditor(
       merge(
         lineLook(of, now, settings).looks,
         choicesLook(document, now),
+        priceLook(of, line, now),
         Object.fromEntries(fixed.map(name => [name, { lock: true }])),
         of.pricesOnly ? allLockedBut(pages, ['birimfiyati']) : {},
       ),

@@ -5,7 +5,7 @@ import { rowsOf } from '@/core/webservice';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist, refusalIn, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
-import { type Entry, promotionsApply, sameRef } from '../entry';
+import { type Entry, hasRef, isUnsaved, promotionsApply, sameRef } from '../entry';
 
 /** What a promotion gives, by its `hediyeturu`. */
 export const promotionKinds = [
@@ -25,7 +25,7 @@ export const promotionKinds = [
 
 /** Promotions are for documents that are being written, and for who may give them. */
 export const mayApply = (of: Entry): boolean =>
-  of.mode === 'New' && promotionsApply(of) && of.may('scf.scf2620.05');
+  isUnsaved(of) && promotionsApply(of) && of.may('scf.scf2620.05');
 
 /** The promotions that fit the document; undefined where the server doesn't tell. */
 export async function listPromotions({ session, io }: Road, silent = false): Promise<Row[] | undefined> {
@@ -102,4 +102,12 @@ export async function removePromotion(road: Road, line: LineId): Promise<void> {
   const fieldsAt = (kalem_index: number) => ({ promosyon: { kalem_index } });
   const send = () => session.runOn(line, methods.tsifmPromosyonKaldir, fieldsAt, 'lists');
   sayRefusal(io, await insist(road, send, session.wasDone));
+}
+
+/** What a copy's source was given isn't this one's: whatever fits it is offered anew. */
+export async function leavePromotions(road: Road): Promise<void> {
+  const { of, session } = road;
+  if (!mayApply(of)) return;
+  const given = (id: LineId) => session.lineOf(id)?._key_scf_promosyon;
+  for (const id of session.state.ids) if (hasRef(given(id))) await removePromotion(road, id);
 }

@@ -46,6 +46,7 @@ import {
   sameRef,
 } from '../entry';
 import { offerWithholding, subtotal } from '../lines/lineSteps';
+import { leavePromotions } from '../lines/promotions';
 import { type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
 import {
   aboutDocument,
@@ -284,6 +285,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       await steady(road, () => session.change('onay', usual, {}, undefined, true));
     if (sontarih && sontarih < tarih)
       await steady(road, () => session.change('sontarih', '', {}, undefined, true));
+    await leavePromotions(road);
   }
 
   /** What a new document starts with, beside the server's own defaults. */
@@ -419,6 +421,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
     );
     this.stage.set({ at: 'ready', form });
     this.overview.follow();
+    if (!left && !session.lines.length && hasRef(this.given)) void this.offerReturns();
     const { counted, checked } = left ?? {};
     if (checked) road.checked.set(checked);
     if (counted) void this.order.change(moment(), () => countOn(road, counted, this.addNext));

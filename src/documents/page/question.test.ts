@@ -1,3 +1,4 @@
+import { isSet } from '@/core/flags';
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
@@ -6,6 +7,7 @@ import { outside } from '@/framework/io';
 import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
 import { company } from '../../../demo-server/testing.ts';
+import { lineEditor } from '../lines/lineEditor';
 import { applyPromotion, listPromotions, removePromotion, usualGift } from '../lines/promotions';
 import { runAction } from './actions';
 import { OpenDocument } from './openDocument';
@@ -13,7 +15,7 @@ import { OpenDocument } from './openDocument';
 const there = company('demo');
 
 /** A new document, or a stored one that is changed. */
-async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row) {
+async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row, isDataCopy = false) {
   jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
   jest.spyOn(webservice, 'call').mockImplementation(async (method, args) => there.send(method, args));
   jest.spyOn(navigation, 'pop').mockReturnValue();
@@ -21,7 +23,7 @@ async function open(sifType: string, sifTur: string, more: Row = {}, data?: Row)
   jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
   const parameters = { sifType, sifTur, ...more };
   const mod = data ? 'Modify' : 'New';
-  const document = new OpenDocument({ componentId: 'a', mod, data, parameters }, () => ({}));
+  const document = new OpenDocument({ componentId: 'a', mod, data, isDataCopy, parameters }, () => ({}));
   await document.load();
   return document;
 }
@@ -195,11 +197,17 @@ test('"make it 300" holds for what comes in later, too: the question says what w
     expect(fact).toMatch(/^İndirim: G.Toplamı eşitle, /);
     return amount(fact!.split(', ')[1]!.replace(',', '.')).toFixed(2);
   };
+  const fixed = async () => (await asked(document)).filter(text => text.startsWith('Toplam'));
   // 10 × 38,00 with 20 % VAT are 316,67 without it; 300,00 are 250,00.
-  expect(await taken()).toBe('66.67');
+  expect([await taken(), await fixed()]).toEqual(['66.67', []]);
   await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
-  expect(await taken()).toBe('98.33');
-  await document.leave();
+  const said = 'Toplam 300,00 olarak sabit: sonra eklenenler ücretsiz kalır [İndirimi Kaldır]';
+  expect([await taken(), await fixed()]).toEqual(['98.33', [said]]);
+  await document.session.change('fisno', 'SABIT');
+  await document.save();
+  const copy = await open('FAT', '2', {}, there.find('scf_fatura', 'fisno', 'SABIT'), true);
+  expect(await asked(copy)).toContain(said);
+  await copy.leave();
 });
 
 const account = there.find('scf_carikart', 'carikartkodu', '120.003');
@@ -282,4 +290,51 @@ test('whoever adds to a request reads first that it was ordered', async () => {
   await order.save();
   jest.mocked(outside.ask).mockClear();
   expect(await read()).toEqual([expect.stringContaining('talebin siparişi verilmiş')]);
+});
+
+test('a copied invoice earns its campaigns itself: they are offered, and nothing is left of those that its source was given', async () => {
+  there.reset();
+  const source = await open('FAT', '3');
+  await source.enter('multi_barcode', [{ no: '2000042000011', miktar: '12' }]);
+  const [promotion] = (await listPromotions(source.road)) as [Row];
+  const [gift] = promotion.hediyestokdetails;
+  await applyPromotion(source.road, promotion, { [String(gift._key)]: '1' });
+  await source.session.change('fisno', 'KAMPANYA');
+  await source.save();
+  const copy = await open('FAT', '3', {}, there.find('scf_fatura', 'fisno', 'KAMPANYA'), true);
+  expect(copy.session.lines.map(line => [Number(line.miktar), isSet(line.hediye)])).toEqual([[12, false]]);
+  expect(await asked(copy)).toContain('Uygulanmayan promosyon: 12 defter alana 1 kalem');
+  await copy.leave();
+});
+
+test('goods that come back on a route are offered from what their customer has bought', async () => {
+  const cariData = there.find('scf_carikart', 'carikartkodu', '120.003');
+  const question = expect.stringContaining('İade ürünleri listeden');
+  for (const sifTur of ['8', '3']) {
+    const before = jest.spyOn(outside, 'ask').mock.calls.length;
+    const document = await open('FAT', sifTur, { cariData });
+    await document.form!.settle();
+    const all = jest
+      .mocked(outside.ask)
+      .mock.calls.slice(before)
+      .map(([, text]) => text);
+    if (sifTur === '8') expect(all).toEqual([question]);
+    else expect(all).toEqual([]);
+    await document.leave();
+  }
+});
+
+test('a line that changes its currency shows both prices: dollars became as many lira', async () => {
+  there.reset();
+  const document = await open('FAT', '3');
+  await document.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+  const [id] = document.session.state.ids;
+  await document.session.changeLine(id!, 'birimfiyati', '401.5');
+  const item = lineEditor('line', document, id!, {});
+  const title = () => item.form.field('scf_fatura_kalemi._key_sis_doviz').get().field.title;
+  expect(title()).toBe('Döviz');
+  item.form.choose('_key_sis_doviz', there.find('sis_doviz', 'adi', 'USD')._key);
+  await item.form.settle();
+  expect(title()).toBe('Döviz: 401,50 TL → 401,50 USD');
+  await document.leave();
 });

@@ -16,11 +16,13 @@ import {
   filter,
   hasRef,
   isUnsaved,
+  mayChangeFooters,
   maySeeAmounts,
   refText,
   sameRef,
 } from '../entry';
 import { footerKinds } from '../lines/footers';
+import { deleteFooter } from '../lines/lineSteps';
 import { backTwice } from '../returns/returns';
 import type { Origin } from '../save/recovery';
 import { isPaid } from '../save/save';
@@ -132,6 +134,22 @@ function discounts({ of, session }: Asked): Said {
     );
 }
 
+/** Whatever has come in since somebody typed "make it 2 200" is given away, and so are the other goods of a copy. */
+function fixedTotal(document: Asked): Said {
+  const { of, session } = document;
+  const { footer, footerChange, change } = session.names;
+  const { steps } = session.whole;
+  const item = session.footers.find(({ turu }) => ['TE', 'NE'].includes(turu));
+  const typed = steps.findLastIndex(({ method }) => [footer, footerChange].includes(method));
+  const isLater = steps.slice(typed + 1).some(({ method, quiet }) => method !== change && !quiet);
+  if (!item || !(isLater || (typed < 0 && of.copy))) return undefined;
+  const text = translate._('Toplam %s olarak sabit: sonra eklenenler ücretsiz kalır', {
+    r: [maySeeAmounts(of) ? showNumber(item.oran, 2) : ''],
+  });
+  const run = () => deleteFooter(document, item);
+  return unusual(text, mayChangeFooters(of) ? { text: 'İndirimi Kaldır', run } : undefined);
+}
+
 /** What is sold over the counter is paid at once: the drawer would have more than the cash box. */
 const unbooked = (document: Asked): Said =>
   document.of.sub?.retail &&
@@ -166,6 +184,7 @@ export const documentFacts: readonly Rule<Asked>[] = [
   way,
   total,
   address,
+  fixedTotal,
   discounts,
   withholding,
   unbooked,
