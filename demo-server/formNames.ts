@@ -26,7 +26,9 @@ export function learnForm(names: Names, form: FormModel): void {
   for (const { tagname: tag, alanlar } of template) {
     if (!tag) continue;
     const columns = alanlar.map(field => valueName(field.fieldname));
-    names.know(`${code}'s ${tag}`, [...columns, ...form.lines(tag).flatMap(Object.keys)]);
+    const rows = form.lines(tag);
+    const told = rows.map(row => form.tab(tag)?.tells?.(row) ?? {});
+    names.know(`${code}'s ${tag}`, [...columns, ...[...rows, ...told].flatMap(Object.keys)]);
   }
   const own = [...actions, ...buttons, ...tabs.flatMap(tab => tab.actions ?? [])].map(({ key }) => key);
   const checked = checks.flatMap(check => (typeof check === 'string' ? check.replace('press:', '') : []));

@@ -224,7 +224,7 @@ async function carried(f: Form, io: Io, currency: unknown, ofBox: unknown): Prom
   const text = translate._('Kasanın dövizi %s. Hangi para taşınıyor?', { r: [names[1]!] });
   const answer = await io.ask('Döviz', text, names);
   if (answer === names[1]) return { set: { _key_sis_doviz: ofBox } };
-  return answer ? boxOfCurrency(f, io, currency, BOX) : undefined;
+  return answer ? boxOfCurrency(f, io, currency, BOX, '_key_sis_sube') : undefined;
 }
 
 const heldBy = ({ v }: Form) => v.$kasadovizi ?? keyOf(v[BOX]?._key_sis_doviz);
@@ -322,7 +322,7 @@ export const Scf3101 = defineForm({
     followsDay({ currencies: OF_REPORTS, parameter: 'sis.doviz.raporlama' }),
     beginsInOwnBox(BOX),
     startSalesPerson(),
-    currencyBringsBox(BOX),
+    currencyBringsBox(BOX, '_key_sis_sube'),
     {
       on: '_key_scf_kasa',
       by: 'form',

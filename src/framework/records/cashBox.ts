@@ -39,10 +39,12 @@ export async function boxOfCurrency(
   io: Pick<Io, 'call'>,
   currency: unknown,
   name: string,
+  branch?: string,
 ): Promise<Maybe<Patch>> {
   if (!hasKey(currency) || f.typed(name)) return undefined;
-  const branch = [f.v.$kasasubesi, keyOf(f.v._key_sis_sube), ownBranch()].find(hasKey);
-  const held = { [CURRENCY]: keyText(currency), _key_sis_sube: keyText(branch) };
+  const chosen = branch && keyOf(f.v[branch]);
+  const _key_sis_sube = keyText([f.v.$kasasubesi, chosen, ownBranch()].find(hasKey));
+  const held = { [CURRENCY]: keyText(currency), _key_sis_sube };
   const filters = Object.entries({ durum: 'A', ...held }).map(([field, value]) => ({
     field,
     operator: '=',
@@ -60,11 +62,11 @@ export async function boxOfCurrency(
   return box && { set: { [name]: { ...box, ...held, _key: keyText(box._key) } } };
 }
 
-/** The same as a rule, for whoever chooses the currency first. */
-export const currencyBringsBox = (name: string): Rule => ({
+/** The same as a rule, for whoever chooses the currency first. `branch` is the field for it, where a form has one. */
+export const currencyBringsBox = (name: string, branch?: string): Rule => ({
   on: CURRENCY,
   fills: [name],
-  run: (f, io, { value }) => boxOfCurrency(f, io, keyOf(value), name),
+  run: (f, io, { value }) => boxOfCurrency(f, io, keyOf(value), name, branch),
 });
 
 /** A new slip begins with the user's own box. */

@@ -215,7 +215,9 @@ export const Ote1201 = defineForm({
         })),
       }),
     },
-    ...[beginsInOwnBox(BOX), currencyBringsBox(BOX)].map(rule => unless(rule, f => !isCashSale(f))),
+    ...[beginsInOwnBox(BOX), currencyBringsBox(BOX, 'kasa_key_sis_sube')].map(rule =>
+      unless(rule, f => !isCashSale(f)),
+    ),
     {
       // What comes into a box is its branch's, and of its currency.
       on: BOX,
