@@ -17,6 +17,8 @@ export function inHand(
   /** Answers why there can't be so many. `quantity`: "" where it was the beginning of a code. */
   count: (quantity: string) => true | string,
   called = goodsCalled,
+  /** So many stand there, and count again if what is typed belongs to a code. */
+  quantity = (): string | undefined => undefined,
 ): Counted & { take: (entry: ScanEntry) => true | string } {
   const isWaiting = () => queue.scans.get().some(({ state }) => state !== 'failed');
   const isThereNow = () => isThere() && !queue.isLost();
@@ -25,6 +27,9 @@ export function inHand(
   return {
     get isCounted() {
       return isWaiting() || isThereNow();
+    },
+    get quantity() {
+      return isWaiting() ? undefined : quantity();
     },
     type(quantity) {
       if (!isWaiting() && (isThereNow() ? count(quantity) === true : !quantity)) return;

@@ -404,6 +404,8 @@ export class OpenCount {
       this.change(this.shown.get()[0]!, { amount: amount || '1' });
       return true;
     },
+    undefined,
+    () => this.shown.get()[0]?.amount,
   );
 
   dismiss(shown: Shown): void {
