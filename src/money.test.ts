@@ -583,7 +583,13 @@ const kinds: Record<string, Kind> = {
     head: 'tarih',
     line: ['m_kalemler', Muh1201Kalemler.line, '_key_muh_hesapkarti _key_sis_doviz borc yerelborc dovizkuru'],
     rest: { _key_muh_hesapkarti: ledger[0], borc: '88' },
-    money: { own: 'borc', local: 'yerelborc', customer: '_key_muh_hesapkarti', day: 'tarih' },
+    money: {
+      own: 'borc',
+      local: 'yerelborc',
+      customer: '_key_muh_hesapkarti',
+      account: '_key_muh_hesapkarti',
+      day: 'tarih',
+    },
   },
   'a slip of customers': {
     def: Scf1301.def,

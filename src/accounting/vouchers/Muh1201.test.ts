@@ -1,5 +1,6 @@
 import { data } from '@/core/data';
 import { parseJson } from '@/core/json';
+import { keyOf } from '@/core/keys';
 import { total } from '@/core/numbers';
 import type { Outcome } from '@/core/webservice';
 import { editLine } from '@/framework/form/formSteps';
@@ -121,6 +122,21 @@ test.each([
     expect([foreign, own]).toEqual([{ foreign: '5 000,00 USD' }, { foreign: '' }]);
   },
 );
+
+test('dollars that were chosen, or are booked, stay dollars when their line gets another account', async () => {
+  const dollars = { _key_sis_doviz: USD, dovizkuru: '41.2345', borc: '100.00', yerelborc: '4123.450' };
+  const slip = await open(fresh('4'));
+  slip.form.choose('fisno', 'MF901');
+  await slip.write({ _key_muh_hesapkarti: account('320.01'), _key_sis_doviz: USD, borc: '100.00' });
+  await slip.write({ _key_muh_hesapkarti: account('100.01') }, 0);
+  expect(slip.form.lines('m_kalemler')).toMatchObject([dollars]);
+  await slip.save();
+  const { _key } = one('muh_muhasebefisi_listele', 'fisno', 'MF901')!;
+  const stored = await open({ mod: 'Modify', data: { _key } });
+  await stored.write({ _key_muh_hesapkarti: account('320.01') }, 0);
+  const [line] = stored.form.lines('m_kalemler');
+  expect([String(keyOf(line!._key_sis_doviz)), Number(line!.yerelborc)]).toEqual([USD, 4123.45]);
+});
 
 test('another amount is spread anew, and every share goes out under its key', async () => {
   const slip = await open({ mod: 'Modify', data: voucher('Ofis kirası ve aidat') });

@@ -4,6 +4,7 @@ import { hasKey, keyOf } from '@/core/keys';
 import { amount, type Big, total } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineLineForm } from '@/framework/form/define';
+import { rememberedIn, typedIn } from '@/framework/form/origins';
 import { atPar, rateOf, SLIP_RATE, twoSides } from '@/framework/form/rates';
 import type { Form, Maybe, Patch, Rule, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
@@ -91,6 +92,12 @@ async function currencyOf(account: Values, io: Pick<Io, 'call'>): Promise<Maybe<
   return hasKey(currency) ? { set: { _key_sis_doviz: currency } } : undefined;
 }
 
+/** Another account doesn't change a currency that somebody has chosen, now or when the line was open before, or that is booked. */
+const isAgreed = (f: Form): boolean =>
+  !!f.typed('_key_sis_doviz') ||
+  typedIn(rememberedIn(f.record), ['_key_sis_doviz']).length > 0 ||
+  (f.mode !== 'New' && (hasKey(keyOf(f.record._key)) || !!f.up?.copy));
+
 const account: Rule = {
   on: '_key_muh_hesapkarti',
   run(f, io, { row }) {
@@ -99,7 +106,7 @@ const account: Rule = {
       throughCash(f) && String(row.hesapcinsi) !== '1'
         ? 'Lütfen cinsi kasa olan bir hesap seçiniz!'
         : isSet(row.anahesap) && 'Lütfen alt hesap seçiniz!';
-    if (!refusal) return f.typed('_key_sis_doviz') ? undefined : currencyOf(row, io);
+    if (!refusal) return isAgreed(f) ? undefined : currencyOf(row, io);
     void io.ask('Uyarı', refusal, ['Tamam'], 'Information');
     return { set: { _key_muh_hesapkarti: null } };
   },

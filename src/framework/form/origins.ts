@@ -88,14 +88,14 @@ export function follow(
 
 /**
  * What a line keeps of its origins, for the next time it is opened: there they count as older than all that the user
- * does.
+ * does. Whatever he has given himself is still his then, such as a currency.
  */
 export function remembered(
   origins: Origins,
   ties: readonly Tie[] = [],
 ): { $origins?: Record<string, Origin> } {
   const members = new Set(ties.flatMap(membersOf));
-  const all = [...origins].filter(([name, { at }]) => at && members.has(name));
+  const all = [...origins].filter(([name, { at, by }]) => at && (by === 'user' || members.has(name)));
   const last = Math.max(0, ...all.map(([, { at }]) => at));
   const $origins = Object.fromEntries(
     all.map(([name, origin]) => [name, { ...origin, at: origin.at - last - 1 }]),
