@@ -752,7 +752,7 @@ describe.each(kinds)('$name', kind => {
   });
 });
 
-test('an agreed rate stays when the app is closed over the question whether another day brings its own', async () => {
+test('an agreed rate stays on another day without a question, also once the app was closed', async () => {
   const invoice = document('FAT', '3', 'scf_fatura', '');
   const { record, form } = await begun(invoice);
   const dollar = there.find('sis_doviz', 'adi', 'USD');
@@ -760,16 +760,12 @@ test('an agreed rate stays when the app is closed over the question whether anot
     form.choose(name, value);
     await form.settle();
   }
-  const asked = new Promise(done => {
-    record.io.ask = title => {
-      done(title);
-      return new Promise(() => {});
-    };
-  });
+  record.io.ask = jest.fn();
   form.choose('tarih', `${new Date().getFullYear()}-01-05`);
-  expect(await asked).toBe('Döviz Kuru Değişikliği!');
+  await form.settle();
+  expect(record.io.ask).not.toHaveBeenCalled();
   await kept(record);
-  const next = await visit(invoice, {}, there.send, { 'Döviz Kuru Değişikliği!': null });
+  const next = await visit(invoice, {}, there.send);
   await next.form.settle();
   expect(Number(next.record.session.document!.dovizkuru)).toBe(37.5);
   await next.record.leave();

@@ -381,7 +381,7 @@ test.each<[where: string, open: (removed: (row?: Row) => unknown) => Promise<Lis
       const [{ _key: key }] = there.result('scf_sayimfisi_listele');
       return openList('', linesOf({ key, removed, mended: () => removed() } as any, false), {});
     },
-    /^Sil: .+ \(\S+ \S+\)/,
+    /^Sil: .+\n.+ \(\S+\s\S+\)/,
   ],
 ])('goods leave the log of %s only when they are deleted there', async (_, open, about) => {
   const removed: unknown[] = [];

@@ -311,7 +311,8 @@ export const Scf3101 = defineForm({
     };
   },
   ties: [...FOR_ACCOUNT, owed, payer, roomRate('borc', [...ACCOUNTS, 'odemeturu'], moneyOf, isStay), taxed],
-  whole: [SLIP_RATE, REPORTING_RATE],
+  // A currency brings its box.
+  whole: [`${SLIP_RATE} ${BOX}`, REPORTING_RATE],
   rules: [
     unless(headRate('_key_sis_doviz', 'dovizkuru'), isStay),
     unless(headRate('_key_sis_doviz', 'dovizkuru', ROOM_RATE), f => !isStay(f)),

@@ -15,6 +15,6 @@ export function weightOf(code: string, read: Row): string | undefined {
   return weight ? new Big(weight).div(new Big(10).pow(Number(printed.ondalik) || 0)).toFixed() : undefined;
 }
 
-/** Whether a label can say so by itself, wherever its point stands: two kilos are 02000. No other code ends in just these digits. */
+/** Whether a label of the scales can say so by itself, with two decimals or more: two kilos are 02000. */
 export const saysWeight = (code: string, weight: Big): boolean =>
-  code.length === 13 && [0, 1, 2, 3, 4].some(places => weight.times(10 ** places).eq(code.slice(7, 12)));
+  /^2\d{12}$/.test(code) && [2, 3, 4].some(places => weight.times(10 ** places).eq(code.slice(7, 12)));

@@ -70,7 +70,7 @@ const inLanguage = (words: string): string =>
 const QUANTITY = /miktar|^(fiili|gercek)_stok$/;
 
 /** What one of the goods costs. A night in a hotel is an amount. */
-const PRICE = /(?<!oda|odeme)fiyat(i|_?\d+|indirimli)?$/;
+const PRICE = /^(?!.*(oda|odeme)fiyat).*fiyat(i|_?\d+|indirimli)?$/;
 
 const SAYS_CURRENCY = /^(_key_sis_)?doviz(turu|adi)?\d*$/;
 

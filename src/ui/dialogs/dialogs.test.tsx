@@ -157,5 +157,5 @@ test('two options with one label are told apart by their key', async () => {
 
 test('an amount in a question isn’t torn in two at the end of a line', async () => {
   await open(() => ask({ title: 'Kaydet', text: 'Dağserpen A.Ş.: 1 234 800,00 TL' }));
-  expect(screen.getByText(/Dağserpen/).props.children).toBe('Dağserpen A.Ş.: 1\u00a0234\u00a0800,00 TL');
+  expect(screen.getByText(/Dağserpen/).props.children).toBe('Dağserpen A.Ş.: 1\u00a0234\u00a0800,00\u00a0TL');
 });
