@@ -29,7 +29,9 @@ test('an operator records what was made; the order is completed with exactly tha
   await page.getByLabel('Şimdi Üretilen').fill('12');
   // Nobody's work is without its hours.
   await expect(page.getByRole('button', { name: 'Temizle' }).filter({ visible: true })).toHaveCount(0);
-  await app.press('Kaydet');
+  // He has just come: how long did he work?
+  await expect(page.getByText('0 dk', { exact: true })).toBeVisible();
+  await app.press('Kaydet', 'Tamam');
   await page.getByRole('tab', { name: 'Operatör Hareketleri' }).click();
   const movement = page.getByRole('button', { name: 'Operatör Hareketi 2', exact: true });
   for (const text of ['Mamül Üretimi', 'Ofis Başlangıç Seti', '12,00 Adet', 'Ümit Çınarsezen'])
@@ -53,7 +55,6 @@ test('an operator records what was made; the order is completed with exactly tha
   expect(server.calls('ure_is_emri_durum_degistir')).toHaveLength(0);
 
   await app.press('Kaydet ve Tamamla');
-  await app.press('Tamam');
   await expect(page.getByText('IE-002')).toBeVisible();
   await expect(page.getByText('Ofis Başlangıç Seti (Okul açılışı)')).toBeHidden();
   expect(server.calls('ure_is_emri_durum_degistir')).toHaveLength(1);
@@ -74,7 +75,7 @@ test('what an operator was entering when the app was closed is there again, also
   };
   await open();
   await made.fill('12');
-  await app.press('Kaydet');
+  await app.press('Kaydet', 'Tamam');
   await app.press('Mamül Üretimi');
   await untilKept(app, () => made.fill('7'));
   await open();
