@@ -223,7 +223,8 @@ test('goods that one customer gives back don’t make a return of what the next 
   await choose('Toptan Satış', 'Toptan Satış İade');
   await app.press('Fatura');
   await expect(page.getByRole('heading', { name: 'Fatura - Toptan Satış İade' })).toBeVisible();
-  await app.press('Geri');
+  // What he has bought is offered at once.
+  await app.press('Vazgeç', 'Geri');
   await expect(kind('Toptan Satış')).toBeVisible();
   await choose('Toptan Satış', 'Verilen Fiyat Farkı');
   await openRoute(app);
