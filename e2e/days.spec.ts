@@ -190,6 +190,7 @@ day('a warehouse worker puts goods away, counts, makes boxes of them, ships and 
   await page.getByRole('tab', { name: 'Sarf' }).click();
   await tap('Miktarları Kopyala', 'Miktarları Ana Gerçekleşene Kopyala');
   await book('ure_is_emri_durum_degistir', 'Kaydet ve Tamamla');
+  await expect(page.getByRole('button', { name: /^IE-003/ }).filter({ visible: true })).toBeVisible();
   await tap('Geri');
 
   await tap('Stok', 'Stok Kartları');
