@@ -117,6 +117,7 @@ test('a touch beside takes the day and the hour that were typed, and what is non
   await open(page);
   const enter = async (field: string, typed: string) => {
     await page.getByRole('textbox', { name: field }).fill(typed);
+    await takesTouches(page);
     await page.mouse.click(5, 5);
   };
   const day = page.getByRole('combobox', { name: 'Bitiş Tarihi' });

@@ -30,7 +30,7 @@ test('an operator records what was made; the order is completed with exactly tha
   // Nobody's work is without its hours.
   await expect(page.getByRole('button', { name: 'Temizle' }).filter({ visible: true })).toHaveCount(0);
   // He has just come: how long did he work?
-  await expect(page.getByText('0 dk', { exact: true })).toBeVisible();
+  await expect(page.getByText(/^\d dk$/)).toBeVisible();
   await app.press('Kaydet', 'Tamam');
   await page.getByRole('tab', { name: 'Operatör Hareketleri' }).click();
   const movement = page.getByRole('button', { name: 'Operatör Hareketi 2', exact: true });

@@ -27,10 +27,12 @@ const FORMAT = 1;
 /** Stands in the line before a copy, in whichever format that is. `about`: by what its user knows it again, and from when. */
 type Label = [format: number, about: string];
 
+/** A copy that is only marked keeps its moment, and so its length: where there is no room, the mark must still have some. */
+const MOMENT = /\d{4} \d\d:\d\d/;
+
 function labelOf(value: unknown): Label {
   const about = (value as { head?: { about?: string } } | null)?.head?.about ?? '';
-  const now = momentNow();
-  return [FORMAT, about.includes(now) ? about : `${about}\n${now}`.trim()];
+  return [FORMAT, MOMENT.test(about) ? about : `${about}\n${momentNow()}`.trim()];
 }
 
 /** The first copies had no label. */

@@ -90,6 +90,26 @@ test('whenever the app is killed, one whole state is there: the last one or the 
   }
 });
 
+test('where the device has no room, the copy before is marked as cut, also minutes later', async () => {
+  jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-12-15T12:37:00+03:00'));
+  const draft = Draft.start<{ about: string }>('slip');
+  const keep = async (about: string, list: readonly unknown[]) => {
+    draft.keep(() => ({ head: { about }, list }));
+    await draft.settled();
+  };
+  await keep('1 kalem · 15.12.2026 12:37', rows(1));
+  const sizes = new Map((await dump()).map(([name, text]) => [name, text!.length]));
+  const set = storage.set.bind(storage);
+  jest.spyOn(storage, 'set').mockImplementation(async (name, text) => {
+    if (text.length > (sizes.get(name) ?? 0)) throw new Error('QuotaExceededError');
+    await set(name, text);
+  });
+  jest.spyOn(Date, 'now').mockReturnValue(Date.parse('2026-12-15T12:39:00+03:00'));
+  await keep('9 kalem · 15.12.2026 12:39', rows(9));
+  draft.release();
+  expect(await Draft.find('slip')).toMatchObject([{ state: 'cut', list: rows(1) }]);
+});
+
 test('what is over stays over: nothing that comes late brings a stored record back', async () => {
   const { draft, keep } = await started(rows(5));
   await draft.forget();
