@@ -324,6 +324,10 @@ interface QuantityNotice {
   loud: boolean;
 }
 
+/** The parameter that says what happens to more than was ordered: "2" warns, "3" refuses it. */
+export const pendingCheck = ({ sub }: Pick<Entry, 'sub'>): string =>
+  `scf.siparis.bekleyenmiktar${sub?.side === 'S' ? 'satis' : 'alim'}kontrol`;
+
 /**
  * A line taken over from an order knows how much is still expected. The checks only inform: the quantity is
  * sent all the same.
@@ -335,17 +339,15 @@ export function quantityNotices(of: Entry, line: Row, entered: unknown): Quantit
   if (String(line.siparisbarkod) !== '1' || !pending?.gt(0) || !quantity || !side) return [];
   if (of.type !== 'FAT' && of.type !== 'IRS') return [];
   const loudKind = of.par('scf.siparis.bekleyenmiktaralimkontroluyarituru');
-  const [more, less] =
-    side === 'S'
-      ? ['scf.siparis.bekleyenmiktarsatiskontrol', 'scf02401.1']
-      : ['scf.siparis.bekleyenmiktaralimkontrol', 'scf02400.1'];
+  const more = pendingCheck(of);
+  const less = side === 'S' ? 'scf02401.1' : 'scf02400.1';
   const greater =
     side === 'S'
       ? 'Satışlarda girilen miktar, bekleyen miktardan büyük olamaz! '
       : 'Alımlarda girilen miktar, bekleyen miktardan büyük olamaz! ';
   const checks: [applies: boolean, parameter: string, text: string][] = [
-    [quantity.gt(pending), more!, greater],
-    [quantity.lt(pending), `${more}.girilenmiktarkucukse`, less!],
+    [quantity.gt(pending), more, greater],
+    [quantity.lt(pending), `${more}.girilenmiktarkucukse`, less],
   ];
   return checks.flatMap(([applies, parameter, text]) => {
     const answer = of.par(parameter);

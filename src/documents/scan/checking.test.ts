@@ -1,4 +1,5 @@
 import { data } from '@/core/data';
+import { methods } from '@/core/methods';
 import { navigation } from '@/core/navigation';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
@@ -62,8 +63,11 @@ afterEach(() => jest.restoreAllMocks());
 const many = ({ session }: OpenDocument): number[] => session.lines.map(({ miktar }) => Number(miktar));
 const counted = async (document: OpenDocument) =>
   (await asked(document)).filter(text => /kaydedilecek|iade edilebilir/.test(text));
+/** What the question says behind that. */
 const writeRead = async (document: OpenDocument) => {
-  for (const { other } of await document.facts()) await other?.run();
+  const said = [];
+  for (const { other } of await document.facts()) said.push(await other?.run());
+  return said.filter(Boolean);
 };
 
 const codeOf = (there: ReturnType<typeof company>, stock: string, unit = 0): string => {
@@ -95,10 +99,21 @@ describe.each([1, 2])('in company %i', n => {
       expect.stringMatching(/: 4 Adet kaydedilecek, 0 okutuldu \[Okutulanı Yaz\]$/),
       expect.stringMatching(/: siparişte yok, 1 Adet kaydedilecek$/),
     ]);
-    await writeRead(invoice);
+    expect(await writeRead(invoice)).toEqual([
+      expect.stringMatching(/: 7 Koli yazıldı, 3 Koli siparişte açık kalacak$/),
+      expect.stringMatching(/: 4 Adet siparişte açık kalacak$/),
+    ]);
     expect(await counted(invoice)).toEqual([expect.stringMatching(/siparişte yok/)]);
     expect(many(invoice)).toEqual([7, 1, 1]);
-    // One of those that were left out is found after all: it is the order's.
+    // One of those that were left out is found after all: it is the order's, and waits until the server has said so.
+    const { send } = there;
+    const dark = jest.mocked(webservice.call);
+    dark.mockImplementation(async (method, args) =>
+      method === methods.tsifmFisAktar ? { state: 'unknown' } : send(method, args),
+    );
+    expect(await invoice.enter('multi_barcode', [{ no: pen, miktar: '1' }])).toMatchObject({ unsent: true });
+    expect(many(invoice)).toEqual([7, 1, 1]);
+    dark.mockImplementation(async (method, args) => send(method, args));
     await scan(invoice, [pen, '1']);
     await writeRead(invoice);
     expect(many(invoice)).toEqual([7, 1, 1, 1]);
@@ -137,6 +152,33 @@ describe.each([1, 2])('in company %i', n => {
     await writeRead(invoice);
     expect(many(invoice).slice(0, 2)).toEqual(stored);
     expect(await counted(invoice)).toEqual([]);
+  });
+
+  test('where the server takes no more than was ordered, nothing else is offered', async () => {
+    const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
+    data.parameters!['32767.scf.siparis.bekleyenmiktarsatiskontrol'] = '3';
+    const invoice = await deliver('2', [box, '10']);
+    await scan(invoice, [box, '7']);
+    await writeRead(invoice);
+    await scan(invoice, [box, '5']);
+    expect(await writeRead(invoice)).toEqual([expect.stringMatching(/: 10 Koli yazıldı$/)]);
+    expect(await counted(invoice)).toEqual([
+      expect.stringMatching(/: 10 Koli kaydedilecek, 12 okutuldu, siparişten fazlası kaydedilemez$/),
+    ]);
+    await store(invoice, 'scf_fatura');
+    expect(left()).toEqual([0, 0]);
+  });
+
+  test('a size that was left out is found after all', async () => {
+    const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Kontrol' });
+    const note = await deliver('1', [small, '3'], [large, '2']);
+    await scan(note, [small, '3']);
+    expect(await writeRead(note)).toEqual([expect.stringMatching(/: 2 \S+ siparişte açık kalacak$/)]);
+    await scan(note, [large, '1']);
+    await writeRead(note);
+    expect([many(note), await counted(note)]).toEqual([[4, 1], []]);
+    await store(note, 'scf_irsaliye');
+    expect(left()).toEqual([1, 0]);
   });
 
   test('ordered figs are billed as they were weighed', async () => {

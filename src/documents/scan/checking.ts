@@ -2,7 +2,7 @@ import { keyOf, keyText, sameKey } from '@/core/keys';
 import { methods } from '@/core/methods';
 import { amount, Big, over, showNumber, total } from '@/core/numbers';
 import { translate } from '@/core/translate';
-import { rowsOf } from '@/core/webservice';
+import { type Outcome, rowsOf } from '@/core/webservice';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '@/framework/barcode/queue';
 import { weightOf } from '@/framework/barcode/weight';
 import { type Said, unusual } from '@/framework/question/rules';
@@ -17,11 +17,10 @@ import {
   unitOfNumbers,
   unitsOf,
 } from '@/framework/session/lineCard';
-import { insist, sayRefusal } from '@/framework/session/road';
+import { insist, sayRefusal, steady } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, refText, returnLink } from '../entry';
-import { lockOf } from '../page/looks';
-import { transfer } from '../page/transfers';
+import { lockOf, pendingCheck } from '../page/looks';
 import { leave } from './takenOut';
 
 /**
@@ -33,8 +32,8 @@ export interface Checked {
   read: Record<string, string>;
   /** So much of them had its serials or lots before: nobody has read those here. */
   had?: Record<string, string>;
-  /** The order's lines of which nothing had come, so that they were left out. They are taken over again if it comes after all. */
-  out?: Record<string, string[]>;
+  /** What the order had of those that were written as read, by its lines: whatever was left out can come after all. */
+  ordered?: Record<string, Record<string, string>>;
 }
 
 const stockOf = (line: Row): string => keyText(keyOf(cardOf(line)));
@@ -59,12 +58,13 @@ interface Expected {
   many: Big;
   /** So much of it has its serials or lots: whoever has read those has seen it. */
   numbers: Big;
-  /** The lines that hold them; `size`: what they are called among its sizes. */
-  places: { id: LineId; line: Row; many: Big; size?: string }[];
+  /** The lines that hold them. `ordered`: so much they held at first; `size`: what they are called among its sizes. */
+  places: { id: LineId; line: Row; many: Big; ordered: Big; size?: string }[];
 }
 
 const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu === 'MLZM';
 const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
+const orderLineOf = (line: Row): string => refText(line._key_scf_siparis_kalemi);
 
 /**
  * An order or a dispatch note has brought it in, or another warehouse has sent it. Of what comes back only that which was picked from its
@@ -79,6 +79,7 @@ function isExpected({ of, session }: Road, id: LineId, line: Row): boolean {
 
 function expectedIn(road: Road, lines = road.session.linesById()): Map<string, Expected> {
   const expected = new Map<string, Expected>();
+  const { ordered: kept = {} } = road.checked.get() ?? {};
   for (const [id, line] of lines) {
     if (!isExpected(road, id, line)) continue;
     const whole = { miktar: line.anamiktar ?? line.miktar };
@@ -86,13 +87,14 @@ function expectedIn(road: Road, lines = road.session.linesById()): Map<string, E
       const goods = goodsOf(stockOf(line), one);
       const before = expected.get(goods);
       const many = amount(one.miktar);
+      const ordered = amount(kept[goods]?.[orderLineOf(line)] ?? one.miktar);
       const size = detailName(one);
       expected.set(goods, {
         line,
         name: [cardName(line), size].filter(Boolean).join(' '),
         many: many.plus(before?.many ?? 0),
         numbers: numbered(line).entered.plus(before?.numbers ?? 0),
-        places: [...(before?.places ?? []), { id, line, many, ...(size && { size }) }],
+        places: [...(before?.places ?? []), { id, line, many, ordered, ...(size && { size }) }],
       });
     }
   }
@@ -164,9 +166,9 @@ async function count(road: Road, { goods, holds, isWeighed }: CountedAs, more: B
   const its = expectedIn(road).get(goods);
   if (!its) return '';
   const { told } = inUnit(its.line, all, its.many);
-  if (!isWeighed || !isWritable(road, its)) return `${fromWhere(its.line)} ${told.join(' / ')}`;
-  await write(road, goods);
-  return `${fromWhere(its.line)} ${told.toReversed().join(' → ')}`;
+  if (isWeighed && isWritable(road, its)) await write(road, goods);
+  const isWritten = isWeighed && expectedIn(road).get(goods)?.many.eq(all);
+  return `${fromWhere(its.line)} ${isWritten ? told.toReversed().join(' → ') : told.join(' / ')}`;
 }
 
 /** So much was meant of a scan that checks what came. False: it is none. */
@@ -187,8 +189,9 @@ export async function correctCheck(
 export async function check(road: Road, rows: Row[]): Promise<Checks> {
   const checks: Checks = { reads: [], others: [], unread: [] };
   const isReturn = !!road.of.sub?.returnOf;
-  let expected = isReturn || road.checked.get()?.checks ? expectedIn(road) : new Map<string, Expected>();
-  if (!expected.size) return { ...checks, others: rows };
+  const { checks: isCheck, ordered } = road.checked.get() ?? {};
+  let expected = isReturn || isCheck ? expectedIn(road) : new Map<string, Expected>();
+  if (!expected.size && !ordered) return { ...checks, others: rows };
   for (const entry of rows) {
     const args = { barkodtipi: 'BARKOD', barkodlist: [entry.no] };
     const answer = await road.io.call<Row[]>(methods.barkodOku, args, { silent: true });
@@ -196,17 +199,14 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
     const stock = keyText(found?.stokkart?._key);
     // An assortment has several sizes.
     const sizes: Row[] = found?.varyantbilgi?.length ? found.varyantbilgi : [{}];
-    if (
-      await takeAgain(
-        road,
-        sizes.map(size => goodsOf(stock, size)),
-      )
-    )
-      expected = expectedIn(road);
-    const isThere = sizes.every(size => expected.has(goodsOf(stock, size)));
+    const all = sizes.map(size => goodsOf(stock, size));
+    const again = await takeAgain(road, all);
+    if (again) expected = expectedIn(road);
+    const isThere = all.every(goods => expected.has(goods));
     // Another size comes back without its sale, and "-1" takes out what was picked.
     const isOther = isReturn && (!isThere || amount(entry.miktar).lt(0));
     if (answer.state === 'unknown') checks.unread.push({ ...unread(answer), entry });
+    else if (again && again.state !== 'done') checks.unread.push({ ...unread(again), entry });
     else if (!found || !allOf(expected, stock).length || isOther) checks.others.push(entry);
     else if (!isThere) checks.unread.push({ reason: translate._('Siparişte bu varyant yok.'), entry });
     else {
@@ -245,13 +245,18 @@ const isWritable = ({ of }: Road, { places }: Expected): boolean =>
       (size || partsOf(line).length < 2),
   );
 
-/** What was left out has come after all. */
-async function takeAgain(road: Road, goods: string[]): Promise<boolean> {
-  const { out = {}, ...checked } = road.checked.get() ?? { checks: false, read: {} };
-  const keys = goods.flatMap(one => out[one] ?? []);
-  if (!keys.length || (await transfer(road, keys, 'siparishareketi')).state !== 'done') return false;
-  road.checked.set({ ...checked, out: { ...out, ...Object.fromEntries(goods.map(one => [one, []])) } });
-  return true;
+/** What was left out has come after all: its order's lines come in again. Undefined: none is missing. */
+async function takeAgain(road: Road, goods: string[]): Promise<Outcome<any> | undefined> {
+  const { session, checked } = road;
+  const { ordered = {} } = checked.get() ?? {};
+  const keys = new Set(goods.flatMap(one => Object.keys(ordered[one] ?? {})));
+  const missing = () => [...keys].filter(key => !session.lines.some(line => orderLineOf(line) === key));
+  if (!missing().length) return undefined;
+  // An earlier try can have brought them in, though nobody has heard of it.
+  if (!(await road.renewed()) || !(await session.heard())) return { state: 'unknown' };
+  const args = { keyler: missing(), aktarim_tipi: 'siparishareketi' };
+  if (!args.keyler.length) return { state: 'done', reply: { code: 200 } };
+  return steady(road, () => session.run(methods.tsifmFisAktar, args, 'document'));
 }
 
 /** How many main units are one of a line's own: a box of twelve. */
@@ -266,9 +271,9 @@ const mainUnitsOf = (line: Row): Big => {
  */
 function sharesOf({ places }: Expected, came: Big): Big[] {
   let left = came;
-  const shares = places.map(({ line, many }, at) => {
+  const shares = places.map(({ line, ordered }, at) => {
     const one = mainUnitsOf(line);
-    const most = left.lt(many) ? left : many;
+    const most = left.lt(ordered) ? left : ordered;
     const isWhole = places.slice(at + 1).some(later => mainUnitsOf(later.line).lt(one));
     const share = isWhole ? most.div(one).round(0, Big.roundDown).times(one) : most;
     left = left.minus(share);
@@ -279,27 +284,49 @@ function sharesOf({ places }: Expected, came: Big): Big[] {
   return shares.with(dearest, shares[dearest]!.plus(left));
 }
 
-/** Puts into the lines what was read of goods: what is left out stays open where it came from. */
-async function write(road: Road, goods: string): Promise<void> {
-  const { session, io } = road;
+/** So much of goods the lines can take: what was read, and no more than was ordered where the server refuses that. */
+function writtenOf(road: Road, goods: string, its: Expected): Big {
+  const came = cameOf(road, goods, its);
+  const ordered = total(its.places, 'ordered');
+  // How much the order had for a stored line, nobody knows any more.
+  const isLimited = isUnsaved(road.of) && isOrdered(its.line) && road.of.par(pendingCheck(road.of)) === '3';
+  return isLimited && came.gt(ordered) ? ordered : came;
+}
+
+/** Puts into the lines what was read of goods, and says what became of them: what is left out stays open in its order. */
+async function write(road: Road, goods: string): Promise<string | undefined> {
+  const { session, io, checked } = road;
   const its = expectedIn(road).get(goods);
-  if (!its) return;
-  const shares = sharesOf(its, cameOf(road, goods, its));
-  for (const [at, { id, line, many, size }] of its.places.entries()) {
+  if (!its) return undefined;
+  const { line: first, name, places } = its;
+  if (isOrdered(first)) {
+    const { ordered = {}, ...before } = checked.get()!;
+    const own = places.map(({ line, ordered: many }) => [orderLineOf(line), many.toFixed()]);
+    const all = { ...ordered[goods], ...Object.fromEntries(own) };
+    checked.set({ ...before, ordered: { ...ordered, [goods]: all } });
+  }
+  const shares = sharesOf(its, writtenOf(road, goods, its));
+  for (const [at, { id, line, many, size }] of places.entries()) {
     const all = shares[at]!;
     if (all.eq(many)) continue;
-    const part = partsOf(line).find(({ name }) => !size || name === size);
-    if (part) await leave(road, id, [{ ...part, many: all }]);
+    const part = partsOf(line).find(one => !size || one.name === size);
+    // A size can only come back to a line that still names it.
+    if (part) await leave(road, id, [{ ...part, many: all }], !!size);
     else {
       const more = all.minus(many).div(mainUnitsOf(line));
       sayRefusal(io, await insist(road, () => session.addTo(id, more.round(10)), session.wasDone));
     }
-    if (!session.lineOf(id) && isOrdered(line)) {
-      const { out = {}, ...checked } = road.checked.get()!;
-      const keys = [...(out[goods] ?? []), refText(line._key_scf_siparis_kalemi)];
-      road.checked.set({ ...checked, out: { ...out, [goods]: keys } });
-    }
   }
+  const now = expectedIn(road).get(goods)?.many ?? new Big(0);
+  if (now.eq(its.many)) return undefined;
+  const ordered = Object.values(checked.get()?.ordered?.[goods] ?? {});
+  const open = ordered.reduce<Big>((sum, many) => sum.plus(many), new Big(0)).minus(now);
+  const { unit, told } = inUnit(first, now, open);
+  const [written, left] = told.map(many => `${many} ${unit}`.trim());
+  if (open.lte(0)) return translate._('%s: %s yazıldı', { r: [name, written!] });
+  return now.gt(0)
+    ? translate._('%s: %s yazıldı, %s siparişte açık kalacak', { r: [name, written!, left!] })
+    : translate._('%s: %s siparişte açık kalacak', { r: [name, left!] });
 }
 
 /**
@@ -318,8 +345,13 @@ export function unlikeChecked(road: Road): readonly Said[] {
     const { unit, told } = inUnit(its.line, its.many, came);
     const r = [its.name, `${told[0]} ${unit}`.trim(), told[1]!];
     const other = { text: 'Okutulanı Yaz', run: () => write(road, goods) };
-    const text = translate._('%s: %s kaydedilecek, %s okutuldu', { r });
-    return unusual(text, isAnyRead && isWritable(road, its) ? other : undefined);
+    const written = writtenOf(road, goods, its);
+    const text = [
+      translate._('%s: %s kaydedilecek, %s okutuldu', { r }),
+      written.lt(came) && translate._('siparişten fazlası kaydedilemez'),
+    ];
+    const isOther = isAnyRead && isWritable(road, its) && !written.eq(its.many);
+    return unusual(text.filter(Boolean).join(', '), isOther ? other : undefined);
   });
   return [...unlike, ...(checks ? unexpected(road) : [])];
 }

@@ -4,13 +4,13 @@ import { type Part, partsOf } from '@/framework/session/lineCard';
 import { insist, sayRefusal } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 
-/** Leaves so many of these in a line, and no line in which nothing is left. */
-export async function leave(road: Road, id: LineId, parts: Part[]): Promise<void> {
+/** Leaves so many of these in a line, and no line in which nothing is left. `named`: those of which none is left stay there with 0. */
+export async function leave(road: Road, id: LineId, parts: Part[], named = false): Promise<void> {
   const { session, io } = road;
   if (parts.length) {
     const edit = session.editLine(id);
     for (const { list, name, many } of parts) {
-      const part = { list, name, ...(many.gt(0) && { value: { miktar: many.toFixed() } }) };
+      const part = { list, name, ...((named || many.gt(0)) && { value: { miktar: many.toFixed() } }) };
       sayRefusal(io, await insist(road, () => edit.detail(part), session.wasDone));
     }
     await edit.keep();

@@ -61,6 +61,7 @@ export class Consent<Now extends Reading> {
     [title, text, yes = 'Tamam', no = 'Vazgeç']: Question,
     onlyUnusual = false,
   ): Promise<boolean> {
+    let done: string[] = [];
     for (let isAsked = !onlyUnusual; ; isAsked = true) {
       const { given } = this;
       const now = await this.look();
@@ -68,16 +69,20 @@ export class Consent<Now extends Reading> {
       if (!now.facts.length) return false;
       const news = given && this.newsSince(given, now);
       const read = given && linesOf(given.facts);
-      if (read && !news && linesOf(now.facts).every(line => read.includes(line))) return true;
+      if (read && !news && !done.length && linesOf(now.facts).every(line => read.includes(line))) return true;
       const asked = [given && OTHER, text].flatMap(one => (one ? translate._(one) : []));
       const question: Fact = { text: asked.join(' '), is: 'question' };
-      const facts = factsIn([question, now.facts, (news ?? []).map(one => unusual(one))]);
+      const facts = factsIn([question, now.facts, [...(news ?? []), ...done].map(one => unusual(one))]);
       const type = given ? 'Warning' : 'Info';
       const answer = await this.io().ask(title, linesOf(facts).join('\n'), [yes, no], type, facts);
       const others = now.facts.flatMap(({ other }) => (other && other.text === answer ? other : []));
       if (answer === yes) this.given = now;
       if (!others.length) return answer === yes;
-      for (const other of others) await other.run();
+      done = [];
+      for (const other of others) {
+        const said = await other.run();
+        if (said) done.push(said);
+      }
     }
   }
 }

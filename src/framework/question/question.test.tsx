@@ -17,6 +17,7 @@ const rules: Rule<Delivery>[] = [
       .map(line => {
         const run = async () => {
           line.many = line.read;
+          return `${line.name}: ${line.read} yazıldı`;
         };
         return unusual(`${line.name}: ${line.many} kaydedilecek, ${line.read} okutuldu`, {
           text: 'Okutulanı Yaz',
@@ -55,6 +56,7 @@ test('who has scanned less than stands there writes that with one touch, and rea
   await press('Okutulanı Yaz');
   expect(screen.getByText('Toplam: 12')).toBeTruthy();
   expect(screen.queryByText(/okutuldu/)).toBeNull();
+  expect(screen.getByText('NYM: 7 yazıldı')).toBeTruthy();
   await press('Tamam');
   expect(await given).toBe(true);
 
@@ -64,6 +66,7 @@ test('who has scanned less than stands there writes that with one touch, and rea
   of.lines[2]!.read = 0;
   await ask();
   expect(screen.getByText(/^Az önce okuduğunuzdan farklı/)).toBeTruthy();
+  expect(screen.queryByText(/yazıldı/)).toBeNull();
   await act(async () => void layers.leaveTop());
   expect(await given).toBe(false);
 });

@@ -13,8 +13,11 @@ export interface Fact {
   /** What the text is, in smaller letters before it. */
   label?: string;
   is: (typeof KINDS)[number];
-  /** Another answer than to store it like that: a button beside the line. Then the question is asked anew. */
-  other?: { text: string; run(): unknown };
+  /**
+   * Another answer than to store it like that: a button beside the line. Then the question is asked anew, and says what `run` answers,
+   * if that isn't plain from what then holds.
+   */
+  other?: { text: string; run(): void | Promise<void> | Promise<string | undefined> };
 }
 
 export const inOrder = (facts: readonly Fact[]): Fact[] =>
