@@ -9,7 +9,7 @@ import { currencyOf } from '../records/currencies';
 import type { FormModel } from './model';
 import { chosenOf, offeredBy } from './offered';
 import { choicesOf, decimalsIn, type FieldDefinition, unlistedName, valueName } from './template';
-import type { Form } from './types';
+import type { LiveForm } from './types';
 
 /** A value in words, as its field shows it; "" for none. */
 export function said(field: FieldDefinition, value: any): string {
@@ -76,7 +76,7 @@ export function booked(kind: string, day: unknown, period?: number): Said {
 export async function factsOf(
   form: FormModel,
   kind: string,
-  rules: readonly Rule<Form>[] = [],
+  rules: readonly Rule<LiveForm>[] = [],
   period?: number,
 ): Promise<Fact[]> {
   const own = await factsBy(rules, form);

@@ -374,7 +374,7 @@ export interface FormDef extends Sheet {
    */
   lastLook?(form: Form, io: FormIo): Promise<boolean>;
   /** What is said there beside what people look the record up for, or in its place: see framework/question/rules.ts. */
-  facts?: readonly Says<Form>[];
+  facts?: readonly Says<LiveForm>[];
   /** In place of "Kaydet". */
   saveText?: string;
   /** The list that shows the record; if not given the one whose code ends in 0 where the form's ends in 1. */

@@ -4,12 +4,12 @@ import { hasKey, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
 import { defineForm } from '@/framework/form/define';
-import type { Form, Values } from '@/framework/form/types';
+import type { Form, LiveForm, Values } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import type { Io } from '@/framework/io';
 import { large, type Said, unusual } from '@/framework/question/rules';
 import { clockTime } from '../time';
-import { beginningOf, LONGEST, type Moment, minutesBetween, momentOf, SHORTEST } from './beginning';
+import { beginningOf, LONGEST, type Moment, minutesBetween, momentOf } from './beginning';
 import {
   BEFORE,
   chosenLine,
@@ -29,6 +29,8 @@ import { netWeight, tooMuch } from './weigh';
 
 /** So much more than planned is more likely a digit too many. */
 const FAR = 1.5;
+/** In minutes: it takes so long to give a code and note something down. */
+const SHORTEST = 3;
 
 const isOn = (f: Form, parameter: string) => isSet(f.par(parameter));
 const netOf = (f: Form) => netWeight(f.v.miktar_terazi, f.v._key_scf_stokkart_dara, materialsOf(f));
@@ -51,13 +53,21 @@ const endOf = (f: Form): Moment =>
 const stepBefore = ({ v }: Form): (Values & Moment) | undefined =>
   v.$hareketler?.find((one: Values) => sameKey(one._key, v[BEFORE]));
 
-/** When it began, but for what he has said of that himself. An hour that is later than the end was the evening before. */
+/** When it began, as far as his movements and codes tell. */
+function begun(f: Form) {
+  const { own = [], here = [] }: Partial<Signs> = f.v.$vardiya ?? {};
+  const end = endOf(f);
+  // What is used or lost is noted beside the work, whose hours are its product's.
+  return isProduct(f)
+    ? beginningOf(end, own, [...here, f.v.$acilis ?? end], stepBefore(f))
+    : { from: end, or: undefined };
+}
+
+/** The same, but for what he has said of it himself. An hour that is later than the end was the evening before. */
 function beginning(f: Form): Values {
   const { opener, v } = f;
   const end = endOf(f);
-  const { own = [], here = [] }: Partial<Signs> = v.$vardiya ?? {};
-  // What is used or lost is noted beside the work, whose hours are its product's.
-  const start = isProduct(f) ? beginningOf(end, own, [...here, v.$acilis ?? end], stepBefore(f)) : end;
+  const { from: start } = begun(f);
   const hour = f.typed('baslangicsaati') ? v.baslangicsaati : opener.baslangicSaati;
   const day = hour ? addDays(end.tarih, hour > end.saat ? -1 : 0) : start.tarih;
   return {
@@ -96,13 +106,24 @@ function abovePlan(f: Form): Said {
   );
 }
 
-/** No work to speak of, or more than somebody does at a stretch. */
-function hours(f: Form): Said {
+/** No work to speak of, more than somebody does at a stretch, or nobody knows whether he has been home before it. */
+function hours(f: LiveForm): Said {
   const { baslangictarihi, baslangicsaati, tarih, saat } = f.v;
   const minutes = workedIn(f);
-  if (minutes === undefined || (minutes >= SHORTEST && minutes <= LONGEST)) return undefined;
-  const from = [baslangictarihi !== tarih && showDay(baslangictarihi), baslangicsaati].filter(Boolean);
-  return unusual(`Süre: ${spoken(minutes)} (${from.join(' ')} - ${saat})`);
+  const { from, or } = begun(f);
+  const other = from.saat === baslangicsaati ? or : undefined;
+  if (minutes === undefined || (!other && minutes >= SHORTEST && minutes <= LONGEST)) return undefined;
+  const since = [baslangictarihi !== tarih && showDay(baslangictarihi), baslangicsaati].filter(Boolean);
+  return unusual(
+    `Süre: ${spoken(minutes)} (${since.join(' ')} - ${saat})`,
+    other && {
+      text: `Başlangıç ${other.saat}`,
+      run() {
+        f.choose('baslangictarihi', other.tarih);
+        f.choose('baslangicsaati', other.saat);
+      },
+    },
+  );
 }
 
 async function print(f: Form, io: Io, key: unknown): Promise<void> {

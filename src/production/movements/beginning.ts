@@ -6,27 +6,31 @@ export interface Moment {
 }
 
 const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
-/** In minutes, with breaks and overtime. */
+/** In minutes, with breaks and overtime: nobody is at work longer. */
 export const LONGEST = 12 * 60;
-/** It takes so long to give a code and note something down: who has done nothing else comes when his work is over. */
-export const SHORTEST = 3;
-/** A night's is shorter, but for the way to the machine. */
-const NIGHT_SHIFT = 8.25 * HOUR;
-const NIGHT_ENDS = 6 * HOUR;
+/** Nobody is home and back sooner. */
+const HOME = 7.5 * 60;
 
 const at = ({ tarih, saat }: Moment): number =>
   new Date(`${String(tarih).slice(0, 10)}T${String(saat).slice(0, 5)}`).getTime();
 export const momentOf = (date: Date): Moment => ({ tarih: dayOf(date), saat: timeOf(date) });
+const plain = (one: Moment): Moment => momentOf(new Date(at(one)));
 export const byTime = (a: Moment, b: Moment): number => at(a) - at(b);
-const workday = (one: Moment): Day => dayOf(new Date(at(one) - NIGHT_ENDS));
-
-/** So long nobody is at work without recording anything: he has been home. */
-const hasRested = (from: Moment, to: Moment): boolean =>
-  at(to) - at(from) > (workday(from) === workday(to) ? LONGEST * MINUTE : NIGHT_SHIFT);
 
 /** Of work that began and ended then. */
 export const minutesBetween = (from: Moment, to: Moment): number => (at(to) - at(from)) / MINUTE;
+
+/** What there is since he was last away for more than so many minutes. */
+function sinceAway(signs: Moment[], minutes: number): Moment[] {
+  const back = signs.findLastIndex((one, i) => minutesBetween(signs[i - 1] ?? one, one) > minutes);
+  return signs.slice(Math.max(0, back));
+}
+
+interface Beginning {
+  from: Moment;
+  /** Or then, if he hasn't been home since. Only he knows. */
+  or?: Moment;
+}
 
 /**
  * When work that ends then has begun: when its operator's last one of this shift ended, else when he came to it.
@@ -39,11 +43,13 @@ export function beginningOf(
   own: readonly Moment[],
   here: readonly Moment[],
   step?: Moment,
-): Moment {
-  const signs = [...own, ...here].filter(one => at(one) <= at(end)).sort(byTime);
-  const home = signs.findLastIndex((one, i) => hasRested(one, signs[i + 1] ?? end));
-  const shift = signs.slice(home + 1);
-  const begun = shift.findLast(one => own.includes(one)) ?? shift[0] ?? end;
-  const isLater = step && at(step) > at(begun) && at(step) <= at(end);
-  return momentOf(new Date(at(isLater ? step : begun)));
+): Beginning {
+  const signs = [...own, ...here, end].filter(one => at(one) <= at(end)).sort(byTime);
+  const shift = sinceAway(signs, LONGEST);
+  const noted = shift.findLast(one => own.includes(one));
+  // Who has noted nothing yet hasn't gone home: a night can give one lot.
+  const [from] = noted ? sinceAway(shift.slice(shift.indexOf(noted)), HOME) : shift;
+  if (step && at(step) > at(from!) && at(step) <= at(end)) return { from: plain(step) };
+  const isUnclear = noted && noted !== from && minutesBetween(noted, end) <= LONGEST;
+  return { from: plain(from!), ...(isUnclear && { or: plain(noted) }) };
 }

@@ -368,6 +368,8 @@ describe('what an operator records', () => {
       saved: string;
       edits?: Values;
       urunTur?: string;
+      /** Whoever may have been home since his last work is asked, and says that he hasn't. */
+      workedOn?: true;
     }
     const at = (moment: string) => ({ tarih: moment.slice(0, 10), saat: `${moment.slice(11)}:7` });
     /** Days are named by their last digit: 1 is New Year's Eve. */
@@ -396,14 +398,24 @@ describe('what an operator records', () => {
         '1 08:00',
       ],
       [
+        'when he came to his early shift, after a late one',
+        { came: ['0 16:00', '0 23:49', '1 07:55'], own: ['0 23:50'], saved: '1 08:40' },
+        '1 07:55',
+      ],
+      [
         'in the morning, where a day gives one lot',
-        { came: ['1 07:55', '1 17:50'], own: ['1 08:10'], saved: '1 17:52' },
-        '1 08:10',
+        { came: ['1 07:55', '1 17:50'], saved: '1 17:52' },
+        '1 07:55',
       ],
       [
         'in the evening, where a night gives one lot',
-        { came: ['1 21:52', '2 06:05'], saved: '2 06:06' },
-        '1 21:52',
+        { came: ['0 21:50', '1 06:10', '1 21:45', '2 06:10'], own: ['1 06:12'], saved: '2 06:12' },
+        '1 21:45',
+      ],
+      [
+        'when his last work ended, if he says that he hasn’t been home since',
+        { came: ['1 21:52', '2 06:08'], own: ['1 22:10'], saved: '2 06:12', workedOn: true },
+        '1 22:10',
       ],
       ['in the year before', { came: ['1 22:00'], own: ['1 23:50'], saved: '2 02:10' }, '1 23:50'],
       ['when the form was opened', { opened: '1 16:02', saved: '1 18:00' }, '1 16:02'],
@@ -446,7 +458,7 @@ describe('what an operator records', () => {
       ],
     ])(
       'a movement begins %s',
-      async (_, { came = [], own = [], opened, saved, edits = {}, urunTur = '1' }, from) => {
+      async (_, { came = [], own = [], opened, saved, edits = {}, urunTur = '1', workedOn }, from) => {
         for (const moment of came) {
           followClock(`${dated(moment)}:20`);
           await arrivals.note('102');
@@ -476,6 +488,7 @@ describe('what an operator records', () => {
         await open.load();
         for (const [name, value] of Object.entries(edits)) open.form!.choose(name, value);
         followClock(`${dated(saved)}:50`);
+        if (workedOn) jest.spyOn(io, 'ask').mockResolvedValueOnce(`Başlangıç ${from.slice(2)}`);
         await open.save();
         const { kart } = io.calls.find(({ method }) => method === 'ure_is_emri_operator_hareket_ekle')!.args;
         expect(`${kart.baslangictarihi} ${kart.baslangicsaati.slice(0, 5)}`).toBe(dated(from));
