@@ -197,13 +197,39 @@ describe('an order is completed with what was saved', () => {
     expect(first).toEqual([
       'Ofis Başlangıç Seti: 24 Adet',
       ...[72, 120, 24].map(
-        (many, at) => `${names[at]}: 0 kaydedilecek, üretilene göre ${many} Adet [Üretilene göre doldur]`,
+        (many, at) =>
+          `${names[at]}: 0 Adet kaydedilecek, üretilene göre ${many} Adet [Üretilene göre doldur]`,
       ),
     ]);
     expect(then!.slice(1)).toEqual([72, 120, 24].map((many, at) => `${names[at]}: ${many} Adet`));
     expect(ask).toHaveBeenCalledTimes(2);
     expect(find().durum).toBe('3');
     expect(open.values.map(one => Number(one.miktar_gercek))).toEqual([24, 72, 120, 24]);
+  });
+
+  test('materials that stand for less than was made are named, but not what somebody has saved of them', async () => {
+    const { open, io, send } = setup('IE-003', () => undefined);
+    const type = (at: number, many: string) => open.change(open.lines.get()[at]!.id, 'miktar_gercek', many);
+    const make = async (hareketkodu: string) => {
+      const kart = { _key_ure_is_emri: open.order.get()._key, turu: '1', miktar: '10', hareketkodu };
+      expect(send('ure_is_emri_operator_hareket_ekle', { kart }).state).toBe('done');
+      await open.load();
+    };
+    await open.load();
+    for (const at of open.values.keys()) type(at, '0');
+    await open.save();
+    await make('OH1');
+    type(1, '29');
+    open.scale();
+    await open.save();
+    await make('OH2');
+    const ask = jest.spyOn(io, 'ask').mockResolvedValue('Vazgeç');
+    await open.complete();
+    const named = ask.mock.calls.flatMap(([, text]) => text.match(/\S+ Adet kaydedilecek, .*Adet/g));
+    expect(named).toEqual([
+      '50 Adet kaydedilecek, üretilene göre 100 Adet',
+      '10 Adet kaydedilecek, üretilene göre 20 Adet',
+    ]);
   });
 
   test('what operators record meanwhile is neither lost nor completed unseen', async () => {

@@ -103,18 +103,25 @@ export function scaleToMade(lines: readonly OrderLine[]): OrderLine[] {
 }
 
 /**
- * Planned materials of which nothing was used for what was made, as they would be by the plan.
+ * Materials that nobody has counted, and of which less was used than the plan gives for what was made: none, or so much as was right
+ * when half of it was made. Whoever has counted less has saved some. Each as it is, and as it would be by the plan.
  * @param open of a production order those that are still to be completed
  */
-export function unused(lines: readonly OrderLine[], open?: readonly Values[]): Values[] {
-  const scaled = scaleToMade(lines).map(({ values }) => values);
-  return scaled.filter(
-    (line, at) =>
-      lineKind(line) === MATERIAL &&
-      isNone(lines[at]!.values.miktar_gercek) &&
-      !isNone(line.miktar_gercek) &&
-      (!open || open.some(one => sameKey(one._key, line._key))),
-  );
+export function unused(
+  lines: readonly OrderLine[],
+  open?: readonly Values[],
+): (readonly [now: Values, planned: Values])[] {
+  const scaled = scaleToMade(lines);
+  return lines
+    .map(({ values }, at) => [values, scaled[at]!.values] as const)
+    .filter(([now, planned]) => {
+      const lacks = amount(planned.anamiktar_gercek).minus(amount(now.anamiktar_gercek));
+      return (
+        lineKind(now) === MATERIAL &&
+        lacks.gt(amount(now.anamiktar_plan).times(ROUNDED)) &&
+        (!open || open.some(one => sameKey(one._key, now._key)))
+      );
+    });
 }
 
 /**

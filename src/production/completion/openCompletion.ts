@@ -402,8 +402,8 @@ export class OpenCompletion {
           : amount(values.miktar_gercek).gt(0) && quantityText(values),
       ),
     lines =>
-      unused(lines, this.order.get().__kalemlerIsEmri).map(line =>
-        unusual(`${line.stokaciklama}: 0 kaydedilecek, üretilene göre ${quantityOf(line)}`, {
+      unused(lines, this.order.get().__kalemlerIsEmri).map(([now, planned]) =>
+        unusual(`${quantityText(now)} kaydedilecek, üretilene göre ${quantityOf(planned)}`, {
           text: 'Üretilene göre doldur',
           run: this.scale,
         }),
