@@ -70,6 +70,7 @@ test.each<[what: string, keys: Keys[], heard: string[]]>([
   ['all digits taken back', [['5←', HAND]], []],
   ['a hand that stops and goes on', [['3', HAND], ['6', HAND]], ['= 36']], // biome-ignore format: a line each
   ['a shop code that is typed by hand', [['8690123456785\n', 110]], ['= 8690123456785⏎']],
+  ['a word of a quick hand', [['sip\n', 70]], ['= sip⏎']],
   ['two keys at once', [['12', 5]], ['= 12']],
   ['a company’s code with a blank in it', [['K 42\n', SCANNER]], ['K 42']],
 ])('%s', async (_, keys, heard) => {

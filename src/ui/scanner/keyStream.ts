@@ -97,7 +97,7 @@ export class TypedKeys {
   /** What a scanner has typed at the end; "" for nothing. */
   get scanned(): string {
     const code = this.text.slice(this.from).trim();
-    return code.length >= SHORTEST && this.last - this.began <= KEY_MS * code.length ? code : '';
+    return code.length >= SHORTEST && this.last - this.began <= KEY_MS * (code.length - 1) ? code : '';
   }
   /** The same where only a scanner's own return key says so: whoever pastes an amount goes on in another way. */
   scannedBy = (at: number): string => (this.isPause(at) ? '' : this.scanned);
