@@ -1,16 +1,21 @@
 import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import { data } from '@/core/data';
+import { shelfSlips, shelfSources } from '@/core/methods';
 import { amount, Big } from '@/core/numbers';
 import { type Outcome, webservice } from '@/core/webservice';
 import { CodeKeys, type Counted } from '@/framework/barcode/codeKeys';
 import { BARCODE, entryOf, type Mode } from '@/framework/barcode/modes';
 import { ScanQueue } from '@/framework/barcode/queue';
+import { outside } from '@/framework/io';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { onceMeant } from '@/ui/fields/editing';
 import { type Dice, dice } from '../demo-server/dice.ts';
 import { company } from '../demo-server/testing.ts';
 import { OpenDocument } from './documents/page/openDocument';
 import { OpenLabels } from './labels/openLabels';
+import { readHouse, readRest } from './restaurant/house/house';
+import { Order } from './restaurant/order/order';
+import { OpenSlip } from './shelves/slips/openSlip';
 import { OpenCount } from './warehouse/counts/openCount';
 
 /**
@@ -29,10 +34,13 @@ interface Place {
   mode: Mode;
   /** What comes after each of the goods, as their shelf. */
   then?: readonly string[];
+  /** Says that so many are meant, where that isn't asked in the queue. */
+  agree?: () => void;
   /** How many there are of each. */
   read: () => Promise<Map<string, string>> | Map<string, string>;
 }
 
+const SHELVED: Mode = { ...BARCODE, kind: 'barkod', quantity: 'said' };
 const there = company();
 const barcodes = (count: number): string[] =>
   there
@@ -115,6 +123,45 @@ const places: Record<string, { codes: () => string[]; open: () => Promise<Place>
       return { scans, counted: scans, mode: BARCODE, read };
     },
   },
+  shelves: {
+    codes: () => barcodes(8),
+    async open() {
+      const slip = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.entry } });
+      await slip.load();
+      slip.change({ fisno: 'R1', belgeturu: shelfSources.none });
+      await slip.start();
+      const work = slip.work.get()!;
+      const params = {
+        __firma: 1,
+        __donem: 2,
+        __where: [['_key_scf_rafyeri_fisi', '=', slip.slip.get()._key]],
+      };
+      const read = async () => {
+        await work.booking;
+        return sumOf(
+          there.result('scf_rafyeri_fisi_islemler_listele', { params, limit: 500 }),
+          'stokkartkodu',
+          'miktar',
+        );
+      };
+      // Its shelf, read once more, books what is in hand.
+      const then = ['A-01-01', 'A-01-01'];
+      const agree = () => void (work.movement.get()?.isOdd && work.add(true));
+      return { scans: work.scans, counted: work.counted, mode: SHELVED, then, agree, read };
+    },
+  },
+  'a restaurant': {
+    codes: () => barcodes(8),
+    async open() {
+      const house = (await readHouse(outside))!;
+      await readRest(house);
+      const nobody = async () => undefined;
+      const asks = { price: nobody, guests: nobody, isThere: nobody, left: nobody, keep: nobody };
+      const order = new Order({ house, hall: house.halls[0]!, kind: 'counter' }, outside, asks);
+      const read = () => sumOf(order.lines.get(), 'stokaciklamasi', 'miktar');
+      return { scans: order.scans, counted: order.scans, mode: { ...BARCODE, quantity: 'said' }, read };
+    },
+  },
   labels: {
     codes: () => barcodes(1),
     async open() {
@@ -143,6 +190,8 @@ async function walk(name: string, seed: number): Promise<void> {
   jest
     .spyOn(webservice, 'call')
     .mockImplementation(async (method, args) => late(() => there.send(method, args) as Outcome<any>));
+  const story: string[] = [];
+  let opened: Place | undefined;
   const until = async <T,>(doing: Promise<T>): Promise<T> => {
     let isDone = false;
     void doing.finally(() => (isDone = true));
@@ -150,14 +199,19 @@ async function walk(name: string, seed: number): Promise<void> {
       await pass(100);
       const quantity = screen.queryAllByRole('button', { name: / Miktar$/ })[0];
       if (quantity) await fireEvent.press(quantity);
+      opened?.agree?.();
     }
+    if (!isDone) throw new Error([`DAY=${seed} never ends`, ...story].join('\n'));
     return doing;
   };
-  const story: string[] = [];
+  const begin = async (): Promise<Place> => {
+    there.reset();
+    opened = await until(open());
+    return opened;
+  };
   const meant: [code: string, many: string][] = [];
 
-  there.reset();
-  const place = await until(open());
+  const place = await begin();
   const keys = new CodeKeys({
     counted: place.counted,
     takesMany: true,
@@ -195,18 +249,22 @@ async function walk(name: string, seed: number): Promise<void> {
     meant.push([code, digits || '1']);
     await scan(code);
     if (digits) await type(digits);
+    for (const next of place.then ?? []) await scan(next);
   }
   keys.keys.end();
   // Whoever saves waits for what he was asked.
   await until(new Promise<void>(done => onceMeant(done, true)));
   await until(settled(place));
-  const found = await place.read();
+  const found = await until(Promise.resolve(place.read()));
 
-  there.reset();
-  const other = await until(open());
-  for (const [no, miktar] of meant) other.scans.add(other.mode.kind, { ...other.mode.more, no, miktar });
+  const other = await begin();
+  for (const [no, miktar] of meant) {
+    other.scans.add(other.mode.kind, { ...other.mode.more, no, miktar });
+    for (const next of other.then ?? []) other.scans.add(other.mode.kind, { no: next });
+  }
   await until(settled(other));
-  const should = await other.read();
+  const should = await until(Promise.resolve(other.read()));
+  if (!should.size) throw new Error(`DAY=${seed}: nothing was counted`);
   const isRight = [...new Set([...found.keys(), ...should.keys()])].every(
     no => found.get(no) === should.get(no),
   );

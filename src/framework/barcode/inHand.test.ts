@@ -5,8 +5,12 @@ import { ScanQueue } from './queue';
 function hand() {
   const all: { no: string; many: string }[] = [];
   let answer = () => {};
+  let booking: Promise<void> | undefined;
   const queue: ScanQueue = new ScanQueue(async (kind, [entry]) => {
-    if (kind === TYPED) return counted.take(entry!);
+    if (kind === TYPED) {
+      await booking;
+      return counted.take(entry!);
+    }
     await new Promise<void>(done => (answer = done));
     if (entry!.no === '?') return 'Barkod bulunamadı';
     all.unshift({ no: entry!.no!, many: '1' });
@@ -16,6 +20,7 @@ function hand() {
     queue,
     () => all.length > 0,
     many => {
+      if (booking) return 'Ekleniyor';
       all[0]!.many = many || '1';
       return true;
     },
@@ -26,7 +31,14 @@ function hand() {
     turn()
       .then(() => answer())
       .then(turn);
-  return { all, queue, counted, scan, come, book: () => all.shift() };
+  const book = (takes?: Promise<void>) => {
+    booking = takes?.then(() => {
+      booking = undefined;
+      all.shift();
+    });
+    if (!takes) all.shift();
+  };
+  return { all, queue, counted, scan, come, turn, book };
 }
 
 test('digits wait for the goods behind whose scan they were typed', async () => {
@@ -57,4 +69,19 @@ test('digits that turn out to be a code when nothing is in hand any more hold up
   book();
   counted.type('');
   expect([counted.isCounted, queue.scans.get()]).toEqual([false, []]);
+});
+
+test('digits that come too late, while their goods are being booked, are refused once, and not one by one', async () => {
+  const { queue, counted, scan, come, turn, book } = hand();
+  scan('a');
+  await come();
+  let end = () => {};
+  book(new Promise(done => (end = done)));
+  for (const many of ['2', '24', '240']) {
+    counted.type(many);
+    await turn();
+  }
+  end();
+  await turn();
+  expect(queue.failed.map(({ entry }) => entry.no)).toEqual(['240']);
 });

@@ -35,6 +35,7 @@ export function inHand(
       if (!isWaiting() && (isThereNow() ? count(quantity) === true : !quantity)) return;
       // The next digit takes the place of those before it.
       const isMore = typed.id === queue.newest;
+      if (isMore && queue.retype(typed.id, quantity)) return;
       const { behind } = isMore ? typed : { behind: queue.newest };
       if (isMore) queue.drop(typed.id);
       queue.add(TYPED, { no: quantity, behind });

@@ -204,6 +204,16 @@ export class ScanQueue<Kind extends string = string> {
     for (const { id } of this.repeatable) this.retry(id);
   }
 
+  /** It means this by now. False: too late for that. */
+  retype(id: number, no: string): boolean {
+    const scan = this.scanOf(id);
+    if (!scan || scan.state === 'failed') return false;
+    // Whoever has it already reads it when its turn has come.
+    scan.entry.no = no;
+    this.change(id, {});
+    return true;
+  }
+
   drop(id: number): void {
     this.scans.set(this.scans.get().filter(scan => scan.id !== id || scan.state === 'sending'));
     if (this.typed.get()?.of === id) this.typed.set(undefined);

@@ -605,10 +605,13 @@ test('a quantity that is rather a code is booked only by hand, after a question'
   await read('u1');
   work.change({ amount: '240115' });
   await read('A', 'A', 'A');
-  expect(booked).toEqual([]);
   expect(work.problem.get()).toContain('Bu miktar doğru mu?');
+  // The next ones, and their own shelf, which is the same one.
+  await read('u2', 'A', 'A');
+  expect(booked).toEqual([]);
   await work.add(true);
-  expect(booked).toMatchObject([{ miktar: '240115' }]);
+  await read();
+  expect(booked).toMatchObject([{ miktar: '240115' }, { serilot: 'u2', miktar: '3' }]);
 });
 
 test('goods whose operation was deleted are booked once more, and once, also without an answer', async () => {

@@ -317,9 +317,9 @@ export class ShelfWork {
   }
   private itsShelf(): Scan<Kind> | undefined {
     const shelf = this.lastShelf;
-    const { sent, was } = this.movement.get() ?? {};
-    // Goods that were sent have had their second reading. What waits after a refusal is the shelf of the next ones.
-    if (shelf === undefined || sent || was !== undefined || this.typing.get()) return undefined;
+    const { sent, was, isOdd } = this.movement.get() ?? {};
+    // Goods that were sent have had their second reading. What waits after a refusal, or a question, is the shelf of the next ones.
+    if (shelf === undefined || sent || was !== undefined || isOdd || this.typing.get()) return undefined;
     const isIt = ({ state, entry }: Scan) =>
       state === 'waiting' && sameKey(this.goods.knownShelf(entry.no)?._key, shelf);
     return this.scans.scans.get().find(isIt);
