@@ -284,3 +284,28 @@ test.each<[string, string, string]>([
   const { tutari, dovizkuru, tutari2, dovizkuru2 } = body!;
   expect([tutari, dovizkuru, tutari2, dovizkuru2].map(Number).join(' ')).toBe(expected);
 });
+
+test.each<[string, Steps, string]>([
+  ['before any money is named', [], 'K01'],
+  ['dollars come in', bought, 'K03'],
+  ['dollars go out', sold, 'K03'],
+  ['they turn out to be lira', [...sold, ['_key_sis_doviz2', LIRA_KEY]], 'K01'],
+  [
+    'somebody has chosen another box',
+    [['_key_scf_kasa', demo.find('scf_kasakart', 'kasakartkodu', 'K01')], ...sold],
+    'K01',
+  ],
+])('the money is in the only drawer that the branch has for it: %s', async (_, steps, box) => {
+  data.ontanimli__key_scf_kasakart = demo.find('scf_kasakart', 'kasakartkodu', 'K01')._key;
+  const around = { server: demo.send, my: { currency: LIRA_KEY } };
+  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  await does(...steps);
+  expect(form.v._key_scf_kasa?.kasakartkodu).toBe(box);
+});
+
+test('an amount that names its currency is enough: nobody reads EUR beside its €', async () => {
+  const around = { server: demo.send, my: { currency: LIRA_KEY } };
+  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  await does(['_key_sis_doviz', demo.find('sis_doviz', 'adi', 'EUR')], typed('tutari', '3000'));
+  expect(form.told()).toEqual(['3 000,00 €']);
+});

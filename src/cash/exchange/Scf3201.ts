@@ -1,8 +1,10 @@
+import { hasKey, keyOf } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { followsDay, OF_REPORTS, ownRates } from '@/framework/form/otherDay';
 import { headRate, isMain, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
 import type { Form } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
+import { boxOfCurrency, heldIn, inOtherBox } from '@/framework/records/cashBox';
 import { balanced } from './exchange';
 
 /** The rights of cash slips guard what is stored here. */
@@ -11,12 +13,20 @@ const needs = (right: string, name: string) => (f: Form) =>
 const mayAdd = needs('scf.scf3100.02', 'Kasa Fişi Ekleme');
 const mayChange = needs('scf.scf3100.01', 'Kasa Fişi Görüntüleme');
 
+const BOX = '_key_scf_kasa';
 const BOTH = { dovizkuru: '_key_sis_doviz', dovizkuru2: '_key_sis_doviz2' };
+
+/** Both sides go through one box: that of the foreign money. */
+const moneyOf = (f: Form): unknown => {
+  const sides = Object.values(BOTH).filter(name => hasKey(keyOf(f.v[name])));
+  const side = sides.find(name => !isMain(f, name)) ?? sides[0];
+  return side && keyOf(f.v[side]);
+};
 
 export const Scf3201 = defineForm({
   code: 'Scf3201',
   lead: ['_key_scf_carikart', 'tutari', 'tutari2', '_key_scf_kasa'],
-  facts: [ownRates(undefined, BOTH)],
+  facts: [ownRates(undefined, BOTH), f => inOtherBox(moneyOf(f), f.v.$kasadovizi, f.v[BOX]?.adi)],
   title: 'Döviz İşlemi',
   template: ['scf3201', 'SHS'],
   api: 'scf_doviz_islem',
@@ -33,6 +43,12 @@ export const Scf3201 = defineForm({
   ties: [balanced],
   whole: [SLIP_RATE, '_key_sis_doviz2 dovizkuru2', REPORTING_RATE],
   rules: [
+    {
+      on: ['open', ...Object.values(BOTH)],
+      fills: [BOX],
+      run: (f, io) => (f.mode === 'New' ? boxOfCurrency(f, io, moneyOf(f), BOX) : undefined),
+    },
+    { on: BOX, by: 'form', run: (_, __, { row, value }) => ({ set: heldIn(row ?? value) }) },
     rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
     rateOf('_key_sis_doviz2', 'dovizkuru2', { dated: true }),
     followsDay({ currencies: BOTH, ties: [balanced] }),

@@ -2,6 +2,7 @@ import { clock, secondOf } from '@/core/days';
 import { isSet } from '@/core/flags';
 import { toJson } from '@/core/json';
 import { hasKey, keyOf } from '@/core/keys';
+import { zxcommon } from '@/core/zxcommon';
 import { type Clash, clashesOf, joined, united } from '../delivery/merge';
 import { same } from '../delivery/same';
 import type { My, Session } from '../io';
@@ -344,12 +345,18 @@ export abstract class RecordForm extends ShownForm implements Form {
       name === lead ||
       (record && this.widget(name) === 'keyedit');
     const v = record ?? this.v;
-    return this.shownFields
+    const told = this.shownFields
       .filter(field => isTold(valueName(field.fieldname)))
-      .flatMap(field => {
-        const text = said(field, v[valueName(field.fieldname)]);
-        return text ? `${text} ${currencyBeside(field.fieldname, v)}`.trim() : [];
-      });
+      .map(field => ({
+        text: said(field, v[valueName(field.fieldname)]),
+        currency: currencyBeside(field.fieldname, v),
+      }));
+    // "3 000 €" has named its currency.
+    const isNamed = (text: string) =>
+      told.some(one => one.text && one.currency === zxcommon.getDovizSymbol(text));
+    return told
+      .filter(({ text }) => text && !isNamed(text))
+      .map(({ text, currency }) => `${text} ${currency}`.trim());
   }
 
   /** Whether the user has set the value, or it follows from something that he has done. */
