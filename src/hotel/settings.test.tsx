@@ -217,6 +217,25 @@ test('who may not change the guests of a booking reads which right he lacks', ()
   expect(reads()).toBe('');
 });
 
+async function askAtCheckIn(booking: Values) {
+  await render(<DialogHost>{null}</DialogHost>);
+  const list = { opening: { props: { title: 'Rezervasyon Listesi' } }, chosen: {} } as unknown as Ctx;
+  void movesOf(list).find(({ key }) => key === 'rez_cinyap')!.run!(booking, list);
+  await screen.findByText(new RegExp(`^${booking.rezno} · `));
+}
+
+test.each([
+  ['10023', false],
+  ['10029', true],
+])(
+  'the guest of booking %s comes today: the question names another day that was booked, %s',
+  async (rezno, isNamed) => {
+    await askAtCheckIn(find('ote_rezervasyonkarti', 'rezno', rezno));
+    expect(!!screen.queryByText(/^Geliş tarihi: /)).toBe(isNamed);
+    await fireEvent.press(screen.getByRole('button', { name: 'Hayır' }));
+  },
+);
+
 test.each([
   ['T', undefined],
   ['K', ' numaralı oda: Kirli'],
@@ -227,10 +246,7 @@ test.each([
     const booking = find('ote_rezervasyonkarti', 'rezno', '10023');
     const kart = { _key_ote_oda: booking._key_ote_oda, odadurum };
     there.colleague('ote_oda_durumtarihcesi_guncelle', { kart }, 'kat');
-    await render(<DialogHost>{null}</DialogHost>);
-    const list = { opening: { props: { title: 'Rezervasyon Listesi' } }, chosen: {} } as unknown as Ctx;
-    void movesOf(list).find(({ key }) => key === 'rez_cinyap')!.run!(booking, list);
-    await screen.findByText(/^10023 · /);
+    await askAtCheckIn(booking);
     const named = screen.queryAllByText(/numaralı oda/).map(({ props }) => props.children);
     expect(named).toEqual(said ? [booking.odano + said] : []);
     await fireEvent.press(screen.getByRole('button', { name: 'Hayır' }));

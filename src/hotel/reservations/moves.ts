@@ -1,4 +1,6 @@
+import { showDay, today } from '@/core/days';
 import { isSet } from '@/core/flags';
+import { hotelDay } from '@/core/hotelDay';
 import { amount, ownMoney } from '@/core/numbers';
 import { parameter } from '@/core/parameters';
 import { translate } from '@/core/translate';
@@ -62,6 +64,13 @@ export async function openAccount({ _key }: Row): Promise<string> {
 const facts: readonly Rule<{ row: Row; to: string }>[] = [
   ({ row }) => large(whose(row)),
   ({ row, to }) => to === LIVING && roomDoubt({ _key: row._key_ote_oda, odano: row.odano }),
+  // The stay begins on the day that was booked, whenever its guest has come.
+  async ({ row, to }) => {
+    const day = String(row.gelistarihi ?? '').slice(0, 10);
+    if (to !== LIVING || !day) return undefined;
+    const now = (await hotelDay(outside.call, undefined, { silent: true, ms: 6000 })) || today();
+    return day !== now && unusual(`${translate._('Geliş tarihi')}: ${showDay(day)}`);
+  },
   async ({ row, to }) =>
     [CANCELLED, NO_SHOW].includes(to) &&
     (await openAccount(row))
