@@ -118,14 +118,8 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
           ))}
         </View>
       </ScrollView>
-      {amount(bill.change).gt(0) ? (
-        <View style={styles.change}>
-          <Text style={styles.changeText}>{translate._('Para Üstü')}</Text>
-          <Text role="status" style={styles.changeText}>
-            {inMain(bill.change)}
-          </Text>
-        </View>
-      ) : null}
+      <Change name="Para Üstü" sum={bill.change} />
+      <Change name="Bahşiş İçin Eksik" sum={bill.missing} isMissing />
       <Problem text={problem} />
       <View style={styles.foot}>
         <NuvButton
@@ -151,6 +145,19 @@ export function Rst1000Tahsilat({ componentId, title = 'Tahsilat', ...opening }:
           onPress={() => void collection.save()}
         />
       </View>
+    </View>
+  );
+}
+
+/** What the guest gets back, or has still to give. */
+function Change({ name, sum, isMissing }: { name: string; sum: string; isMissing?: boolean }) {
+  if (!amount(sum).gt(0)) return null;
+  return (
+    <View style={[styles.change, isMissing && styles.missing]}>
+      <Text style={styles.changeText}>{translate._(name)}</Text>
+      <Text role="status" style={styles.changeText}>
+        {inMain(sum)}
+      </Text>
     </View>
   );
 }
@@ -348,6 +355,7 @@ const styles = StyleSheet.create({
     padding: 12,
     backgroundColor: colors.ALERTSUCCESSBACKGROUND,
   },
+  missing: { backgroundColor: colors.ALERTWARNINGBACKGROUND },
   changeText: { fontSize: 20, fontWeight: 'bold', color: colors.TEXTLIGHT },
   foot: { flexDirection: 'row', gap: 8, padding: 8, borderTopWidth: 1, borderColor: colors.BORDERCOLOR },
   save: { flex: 1, minHeight: 52 },

@@ -142,11 +142,13 @@ test('a deposit is taken as it was typed, however little was ordered by then, an
   expect(sent[0]!.__tahsilatlar).toMatchObject({ onodeme: true, _odemeler: [{ turu: 'X', tutar: 500 }] });
 });
 
-test('more money in advance than was eaten for is said so, and nothing is sent', async () => {
+test('a party eats for less than it has paid in advance: the waiter reads how that is settled, and nothing is sent', async () => {
   const advance = tableLine('Ön Ödeme', -200, { kalemturu: 'O' });
-  const { collection, sent, io } = till({ opening: { lines: [tableLine('Salata', 145), advance] } });
+  const opening = { lines: [tableLine('Salata', 145), advance], prepaid: [advance] };
+  const { collection, sent, io } = till({ opening });
   expect(await collection.save()).toBe(false);
-  expect([io.said.join(), sent.length]).toEqual([expect.stringContaining('ön ödeme'), 0]);
+  const way = 'Ön ödeme 55,00 TL fazla: masada iptal edip hesabı tahsil edin.';
+  expect([io.said, sent]).toEqual([[way], []]);
 });
 
 test.each<[string, Till['open'], number, boolean]>([

@@ -104,6 +104,8 @@ const GONE = 'Hesap okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tek
 const UNREAD = 'Ödeme cihazı bilgisi okunamadı, tahsilat yapılmadı. Girdikleriniz duruyor, tekrar deneyin.';
 const CLOSED = 'Bu hesap bu arada kapatılmış, tahsilat yapılmadı.';
 
+const OVERPAID = 'Ön ödeme %s fazla: masada iptal edip hesabı tahsil edin.';
+
 const ONE_ONLY = 'Bir hesap tek kişiye yazılabilir. Diğerinin payını "Hesabı Böl" ile ayırın.';
 
 const UNHEARD = 'Yanıt gelmedi: parayı başkası da almış olabilir, kontrol edin.';
@@ -372,10 +374,12 @@ export class Collection {
   refusal({ paid, left }: Bill): string | undefined {
     if (this.opening.advance) return amount(paid).gt(0) ? undefined : 'Ödeme girilmedi.';
     if (amount(left).gt(0)) return `${inMain(left)} ${translate._('kaldı: ödeme türü seçin')}`;
-    // Below 0 the guest has paid more in advance than he has eaten for.
-    return amount(left).lt(0)
-      ? 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.'
-      : undefined;
+    if (amount(left).gte(0)) return undefined;
+    const over = amount(left).abs();
+    // A guest has paid more in advance than he has eaten for.
+    return over.lte(amount(this.prepaidSum))
+      ? translate._(OVERPAID, { r: [inMain(over)] })
+      : 'Hesap tutarı eksi. Masadaki ön ödeme, indirim ya da iade satırını iptal ediniz.';
   }
 
   /** What the bill is now: a colleague may have added a tea since it was opened. */

@@ -28,7 +28,7 @@ test.each<[string, string, [name: string, typed: string][], Partial<Bill>]>([
       ['NAKİT - TL', '400'],
       ['BAHŞİŞ', '60'],
     ],
-    { paid: '260.00', left: '0.00', change: '80.00' },
+    { paid: '260.00', left: '0.00', change: '80.00', missing: '0.00' },
   ],
   [
     'all of the change, and a little more',
@@ -37,7 +37,7 @@ test.each<[string, string, [name: string, typed: string][], Partial<Bill>]>([
       ['BAHŞİŞ', '50'],
       ['NAKİT - TL', '100'],
     ],
-    { paid: '55.00', change: '0.00' },
+    { paid: '55.00', change: '0.00', missing: '5.00' },
   ],
 ])('%s', (_, due, payments, expected) => {
   const bill = payments.reduce((now, [name, typed]) => pay(now, at(now, name).id, typed), start(due));

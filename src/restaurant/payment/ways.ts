@@ -36,6 +36,8 @@ export interface Bill {
   over: string;
   /** What the guest gets back of it. */
   change: string;
+  /** So much more is left as a tip than there is change. */
+  missing: string;
 }
 
 type Sums = Pick<Bill, 'due' | 'ordered' | 'isAdvance'>;
@@ -105,7 +107,9 @@ function counted({ due, ordered, isAdvance }: Sums, ways: readonly Way[], over =
   const left = amount(due).minus(paid).toFixed(2);
   const back = amount(over).minus(ofKind(ways, 'B'));
   const change = back.gt(0) ? back.toFixed(2) : '0.00';
-  return { due, ordered, isAdvance, ways, paid: paid.toFixed(2), left, over, change };
+  // Without any change it was handed over by itself.
+  const missing = amount(over).gt(0) && back.lt(0) ? back.abs().toFixed(2) : '0.00';
+  return { due, ordered, isAdvance, ways, paid: paid.toFixed(2), left, over, change, missing };
 }
 
 /** What has really come in: a discount hasn't. */

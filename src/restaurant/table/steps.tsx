@@ -16,6 +16,7 @@ import { commands, PATIENCE, TOO_FEW } from '../house/commands';
 import { may, needs, prints } from '../house/house';
 import { money, pieceOf, quantityText, sumOf } from '../house/numbers';
 import type { Row, TableLine } from '../house/types';
+import type { CollectionOpening } from '../payment/collection';
 import { tills } from '../payment/tills';
 import { billOf, isTaken } from '../tables/tables';
 import { askPrice } from './askPrice';
@@ -251,9 +252,9 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
     person,
     about: person ? [`${translate._('Hesap')} ${person}`] : undefined,
     lines: own(__kalemler),
-    advances: own(__onodemekalemler),
+    prepaid: own(__onodemekalemler),
     ...how,
-  });
+  } satisfies CollectionOpening & { title: string });
   // What was just paid doesn't stand there any more, however long it takes to read the table again.
   if (isPaid) open.stage.set('loading');
 }
