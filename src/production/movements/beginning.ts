@@ -20,11 +20,9 @@ export const byTime = (a: Moment, b: Moment): number => at(a) - at(b);
 /** Of work that began and ended then. */
 export const minutesBetween = (from: Moment, to: Moment): number => (at(to) - at(from)) / MINUTE;
 
-/** What there is since he was last away for more than so many minutes. */
-function sinceAway(signs: Moment[], minutes: number): Moment[] {
-  const back = signs.findLastIndex((one, i) => minutesBetween(signs[i - 1] ?? one, one) > minutes);
-  return signs.slice(Math.max(0, back));
-}
+/** When somebody comes back who was away for more than so many minutes. */
+const isBack = (minutes: number) => (one: Moment, i: number, signs: Moment[]) =>
+  minutesBetween(signs[i - 1] ?? one, one) > minutes;
 
 interface Beginning {
   from: Moment;
@@ -45,11 +43,12 @@ export function beginningOf(
   step?: Moment,
 ): Beginning {
   const signs = [...own, ...here, end].filter(one => at(one) <= at(end)).sort(byTime);
-  const shift = sinceAway(signs, LONGEST);
+  const shift = signs.slice(Math.max(0, signs.findLastIndex(isBack(LONGEST))));
   const noted = shift.findLast(one => own.includes(one));
+  const since = noted ? shift.slice(shift.indexOf(noted)) : shift;
   // Who has noted nothing yet hasn't gone home: a night can give one lot.
-  const [from] = noted ? sinceAway(shift.slice(shift.indexOf(noted)), HOME) : shift;
-  if (step && at(step) > at(from!) && at(step) <= at(end)) return { from: plain(step) };
+  const from = (noted && since.find(isBack(HOME))) ?? since[0]!;
+  if (step && at(step) > at(from) && at(step) <= at(end)) return { from: plain(step) };
   const isUnclear = noted && noted !== from && minutesBetween(noted, end) <= LONGEST;
-  return { from: plain(from!), ...(isUnclear && { or: plain(noted) }) };
+  return { from: plain(from), ...(isUnclear && { or: plain(noted) }) };
 }

@@ -403,6 +403,11 @@ describe('what an operator records', () => {
         '1 07:55',
       ],
       [
+        'when he came to his second shift of a day, which gives one lot',
+        { came: ['1 16:00', '1 23:50'], own: ['1 08:12'], saved: '1 23:52' },
+        '1 16:00',
+      ],
+      [
         'in the morning, where a day gives one lot',
         { came: ['1 07:55', '1 17:50'], saved: '1 17:52' },
         '1 07:55',
