@@ -161,7 +161,7 @@ describe.each([1, 2])('in company %i', n => {
     await scan(invoice, [box, '7']);
     await writeRead(invoice);
     await scan(invoice, [box, '5']);
-    expect(await writeRead(invoice)).toEqual([expect.stringMatching(/: 10 Koli yazıldı$/)]);
+    expect(await writeRead(invoice)).toEqual([]);
     expect(await counted(invoice)).toEqual([
       expect.stringMatching(/: 10 Koli kaydedilecek, 12 okutuldu, siparişten fazlası kaydedilemez$/),
     ]);

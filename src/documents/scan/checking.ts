@@ -165,9 +165,10 @@ async function count(road: Road, { goods, holds, isWeighed }: CountedAs, more: B
   checked.set({ ...before, read: { ...read, [goods]: all.toFixed() } });
   const its = expectedIn(road).get(goods);
   if (!its) return '';
-  const { told } = inUnit(its.line, all, its.many);
   if (isWeighed && isWritable(road, its)) await write(road, goods);
-  const isWritten = isWeighed && expectedIn(road).get(goods)?.many.eq(all);
+  const now = expectedIn(road).get(goods)?.many ?? new Big(0);
+  const isWritten = isWeighed && now.eq(all);
+  const { told } = inUnit(its.line, all, isWritten ? its.many : now);
   return `${fromWhere(its.line)} ${isWritten ? told.toReversed().join(' → ') : told.join(' / ')}`;
 }
 
@@ -318,12 +319,16 @@ async function write(road: Road, goods: string): Promise<string | undefined> {
     }
   }
   const now = expectedIn(road).get(goods)?.many ?? new Big(0);
-  if (now.eq(its.many)) return undefined;
+  // What still differs is named as that.
+  if (now.eq(its.many) || !now.eq(cameOf(road, goods, its))) return undefined;
   const ordered = Object.values(checked.get()?.ordered?.[goods] ?? {});
   const open = ordered.reduce<Big>((sum, many) => sum.plus(many), new Big(0)).minus(now);
   const { unit, told } = inUnit(first, now, open);
   const [written, left] = told.map(many => `${many} ${unit}`.trim());
-  if (open.lte(0)) return translate._('%s: %s yazıldı', { r: [name, written!] });
+  if (open.lte(0))
+    return now.gt(0)
+      ? translate._('%s: %s yazıldı', { r: [name, written!] })
+      : `${name}: ${translate._('belgeden çıkarıldı')}`;
   return now.gt(0)
     ? translate._('%s: %s yazıldı, %s siparişte açık kalacak', { r: [name, written!, left!] })
     : translate._('%s: %s siparişte açık kalacak', { r: [name, left!] });
