@@ -26,7 +26,7 @@ const isBack = (minutes: number) => (one: Moment, i: number, signs: Moment[]) =>
 
 interface Beginning {
   from: Moment;
-  /** Or then, if he hasn't been home since. Only he knows. */
+  /** Or then, when he was last seen, if he hasn't been home since. Only he knows. */
   or?: Moment;
 }
 
@@ -47,8 +47,8 @@ export function beginningOf(
   const noted = shift.findLast(one => own.includes(one));
   const since = noted ? shift.slice(shift.indexOf(noted)) : shift;
   // Who has noted nothing yet hasn't gone home: a night can give one lot.
-  const from = (noted && since.find(isBack(HOME))) ?? since[0]!;
+  const back = noted ? since.findIndex(isBack(HOME)) : -1;
+  const [from, seen] = [since[Math.max(0, back)]!, since[back - 1]];
   if (step && at(step) > at(from) && at(step) <= at(end)) return { from: plain(step) };
-  const isUnclear = noted && noted !== from && minutesBetween(noted, end) <= LONGEST;
-  return { from: plain(from), ...(isUnclear && { or: plain(noted) }) };
+  return { from: plain(from), ...(seen && minutesBetween(seen, end) <= LONGEST && { or: plain(seen) }) };
 }

@@ -422,6 +422,11 @@ describe('what an operator records', () => {
         { came: ['1 21:52', '2 06:08'], own: ['1 22:10'], saved: '2 06:12', workedOn: true },
         '1 22:10',
       ],
+      [
+        'when he last gave his code, if he says so',
+        { came: ['1 16:00', '1 23:50'], own: ['1 11:20'], saved: '1 23:55', workedOn: true },
+        '1 16:00',
+      ],
       ['in the year before', { came: ['1 22:00'], own: ['1 23:50'], saved: '2 02:10' }, '1 23:50'],
       ['when the form was opened', { opened: '1 16:02', saved: '1 18:00' }, '1 16:02'],
       ['over midnight', { opened: '1 22:00', saved: '2 05:40' }, '1 22:00'],
