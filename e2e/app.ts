@@ -24,10 +24,25 @@ export const test = base.extend<{ app: App }, { server: DemoServer }>({
     page.on('console', message => {
       if (message.text().includes('Content Security Policy')) failures.push(message.text());
     });
+    await page.addInitScript(keepKeyTimes);
     await use(new App(page, server));
     expect(failures, 'errors of the page').toEqual([]);
   },
 });
+
+/** Where a test sets the clock, the runner tells of a key when it was heard: on a busy machine a scanner would pause like a hand. */
+function keepKeyTimes() {
+  const now = performance.now.bind(performance);
+  const { get } = Object.getOwnPropertyDescriptor(Event.prototype, 'timeStamp')!;
+  const times = new WeakMap<Event, number>();
+  Object.defineProperty(KeyboardEvent.prototype, 'timeStamp', {
+    get(this: Event) {
+      const at = times.get(this) ?? performance.now() - now() + get!.call(this);
+      times.set(this, at);
+      return at;
+    },
+  });
+}
 
 /**
  * Whatever has just come to the front takes no touch in its first moments: something lies over the window that belongs to

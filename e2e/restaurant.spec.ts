@@ -742,7 +742,8 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
   await tap('İşlemler', 'Barkod');
   await page.getByTestId('toplu-kurye-fisno-input').click();
   // The last one is only typed.
-  await page.keyboard.type(slips.join('\n'));
+  await app.scan(...slips.slice(0, -1));
+  await page.keyboard.type(slips.at(-1)!);
   // Refused, the list stays; cut off after the work was done, it counts.
   server.set({ fault: { kind: 'refused', method: 'rst_menu_getir', text: 'Kurye molada.' } });
   await tap('Kaydet');

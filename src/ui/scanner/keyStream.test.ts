@@ -122,3 +122,19 @@ test('a code that is mended in its middle is no scan, also behind another one', 
   stream.settle();
   expect(scanned.mock.calls).toEqual([['100', '']]);
 });
+
+test('a code without a return key that began before its place was there, or goes on to the next one, is read once, and there', async () => {
+  const heard: string[] = [];
+  const streams = ['early', 'first', 'next'].map(
+    name => new KeyStream({ typing() {}, typed() {}, scanned: code => void heard.push(`${name} ${code}`) }),
+  );
+  const [early, first, next] = streams as [KeyStream, KeyStream, KeyStream];
+  for (const key of '510') early.press(key, performance.now());
+  first.goOn(early);
+  for (const key of '317') first.press(key, performance.now());
+  // The page is busy with what comes to the front.
+  await jest.advanceTimersByTimeAsync(150);
+  first.handTo(() => next);
+  await jest.advanceTimersByTimeAsync(1000);
+  expect(heard).toEqual(['next 510317']);
+});

@@ -86,9 +86,9 @@ export class TypedKeys {
     this.last += ms;
   }
 
-  /** Takes out the keys that go on at this moment. */
+  /** Takes out the keys that go on at this moment. The page can be too busy to hear a scanner's next one in time. */
   takeRun(at: number): TypedKeys | undefined {
-    if (!this.text || this.isPause(at)) return undefined;
+    if (!this.text || (this.isPause(at) && !this.scanned)) return undefined;
     const { text, from, began, last } = this;
     this.set(text.slice(0, from));
     return Object.assign(new TypedKeys(text.slice(from)), { began, last });
@@ -180,15 +180,23 @@ export class KeyStream {
   }
 
   /** Goes on with what was typed before there was a place for it. */
-  goOn({ keys }: KeyStream): void {
-    this.keys = keys;
-    if (keys.text) this.heard();
+  goOn(early: KeyStream): void {
+    clearTimeout(early.resting);
+    this.begin(early.keys);
+    early.keys = new TypedKeys();
   }
 
   /** In the middle of a code its place has gone: the next one goes on with it. */
   handTo(next: () => KeyStream): void {
     const keys = this.keys.takeRun(performance.now());
-    if (keys) next().keys = keys;
+    if (!keys) return;
+    clearTimeout(this.resting);
+    next().begin(keys);
+  }
+
+  private begin(keys: TypedKeys): void {
+    this.keys = keys;
+    if (keys.text) this.heard();
   }
 
   private pause(at: number): void {
