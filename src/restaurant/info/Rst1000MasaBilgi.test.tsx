@@ -3,8 +3,9 @@ import { navigation } from '@/core/navigation';
 import { registerScreens } from '@/core/registry';
 import { webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
+import { DialogHost } from '@/ui/dialogs/dialogs';
 import { lookupsSettled, UNRESOLVED } from '@/ui/lookup/lookup';
-import { testHouse } from '../house/testing';
+import { tableLine, testHouse, testTable } from '../house/testing';
 import type { TableInfo } from '../house/types';
 import { firstChoices, type OrderOpening } from '../order/dishes';
 import { Rst1000MasaBilgi } from './Rst1000MasaBilgi';
@@ -52,3 +53,31 @@ test('a mistyped code that was taken away again leaves no complaint', async () =
   await type('');
   expect(screen.queryByText(UNRESOLVED)).toBeNull();
 });
+
+test.each([
+  ['2', true],
+  ['4', false],
+])(
+  'of three guests with a cover there are %s now: the waiter reads that it doesn’t get less, %s',
+  async (guests, isSaid) => {
+    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+    const result = [tableLine('Küver', 60, { kalemturu: 'K' })];
+    jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result } });
+    const table = testTable({ _key: 77, kisisayisi: 3 });
+    const info = { kisisayisi: 3 } as TableInfo;
+    await render(
+      <DialogHost>
+        <Rst1000MasaBilgi
+          componentId="1"
+          title="Masa Bilgisi"
+          house={testHouse()}
+          info={info}
+          table={table}
+        />
+      </DialogHost>,
+    );
+    await fireEvent.press(screen.getByRole('combobox', { name: 'Kişi Sayısı' }));
+    await fireEvent.press(screen.getByRole('radio', { name: guests }));
+    expect(!!screen.queryByText(/^Küver azalmaz/)).toBe(isSaid);
+  },
+);

@@ -202,10 +202,16 @@ export function Rst1000MasaBilgi({ componentId, title, house, info, table, openi
   );
 }
 
-/** Whoever joins a table with a cover pays it, too. */
+/** Whoever joins a table with a cover pays it, too. Whether those who leave have had theirs only the waiter knows. */
 function Cover({ cover, more, readonly }: { cover: MoreCover; more: number; readonly: boolean }) {
   const isWanted = useCell(cover.isWanted);
-  useCell(cover.each);
+  const hasCover = amount(useCell(cover.each)).gt(0);
+  if (hasCover && more < 0)
+    return (
+      <Text style={styles.label}>
+        {translate._('Küver azalmaz: gerekirse masada iptal edip yeniden ekleyin.')}
+      </Text>
+    );
   const sum = cover.sum(more);
   if (!amount(sum).gt(0)) return null;
   const label = `${translate._('Küver')}: ${more} ${translate._('kişi daha')}, ${inMain(sum)}`;
