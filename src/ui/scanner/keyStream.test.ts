@@ -112,6 +112,17 @@ test('a device that still shows the code before tells of it with the first key o
   expect(scanned.mock.calls).toEqual([['10042', ''], ['5103', '']]); // biome-ignore format: a pair each
 });
 
+test('a code that is inserted behind a quantity keeps its first digits, also where they are the same', async () => {
+  const scanned = jest.fn();
+  const stream = new KeyStream({ typing() {}, typed() {}, scanned });
+  // The quantity is shown where it counts, and not in this field.
+  stream.write('', '2', 0);
+  await jest.advanceTimersByTimeAsync(1500);
+  stream.write('', '2000042000066', 1500);
+  stream.press('Enter', 1501);
+  expect(scanned.mock.calls).toEqual([['2000042000066', '2']]);
+});
+
 test('a code that is mended in its middle is no scan, also behind another one', () => {
   const scanned = jest.fn();
   const stream = new KeyStream({ typing() {}, typed() {}, scanned });

@@ -63,6 +63,12 @@ export class TypedKeys {
     this.marked = false;
   }
 
+  /** What the field was given to show: a quantity is shown where it counts. */
+  shows(text: string): void {
+    if (!this.text) this.set(text);
+    this.shown = text;
+  }
+
   /** `next` is the whole text of a field. It goes on from what the device shows, or from what the field has made of it. */
   write(now: string, next: string, at: number): void {
     const from = [this.shown, now].find(text => next.length > text.length && next.startsWith(text));
@@ -121,7 +127,7 @@ export interface Hears {
 export class KeyStream {
   private keys = new TypedKeys();
   private resting?: ReturnType<typeof setTimeout>;
-  private endedAt = Number.NEGATIVE_INFINITY;
+  private changedAt = Number.NEGATIVE_INFINITY;
 
   constructor(private readonly to: Hears) {}
 
@@ -145,7 +151,7 @@ export class KeyStream {
 
   /** The same, where only the changed text of a field is heard. `now`: what it was given to show. */
   write(now: string, next: string, at: number): void {
-    if (!this.text && performance.now() - this.endedAt > SHOWN_MS) this.keys = new TypedKeys(now);
+    if (performance.now() - this.changedAt > SHOWN_MS) this.keys.shows(now);
     this.pause(at);
     this.keys.write(now, next, at);
     this.heard();
@@ -175,7 +181,7 @@ export class KeyStream {
     clearTimeout(this.resting);
     const { text } = this;
     this.keys.set('');
-    this.endedAt = performance.now();
+    this.changedAt = performance.now();
     return text;
   }
 
@@ -204,6 +210,7 @@ export class KeyStream {
   }
 
   private heard(): void {
+    this.changedAt = performance.now();
     this.to.typing(this.text, false);
     this.rest();
   }
