@@ -213,6 +213,52 @@ describe.each([1, 2])('in company %i', n => {
     await arrived.leave();
   });
 
+  test('lots and serials that a transfer has brought are checked, each by itself; a line keeps those that came', async () => {
+    const { open, store } = at(there, { 'Belgede Var': 'Kontrol' });
+    const numbers = (one: OpenDocument) =>
+      one.session.lines.map(({ m_seriler = [] }) =>
+        m_seriler.map(({ numarasi, miktar }: Row) => `${numarasi} ${Number(miktar)}`),
+      );
+    const cheese = there.find('scf_stokkart', 'stokkartkodu', 'OZL-LOT')._key;
+    const [first, second] = there
+      .result('scf_lot_listele', {
+        filters: [{ field: '_key_kalemturu', operator: '=', value: cheese }],
+        limit: 9,
+      })
+      .map(({ numarasi }: Row) => numarasi);
+    const reader = there.find('scf_stokkart', 'stokkartkodu', 'OZL-SERI')._key;
+    const [serial, other] = there
+      .result('scf_seri_listele', {
+        filters: [{ field: '_key_kalemturu', operator: '=', value: reader }],
+        limit: 9,
+      })
+      .map(({ numarasi }: Row) => numarasi);
+    const slip = await open('MAL', '1');
+    const target = there.result('sis_depo_listele').at(-1);
+    await slip.session.change('_key_sis_sube_dest', target._key_sis_sube);
+    await slip.session.change('_key_sis_depo_dest', target._key);
+    const lot = (no: string, miktar?: string) => ({ no, miktar, turu: 'L' });
+    for (const row of [
+      lot(first, '10'),
+      lot(second, '24'),
+      ...[serial, other].map(no => ({ no, miktar: '1', turu: 'S' })),
+    ])
+      await slip.enter('multi_serial', [row]);
+    const stored = await store(slip, 'scf_malzeme_fisi');
+    const arrived = await open('MAL', '1', stored);
+    for (const row of [lot(first, '4'), lot(second), { no: serial, miktar: '1', turu: 'S' }])
+      await arrived.enter('multi_serial', [row]);
+    expect(numbers(arrived)).toEqual(numbers(slip));
+    expect(await counted(arrived)).toEqual([
+      expect.stringMatching(/: 34 \S+ kaydedilecek, 28 okutuldu \[Okutulanı Yaz\]$/),
+      expect.stringMatching(/: 2 \S+ kaydedilecek, 1 okutuldu \[Okutulanı Yaz\]$/),
+    ]);
+    await writeRead(arrived);
+    expect(numbers(arrived)).toEqual([[`${first} 4`, `${second} 24`], [`${serial} 1`]]);
+    expect(await counted(arrived)).toEqual([]);
+    await arrived.leave();
+  });
+
   test('further sizes of an order are added to it, and can be stored', async () => {
     const { scan, deliver, store, left } = at(there, { 'Siparişte Var': 'Ekle' });
     const note = await deliver('1', [small, '3']);

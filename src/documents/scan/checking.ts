@@ -12,7 +12,7 @@ import {
   cardOf,
   detailName,
   mainUnitsIn,
-  numbered,
+  type Part,
   partsOf,
   unitOfNumbers,
   unitsOf,
@@ -44,20 +44,26 @@ const FEATURES = [1, 2, 3, 4, 5, 6, 7, 8, 9].map(n => `_key_scf_stokkart_ozellik
 const goodsOf = (stock: string, size: Row = {}): string =>
   [stock, ...FEATURES.map(name => (hasRef(size[name]) ? refText(size[name]) : ''))].join(' ').trim();
 
-/** What a correction of such a scan needs: its goods, and how many main units one of it is. */
+/** What a correction of such a scan needs: its goods, or one of their serials or lots, and how many main units one of it is. */
 interface CountedAs {
   goods: string;
+  no?: string;
   holds: string;
   isWeighed?: boolean;
 }
+
+/** Under which what was read is kept. */
+const readAs = ({ goods, no }: Pick<CountedAs, 'goods' | 'no'>): string => (no ? `${goods} #${no}` : goods);
 
 /** Goods that are expected, in their main unit. */
 interface Expected {
   line: Row;
   name: string;
   many: Big;
-  /** So much of it has its serials or lots: whoever has read those has seen it. */
+  /** So much of it has got its serials or lots here: whoever has read those has seen it. */
   numbers: Big;
+  /** The serials and lots that came with it. */
+  brought: Map<string, Big>;
   /** The lines that hold them. `ordered`: so much they held at first; `size`: what they are called among its sizes. */
   places: { id: LineId; line: Row; many: Big; ordered: Big; size?: string }[];
 }
@@ -66,15 +72,34 @@ const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu === 'ML
 const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
 const orderLineOf = (line: Row): string => refText(line._key_scf_siparis_kalemi);
 
+/** Another warehouse has sent it. */
+const isSent = ({ of, session }: Road, id: LineId): boolean =>
+  !isUnsaved(of) && hasRef(session.document?._key_sis_depo_dest) && !!session.openedLine(id);
+
+/** So much of each serial or lot. */
+const numbersOf = (line: Row = {}): Map<string, Big> =>
+  new Map(
+    partsOf({ m_seriler: line.m_seriler }).map(({ name, many }) => [
+      name,
+      cardOf(line).takip === 'S' ? new Big(1) : many,
+    ]),
+  );
+
+/** Those that a line had when it came. An order's are chosen here. */
+function numbersBrought(road: Road, id: LineId, line: Row): Map<string, Big> {
+  if (isSent(road, id)) return numbersOf(road.session.openedLine(id));
+  return hasRef(line._key_scf_irsaliye_kalemi) ? numbersOf(line) : new Map();
+}
+
 /**
  * An order or a dispatch note has brought it in, or another warehouse has sent it. Of what comes back only that which was picked from its
  * sale: it is counted by then, so that a scan is no further piece, and the others needn't be scanned. Services have no code.
  */
-function isExpected({ of, session }: Road, id: LineId, line: Row): boolean {
+function isExpected(road: Road, id: LineId, line: Row): boolean {
+  const { of } = road;
   if (!isGoods(line)) return false;
   if (of.sub?.returnOf) return hasRef(line[returnLink(of)]);
-  const isSent = !isUnsaved(of) && hasRef(session.document?._key_sis_depo_dest);
-  return isOrdered(line) || hasRef(line._key_scf_irsaliye_kalemi) || (isSent && !!session.openedLine(id));
+  return isOrdered(line) || hasRef(line._key_scf_irsaliye_kalemi) || isSent(road, id);
 }
 
 function expectedIn(road: Road, lines = road.session.linesById()): Map<string, Expected> {
@@ -83,6 +108,9 @@ function expectedIn(road: Road, lines = road.session.linesById()): Map<string, E
   for (const [id, line] of lines) {
     if (!isExpected(road, id, line)) continue;
     const whole = { miktar: line.anamiktar ?? line.miktar };
+    const brought = numbersBrought(road, id, line);
+    const here = [...numbersOf(line)].map(([no, many]) => many.minus(brought.get(no) ?? 0));
+    const entered = here.reduce((sum, many) => (many.gt(0) ? sum.plus(many) : sum), new Big(0));
     for (const one of line.m_varyantlar?.length ? (line.m_varyantlar as Row[]) : [whole]) {
       const goods = goodsOf(stockOf(line), one);
       const before = expected.get(goods);
@@ -93,7 +121,11 @@ function expectedIn(road: Road, lines = road.session.linesById()): Map<string, E
         line,
         name: [cardName(line), size].filter(Boolean).join(' '),
         many: many.plus(before?.many ?? 0),
-        numbers: numbered(line).entered.plus(before?.numbers ?? 0),
+        numbers: entered.plus(before?.numbers ?? 0),
+        brought: new Map([
+          ...(before?.brought ?? []),
+          ...[...brought].map(([no, many]) => [no, many.plus(before?.brought.get(no) ?? 0)] as const),
+        ]),
         places: [...(before?.places ?? []), { id, line, many, ordered, ...(size && { size }) }],
       });
     }
@@ -130,7 +162,14 @@ export async function areAdded(
   const expected = expectedIn(road, before);
   const isThere = ({ line, added }: Touched) => added.gt(0) && allOf(expected, stockOf(line)).length > 0;
   const { line } = touched.find(isThere) ?? {};
-  if (!line) return true;
+  return !line || askIfAdded(road, expected, line);
+}
+
+async function askIfAdded(
+  road: Road,
+  expected: Map<string, Expected>,
+  line: Row,
+): Promise<boolean | undefined> {
   const its = allOf(expected, stockOf(line));
   const { unit, told } = inUnit(its[0]!.line, total(its, 'many'));
   const ask = translate._('Okuttuklarınız bunun kontrolü mü, yoksa eklensin mi?');
@@ -150,22 +189,33 @@ interface Checks {
   unread: (NotTaken & { entry: Row })[];
 }
 
+/** So much of these goods, or of one of their serials or lots, was scanned. */
+const readOf = ({ checked }: Road, one: Pick<CountedAs, 'goods' | 'no'>): Big =>
+  amount(checked.get()?.read[readAs(one)]);
+
+/** So much of them was read by the serials and lots that they came with. */
+const readByNumbers = (road: Road, goods: string, { brought }: Expected): Big =>
+  [...brought.keys()].reduce((sum, no) => sum.plus(readOf(road, { goods, no })), new Big(0));
+
 /** So much of expected goods was read. */
-function cameOf({ checked }: Road, goods: string, { numbers }: Expected): Big {
-  const { read = {}, had = {} } = checked.get() ?? {};
-  const [scanned, entered] = [amount(read[goods]), numbers.minus(amount(had[goods]))];
-  return entered.gt(scanned) ? entered : scanned;
+function cameOf(road: Road, goods: string, its: Expected): Big {
+  const { had = {} } = road.checked.get() ?? {};
+  const scanned = readOf(road, { goods });
+  const numbers = its.numbers.minus(amount(had[goods])).plus(readByNumbers(road, goods, its));
+  return numbers.gt(scanned) ? numbers : scanned;
 }
 
 /** Counts so many more of goods, and says how many there are now. What was weighed is what will be billed, whatever was ordered. */
-async function count(road: Road, { goods, holds, isWeighed }: CountedAs, more: Big): Promise<string> {
+async function count(road: Road, as: CountedAs, more: Big): Promise<string> {
   const { checked } = road;
+  const { goods, no, holds, isWeighed } = as;
   const { read = {}, ...before } = checked.get() ?? { checks: false };
-  const all = more.times(holds).plus(amount(read[goods]));
-  checked.set({ ...before, read: { ...read, [goods]: all.toFixed() } });
+  const all = more.times(holds).plus(readOf(road, as));
+  checked.set({ ...before, read: { ...read, [readAs(as)]: all.toFixed() } });
   const its = expectedIn(road).get(goods);
   if (!its) return '';
-  if (isWeighed && isWritable(road, its)) await write(road, goods);
+  if (no) return [all, its.brought.get(no) ?? new Big(0)].map(many => showNumber(many)).join(' / ');
+  if (isWeighed && isWritable(road, goods, its)) await write(road, goods);
   const now = expectedIn(road).get(goods)?.many ?? new Big(0);
   const isWritten = isWeighed && now.eq(all);
   const { told } = inUnit(its.line, all, isWritten ? its.many : now);
@@ -184,6 +234,37 @@ export async function correctCheck(
   const detail = await count(road, as, amount(meant).minus(amount(read.amount)));
   scans.tell({ amount: meant, detail }, read.id);
   return true;
+}
+
+/**
+ * Counts serials and lots that check what came with them: a transfer's, or those of a dispatch note. A lot without a quantity is all that
+ * is left of it, as where it is entered.
+ */
+export async function checkNumbers(road: Road, rows: Row[]): Promise<Checks> {
+  const checks: Checks = { reads: [], others: [], unread: [] };
+  const expected = road.of.sub?.returnOf ? new Map<string, Expected>() : expectedIn(road);
+  for (const entry of rows) {
+    const no = String(entry.no).trim();
+    const [goods, its] = [...expected].find(([, { brought }]) => brought.has(no)) ?? [];
+    const isAdded =
+      !its || (road.checked.get() ? !road.checked.get()!.checks : await askIfAdded(road, expected, its.line));
+    if (isAdded) checks.others.push(entry);
+    else if (isAdded === undefined) checks.unread.push({ entry });
+    else {
+      const of: CountedAs = { goods: goods!, no, holds: '1' };
+      const left = its!.brought.get(no)!.minus(readOf(road, of));
+      const isSerial = cardOf(its!.line).takip === 'S';
+      const many = isSerial || entry.miktar === undefined ? left : amount(entry.miktar);
+      checks.reads.push({
+        name: `${its!.name} ${no}`,
+        detail: await count(road, of, many),
+        amount: many.toFixed(),
+        unit: unitOfNumbers(its!.line),
+        of,
+      });
+    }
+  }
+  return checks;
 }
 
 /** Counts codes that check what came. */
@@ -236,15 +317,17 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
 
 /**
  * Whether its lines can take another quantity. Those of a dispatch note say what has left. Of several serials or lots nobody knows
- * which didn't come.
+ * which didn't come, unless they were read themselves.
  */
-const isWritable = ({ of }: Road, { places }: Expected): boolean =>
-  places.every(
+const isWritable = (road: Road, goods: string, its: Expected): boolean =>
+  its.places.every(
     ({ line, size }) =>
-      !lockOf(of, line).locked &&
+      !lockOf(road.of, line).locked &&
       !hasRef(line._key_scf_irsaliye_kalemi) &&
-      (size || partsOf(line).length < 2),
+      (size || partsOf(line).length < 2 || isByNumbers(road, goods, its)),
   );
+const isByNumbers = (road: Road, goods: string, its: Expected): boolean =>
+  readByNumbers(road, goods, its).gt(0) && readOf(road, { goods }).eq(0);
 
 /** What was left out has come after all: its order's lines come in again. Undefined: none is missing. */
 async function takeAgain(road: Road, goods: string[]): Promise<Outcome<any> | undefined> {
@@ -294,6 +377,23 @@ function writtenOf(road: Road, goods: string, its: Expected): Big {
   return isLimited && came.gt(ordered) ? ordered : came;
 }
 
+/** So much of each serial or lot was read for one of the lines. */
+const partsRead = (road: Road, goods: string, { places, brought }: Expected, at: number): Part[] =>
+  partsOf(places[at]!.line)
+    .filter(({ name }) => brought.has(name))
+    .map(part => {
+      const others = places.slice(0, at).flatMap(({ line }) => partsOf(line));
+      const before = total(
+        others.filter(({ name }) => name === part.name),
+        'many',
+      );
+      const left = readOf(road, { goods, no: part.name }).minus(before);
+      const isLast = !places
+        .slice(at + 1)
+        .some(({ line }) => partsOf(line).some(({ name }) => name === part.name));
+      return { ...part, many: left.lt(0) ? new Big(0) : isLast || left.lt(part.many) ? left : part.many };
+    });
+
 /** Puts into the lines what was read of goods, and says what became of them: what is left out stays open in its order. */
 async function write(road: Road, goods: string): Promise<string | undefined> {
   const { session, io, checked } = road;
@@ -307,7 +407,12 @@ async function write(road: Road, goods: string): Promise<string | undefined> {
     checked.set({ ...before, ordered: { ...ordered, [goods]: all } });
   }
   const shares = sharesOf(its, writtenOf(road, goods, its));
+  const isRead = isByNumbers(road, goods, its);
   for (const [at, { id, line, many, size }] of places.entries()) {
+    if (isRead) {
+      await leave(road, id, partsRead(road, goods, its, at));
+      continue;
+    }
     const all = shares[at]!;
     if (all.eq(many)) continue;
     const part = partsOf(line).find(one => !size || one.name === size);
@@ -355,7 +460,7 @@ export function unlikeChecked(road: Road): readonly Said[] {
       translate._('%s: %s kaydedilecek, %s okutuldu', { r }),
       written.lt(came) && translate._('siparişten fazlası kaydedilemez'),
     ];
-    const isOther = isAnyRead && isWritable(road, its) && !written.eq(its.many);
+    const isOther = isAnyRead && isWritable(road, goods, its) && !written.eq(its.many);
     return unusual(text.filter(Boolean).join(', '), isOther ? other : undefined);
   });
   return [...unlike, ...(checks ? unexpected(road) : [])];

@@ -24,7 +24,7 @@ import type { Counted, Road } from '../documentRoad';
 import { depotField, type Entry } from '../entry';
 import { keepAgreedRates } from '../page/rates';
 import { orderToTake } from '../page/transfers';
-import { areAdded, check } from './checking';
+import { areAdded, check, checkNumbers } from './checking';
 import { levelOut, takeBack } from './takenOut';
 import type { Cells } from './variantGrid';
 
@@ -333,7 +333,8 @@ export async function scanCodes(
   const road = audible(opened, options.onCode);
   const { of, session, io } = road;
   const isPlain = kind === 'multi_barcode' && options.line === undefined;
-  const checks = isPlain ? await check(road, rows) : undefined;
+  const isNumber = kind === 'multi_serial' && options.line === undefined;
+  const checks = isPlain ? await check(road, rows) : isNumber ? await checkNumbers(road, rows) : undefined;
   if (checks && checks.others.length < rows.length) {
     const { reads, others, unread } = checks;
     if (!reads.length && !others.length) return { taken: false, ...unread[0] };
