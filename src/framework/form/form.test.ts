@@ -4,6 +4,7 @@ import type { Outcome } from '@/core/webservice';
 import { resultOf } from '@/core/webservice';
 import * as network from '@/platform/network';
 import { clockOfTests } from '../../../demo-server/testing.ts';
+import { large } from '../question/rules';
 import type { FormModel } from './model';
 import { done, type FormOpenProps, OpenForm } from './open';
 import { isEmpty, outgoing, field as own, page } from './template';
@@ -355,14 +356,18 @@ test.each<[string, { typed?: true; takes?: number; isDoubled?: true }, string[],
   expect([tried, open.problem.get() || io.said.join()]).toEqual([sent, said]);
 });
 
-test('a changed card is called saved by its code: “Kaydedildi: Hayır” read as not saved', async () => {
+test.each<[string, FormDef['facts'], string]>([
+  ['its code: “Kaydedildi: Hayır” read as not saved', [], 'K1 · Satış'],
+  ['it, whatever the question adds', [() => '2 gün × 900,00'], 'K1 · Satış'],
+  ['whom it is for, if the question has said so', [() => large('Nilay Ovakesen')], 'Nilay Ovakesen'],
+])('a changed card is called saved by %s', async (_, facts, name) => {
   const reply = { state: 'done', reply: { code: '200', msg: 'Kayıt güncellendi.' } };
   const io = testIo(server({ xyz_kart_guncelle: reply }));
-  const open = new OpenForm(def(), stored, io, () => {});
+  const open = new OpenForm(def({ facts }), stored, io, () => {});
   await open.load();
   open.form!.choose('tur', 'S');
   await open.save();
-  expect(io.said).toEqual(['Kaydedildi: K1 · Satış']);
+  expect(io.said).toEqual([`Kaydedildi: ${name}`]);
 });
 
 test('a new record whose answer got lost is sent again only when the user says so', async () => {

@@ -656,7 +656,8 @@ export class OpenForm {
     if (warnings.length) this.io.say(warnings, 'Warning');
     // What he has just agreed to tells it best.
     const own = (await factsBy(this.def.facts ?? [], form)).filter(({ is }) => is !== 'unusual');
-    const name = linesOf(own).slice(0, 2).join(' · ') || nameOf(form, form.v);
+    const isTold = own.some(({ is }) => is === 'large');
+    const name = isTold ? linesOf(own).slice(0, 2).join(' · ') : nameOf(form, form.v);
     const news = reply.msg && newsOf(reply.msg, name && `${translate._('Kaydedildi')}: ${name}`);
     if (news || drawn) this.io.say([news, drawn].filter(Boolean).join('\n'), 'Success');
     const key = reply.key ?? keyOf(reply.result) ?? form.key;
