@@ -40,7 +40,7 @@ test('a filter takes amounts and choices as forms do, is found again at the top,
   await page.getByRole('combobox', { name: 'Onay', exact: true }).click();
   await page.getByRole('radio', { name: 'Kabul Edildi' }).click();
   await page.getByRole('textbox', { name: 'Net Tutar (en az)' }).pressSequentially('5.000');
-  await page.getByRole('textbox', { name: 'Net Tutar (en çok)' }).pressSequentially('20000');
+  await page.getByRole('textbox', { name: 'Net Tutar (en çok)' }).pressSequentially('20000', { delay: 100 });
   await app.press('Filtreyi Kaydet');
   await page.getByRole('textbox', { name: 'Tasarım Adı' }).fill('Büyükler');
   await app.press('Kaydet', 'Uygula');

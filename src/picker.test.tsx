@@ -219,6 +219,7 @@ async function walk(name: string, seed: number): Promise<void> {
     give: code => {
       story.push(`  gives ${code}`);
       place.scans.add(place.mode.kind, entryOf(place.mode, code, '')!);
+      return true;
     },
   });
   const press = async (key: string, least: number, most = least) => {

@@ -12,6 +12,7 @@ import { zxcommon } from '@/core/zxcommon';
 import { ask, askText, type TextQuestion } from '@/ui/dialogs/dialogs';
 import type { Fact } from '@/ui/dialogs/Facts';
 import { lookupsSettled } from '@/ui/lookup/lookup';
+import { enterTyped } from '@/ui/scanner/hearing';
 
 /** Defaults of the company and the user. Both days are those of the moment: a form can stay open overnight. */
 export interface My {
@@ -67,7 +68,7 @@ export interface Io {
   open(screen: string, props?: object): Promise<any>;
   /** Whether a screen exists that could be opened. */
   has(screen: string): boolean;
-  /** Until every code typed into a lookup has become a record, or turned out to be none. */
+  /** Until every code that was typed has become a record, or turned out to be none. */
   fieldsDone(): Promise<void>;
 }
 
@@ -137,7 +138,10 @@ export const outside: Io = {
   enter: askText,
   open: (screen, props) => navigation.open(screen, props),
   has: navigation.isRegistered,
-  fieldsDone: lookupsSettled,
+  fieldsDone() {
+    enterTyped();
+    return lookupsSettled();
+  },
 };
 
 /** The same for another period than the session's: what a list of last year opens belongs to last year. */

@@ -2,6 +2,7 @@ import { act, fireEvent, render, screen } from '@testing-library/react-native';
 import type { ComponentProps } from 'react';
 import { data } from '@/core/data';
 import { webservice } from '@/core/webservice';
+import { outside } from '@/framework/io';
 import { DialogHost } from '@/ui/dialogs/DialogHost';
 import { CodeEntry } from './CodeEntry';
 
@@ -170,6 +171,34 @@ test('digits that were just typed behind a scan count for the save that is press
   await press(`${TEA}\n`, SCANNER);
   await press('4\t', HAND);
   expect(log).toEqual([TEA, '= 4']);
+});
+
+test('a code without its return key counts for whoever saves', async () => {
+  await press(TEA, HAND);
+  await fireEvent(screen.getByTestId('barkod-input'), 'blur');
+  expect(log).toEqual([]);
+  await act(() => outside.fieldsDone());
+  expect(log).toEqual([TEA]);
+  await act(() => outside.fieldsDone());
+  expect(log).toEqual([TEA]);
+});
+
+test('nothing goes out with a wrong quantity: what was typed stands there until it is right', async () => {
+  const onCode = (code: string, many: string) => log.push(`${many} ${code}`) > 0;
+  await screen.rerender(entry({ quantity: true, onCode }));
+  const many = screen.getByLabelText('Miktar');
+  await fireEvent(many, 'focus');
+  await fireEvent.changeText(many, '5+3');
+  await fireEvent(many, 'blur');
+  expect(many.props.value).toBe('5+3');
+  await press(`${TEA}\n`, SCANNER);
+  await press(`${RICE}\n`, HAND);
+  expect(log).toEqual([]);
+  await fireEvent(many, 'focus');
+  await fireEvent.changeText(many, '8');
+  await fireEvent(many, 'blur');
+  await press('\n', HAND);
+  expect(log).toEqual([`8 ${RICE}`]);
 });
 
 test('digits behind a scan are its quantity, also if something else was pressed before the next one', async () => {

@@ -2,6 +2,7 @@ import {
   type ReactNode,
   type Ref,
   type RefObject,
+  useEffect,
   useImperativeHandle,
   useLayoutEffect,
   useRef,
@@ -15,6 +16,7 @@ import { translate } from '@/core/translate';
 import { NuvButton } from '@/ui/buttons/NuvButton';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvTextInput, type TextHandle } from '@/ui/fields/NuvTextInput';
+import { refuse } from '@/ui/scanner/read';
 import { useScanner } from '@/ui/scanner/useScanner';
 import { CodeKeys, type Counted, which } from './codeKeys';
 
@@ -82,6 +84,7 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
   const [many, setMany] = useState(usual);
   // A scanner types faster than a screen is drawn: what is sent is read from here.
   const count = useRef(usual);
+  const isWrong = useRef(false);
   const [isOpen, setIsOpen] = useState(false);
   const field = useRef<TextHandle>(null);
 
@@ -95,9 +98,14 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     numbers: p.ofNumbers ? translate._(p.label) : undefined,
     isOpen,
     give(code: string) {
+      if (isWrong.current) {
+        refuse(code, 'eklenmedi, önce miktarı düzeltin.');
+        return false;
+      }
       const isTaken = p.onCode(code, quantity ? count.current : '');
       if (isTaken && !p.keepsQuantity) type(usual);
       field.current?.focus();
+      return true;
     },
   };
   const [entry] = useState(() => new CodeKeys(use));
@@ -113,6 +121,8 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
     focus: () => field.current?.focus(),
   }));
   useScanner(field, entry, keys);
+  // What stands there when its page is left was typed for it.
+  useEffect(() => () => keys.end(), [keys]);
 
   return (
     <View style={[styles.entry, p.style]}>
@@ -125,6 +135,9 @@ export function CodeEntry({ ref, quantity, ...p }: Props) {
           value={many}
           placeholder={quantity === 'rest' ? 'Kalan' : undefined}
           onChange={text => type(text ?? '')}
+          onRefused={reason => {
+            isWrong.current = !!reason;
+          }}
           onSubmit={() => field.current?.focus()}
           onCode={take}
           askMeant={which}

@@ -33,7 +33,8 @@ interface Use {
   numbers?: string;
   /** The keyboard on the screen is open: that one is for codes. */
   isOpen: boolean;
-  give: (code: string) => void;
+  /** False: it can't be taken now. */
+  give: (code: string) => boolean;
 }
 
 /** Whoever has said which quantity he means isn't asked whether it is right. */
@@ -173,8 +174,13 @@ export class CodeKeys implements Hears {
   }
 
   private give(code: string, isScanned: boolean): void {
-    this.isBehindScan = isScanned;
-    this.isBehind = true;
-    this.use.give(code);
+    if (this.use.give(code)) {
+      this.isBehindScan = isScanned;
+      this.isBehind = true;
+    } else if (!isScanned) {
+      // Nobody types it twice; a scan is made again.
+      this.keys.put(code);
+      this.shown.set(code);
+    }
   }
 }

@@ -85,7 +85,7 @@ function FieldRow({ form, name, order }: { form: FormModel; name: string; order:
         label={field.title ?? ''}
         value={value}
         mandatory={isSet(field.mandatory)}
-        error={missing ? 'Bu alanı doldurun.' : undefined}
+        error={missing ? 'Bu alanı doldurun.' : form.whyNot(name)}
         readonly={field.readonly}
         beside={!data.isDynamicViewDesignVertical}
         testID={valueName(name)}

@@ -835,6 +835,24 @@ test('rules don’t hear of what a field can’t take, also when "Kaydet" is pre
   expect(hear).toHaveBeenCalled();
 });
 
+test('what a field can’t take is refused also after the app was killed, as long as it stands there', async () => {
+  const open = async () => {
+    const one = new OpenForm(def(), stored, testIo(server()), () => {});
+    await one.load();
+    return one;
+  };
+  const { form } = await open();
+  form!.type('x.ad', '2000');
+  form!.refuse('x.ad', 'En fazla 480,00');
+  const next = await open();
+  next.form!.bring(form!.typedSoFar, {});
+  await next.save();
+  expect(next.problem.get()).toContain('En fazla 480,00');
+  next.form!.type('x.ad', '480');
+  await next.save();
+  expect(next.problem.get()).toBe('');
+});
+
 test('a button whose rule waits works once, and the form says that it waits', async () => {
   let answer: (result: unknown) => void = () => {};
   const io = testIo(server({ sorgu: () => new Promise(resolve => (answer = resolve)) }));

@@ -40,6 +40,8 @@ export interface Typed {
   going?: string[];
   /** Fields that hadn't been left, and what stood there before. */
   typing?: [name: string, before: unknown][];
+  /** Those that couldn't take what stood there, and why. */
+  refused?: [name: string, reason: string][];
   /** What rules had no answer to yet. */
   asked?: Asked[];
   next: Record<string, Values>;
@@ -74,8 +76,8 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** Typed but not yet left, with what stood there before: rules haven't heard of it. */
   private readonly typing = new Map<string, unknown>();
-  /** Field names with what they don't take: a typed code that is no record, half an address. */
-  private readonly refused = new Map<string, string>();
+  /** Fields with what they don't take, and why: a typed code that is no record, half an address. */
+  private readonly refused = new Map<string, { value: unknown; reason: string }>();
   /** What stood in a field before the user changed it first. */
   private readonly before = new Map<string, unknown>();
   /** The user did something that shows in no field's own value: a line, a scan, a button that filled the form. */
@@ -298,8 +300,7 @@ export class FormModel extends RecordForm implements LiveForm {
   /** Leaves the field that the user is in, and waits until every rule has its answer. */
   async settle(): Promise<void> {
     // What a field can't take goes nowhere until it is mended.
-    const refused = [...this.refused.keys()].map(valueName);
-    for (const name of [...this.typing.keys()]) if (!refused.includes(name)) this.leave(name);
+    for (const name of [...this.typing.keys()]) if (!this.whyNot(name)) this.leave(name);
     await this.scans.settled();
     for (;;) {
       const awaited = [...this.running].flatMap(([work, isVain]) => (isVain() ? [] : work));
@@ -478,6 +479,10 @@ export class FormModel extends RecordForm implements LiveForm {
       origins: Object.fromEntries(this.origins),
       sought: Object.fromEntries(this.sought),
       typing: [...this.typing],
+      refused: kept.flatMap(name => {
+        const reason = this.whyNot(name);
+        return reason && !this.sought.has(name) ? [[name, reason]] : [];
+      }),
       asked: [...this.asked].flatMap(([question, isVain]) => (isVain() ? [] : question)),
       next: this.next,
     };
@@ -513,7 +518,8 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** Goes on with what an earlier visit has left. */
   bring(left: Typed, lines: Record<string, KeptLines<Line>>): void {
-    const { values, base, next, sought, typing = [], asked = [], going = Object.keys(values) } = left;
+    const { values, base, next, sought, typing = [], refused = [], asked = [] } = left;
+    const { going = Object.keys(values) } = left;
     Object.assign(this.v, values);
     Object.assign(this.next, next);
     for (const name of going) this.going.add(name);
@@ -531,10 +537,11 @@ export class FormModel extends RecordForm implements LiveForm {
     this.tied(rates.map(field => ({ field, value: this.v[field], by: 'load' })));
     this.movedFrom(left.moments ?? {});
     // Fields that the user was typing in when the app was closed: he isn't in them now, so rules hear of them.
+    for (const [name, reason] of refused) this.refuse(name, reason);
     for (const [name, before] of typing) {
       if (this.sought.has(name)) continue;
       this.typing.set(name, before);
-      this.leave(name);
+      if (!this.whyNot(name)) this.leave(name);
     }
     for (const question of asked)
       if (!this.sought.has(question.field))
@@ -554,14 +561,24 @@ export class FormModel extends RecordForm implements LiveForm {
 
   /** Notes why a field can't take what stands in it; without a reason it can. */
   refuse(fieldname: string, reason?: string): void {
-    if (reason) this.refused.set(fieldname, reason);
-    else this.refused.delete(fieldname);
+    const name = valueName(fieldname);
+    if (reason === this.whyNot(name)) return;
+    if (reason) this.refused.set(name, { value: this.v[name], reason });
+    else this.refused.delete(name);
+    this.show(name);
+  }
+
+  /** As long as that stands there. */
+  whyNot(fieldname: string): string | undefined {
+    const name = valueName(fieldname);
+    const refused = this.refused.get(name);
+    return refused && isSame(refused.value, this.v[name]) ? refused.reason : undefined;
   }
 
   /** The first field, as the form shows them, that doesn't take what stands in it. */
   refusal(): (Named & { reason: string }) | undefined {
-    const why = ({ template, name }: (typeof this.fields)[number]) =>
-      this.refused.get(template.fieldname) ??
+    const why = ({ name }: (typeof this.fields)[number]) =>
+      this.whyNot(name) ??
       (this.sought.has(name) ? UNRESOLVED : undefined) ??
       this.def.ties?.map(tie => tie.misfit?.(this, name)).find(Boolean);
     const field = this.fields.find(one => one.shown && why(one));

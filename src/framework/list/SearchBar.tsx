@@ -1,4 +1,4 @@
-import { type ComponentRef, useContext, useEffect, useRef, useState } from 'react';
+import { type ComponentRef, useContext, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { Pressable, ScrollView, StyleSheet, Text, TextInput, useWindowDimensions, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { showDay } from '@/core/days';
@@ -8,11 +8,13 @@ import { showNumber } from '@/core/numbers';
 import { turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { lettersOf } from '@/framework/list/types';
+import { pressedAt } from '@/platform/keyTimes';
 import { Icon } from '@/ui/buttons/Icon';
 import { NuvCombo } from '@/ui/fields/NuvCombo';
 import { afterPress, pressInto } from '@/ui/fields/pressing';
 import { selectEntered, selecting } from '@/ui/fields/selecting';
 import { columnsOf } from '@/ui/page/columns';
+import { KeyStream } from '@/ui/scanner/keyStream';
 import { NuvBarkod } from '@/ui/scanner/NuvBarkod';
 import { useQuietFocus, useStrayKeys } from '@/ui/scanner/useScanner';
 import { choicesOf, columnOf, type ListField, plainFields } from '../rows/fields';
@@ -66,6 +68,18 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
     if (ticked || isFront) awaitScan();
   }, [ticked, isFront]);
   useStrayKeys(box, isFront && Boolean(model.body.scan), finish);
+  const onScan = useRef((_: string) => {});
+  const [keys] = useState(
+    () => new KeyStream({ typing() {}, typed() {}, scanned: code => onScan.current(code) }),
+  );
+  useLayoutEffect(() => {
+    // Not all scanners end their codes with a return key. A word can be typed as fast as one.
+    onScan.current = code => {
+      if (!model.body.scan || !/^\d{5,}$/.test(code)) return;
+      write(code);
+      submit();
+    };
+  });
   const [scanning, setScanning] = useState(false);
   const [mode, setMode] = useState(model.body.scan?.modes?.[0] ?? '');
   const editing = draft !== undefined;
@@ -88,6 +102,11 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
     if (scanning && modes.length > 1 && text.trim()) void model.scan(text.trim(), mode);
     else model.search(text);
   }
+  function submit() {
+    box.current?.blur();
+    scanned.current = Boolean(model.body.scan);
+    awaitScan();
+  }
   /** Whoever scans goes on scanning, also after a tap on a row, or a look at what a code has opened. */
   function awaitScan() {
     if (scanned.current) awaitCode();
@@ -103,7 +122,10 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             placeholder={turkishToUpperCase(translate._('arama yap'), 'firstletter')}
             placeholderTextColor={colors.TEXTINPUTPPLACEHOLDER}
             value={draft ?? state.search}
-            onChangeText={write}
+            onChangeText={text => {
+              write(text);
+              keys.write(draft ?? state.search, text, pressedAt(text.slice(-1)) ?? performance.now());
+            }}
             onFocus={event => {
               if (!quiet) write(state.search);
               selectEntered(event);
@@ -112,9 +134,8 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             // A row that is tapped meanwhile opens before the search takes it away.
             onBlur={() => afterPress(finish, true)}
             onSubmitEditing={() => {
-              box.current?.blur();
-              scanned.current = Boolean(model.body.scan);
-              awaitScan();
+              keys.take();
+              submit();
             }}
             showSoftInputOnFocus={!quiet}
             submitBehavior="submit"

@@ -166,6 +166,7 @@ export abstract class Dishes {
 
   /** Waits until all dishes are on the order with their final prices. */
   protected async complete(): Promise<void> {
+    await this.io.fieldsDone();
     await this.scans.settled();
     while (this.pricing.size) await Promise.allSettled(this.pricing);
   }

@@ -1,10 +1,15 @@
 import { navigation, untilClosed, useBack, useUnsaved } from '@/core/navigation';
 import { finishEditing } from '../fields/editing';
+import { enterTyped } from '../scanner/hearing';
 import { ask } from './dialogs';
 
 /** One way out of a page: the back key and a swipe do what its own back button does. Returns the step for the button. */
 export function useWayOut(leave: () => unknown): () => void {
-  const out = () => finishEditing(() => void leave());
+  const out = () =>
+    finishEditing(() => {
+      enterTyped();
+      void leave();
+    });
   useBack(() => {
     out();
     return true;

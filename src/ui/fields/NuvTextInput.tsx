@@ -38,7 +38,6 @@ import { useChain } from './FieldChain';
 import {
   editText,
   meaningsOf,
-  readTyped,
   type Typed,
   typedAs,
   typedValue,
@@ -198,13 +197,15 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
   const text = own ? draft.text : draft ? editText(p.value, rules) : viewText(p.value, rules);
   const wrong = own ? draft.wrong : undefined;
   useHeld(wrong);
-  const isReplaced = !!draft?.wrong && !own;
-  const takeBack = useEffectEvent(() => p.onRefused?.());
-  useEffect(() => {
-    if (isReplaced) takeBack();
-  }, [isReplaced]);
   /** The keys, for a code among them, the number that stood here before, and whether it has become another one. */
   const keys = useRef({ typed: new TypedKeys(), before: null as string | null, isNew: false });
+
+  /** What a text comes to, and why it can't be taken. */
+  const read = (typed: Typed) => {
+    const parts = partsOf(typed.text);
+    const wrong = parts.map(part => wrongIn(part, rules)).find(Boolean);
+    return { ...typed, value: typedValue(parts[0]!), wrong };
+  };
 
   const mean = useEffectEvent((value: string | null) => {
     setDraft(now => now && { ...typedAs(value), value });
@@ -217,18 +218,20 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
     const { typed, before, isNew } = keys.current;
     const isAmount = p.decimals !== undefined;
     const scanned = p.onCode || isAmount ? codeIn(typed, at, p.onCode ? 0 : CODE_DIGITS) : undefined;
-    const raw = scanned ? scanned.before : own ? draft.raw : '';
-    const [first = '', ...more] = scanned ? [] : partsOf(text);
-    const value = scanned ? (readTyped(raw, rules) ?? before) : typedValue(first);
-    p.onRefused?.(scanned ? undefined : wrong);
+    const now = scanned
+      ? read(typeNumber(typedAs(null), scanned.before, rules))
+      : { text, raw: own ? draft.raw : '', value: typedValue(partsOf(text)[0]!), wrong };
+    p.onRefused?.(now.wrong);
     // What was typed stays, to be mended.
-    if (wrong && !scanned) return true;
-    const meanings = p.askMeant && meaningsOf(raw, rules);
+    if (now.wrong && !scanned) return true;
+    const [, ...more] = now.wrong ? [] : partsOf(now.text);
+    const value = scanned && !now.text ? before : now.value;
+    const meanings = p.askMeant && meaningsOf(now.raw, rules);
     keys.current.isNew = false;
     if (scanned || meanings || more.length) {
-      const stored = typedAs(value);
-      keys.current = { typed: new TypedKeys(stored.text), before: value, isNew: false };
-      setDraft({ ...stored, value });
+      const left = now.wrong ? now : typedAs(value);
+      keys.current = { typed: new TypedKeys(left.text), before: value, isNew: false };
+      setDraft({ ...left, value });
       p.onChange(value);
     }
     if (meanings) p.askMeant!(meanings, meant => mean(meant ?? before));
@@ -246,14 +249,14 @@ export function NuvNumberInput(p: NuvNumberInputProps) {
       placeholder={p.placeholder ?? (p.decimals ? viewText(0, rules) : undefined)}
       onText={(next, at) => {
         keys.current.typed.write(text, next, at);
-        const typed = typeNumber(own ? draft : { text, raw: text }, next, rules);
-        const parts = partsOf(typed.text);
-        const value = typedValue(parts[0]!);
-        setDraft({ ...typed, value, wrong: parts.map(part => wrongIn(part, rules)).find(Boolean) });
+        const typed = read(typeNumber(own ? draft : { text, raw: text }, next, rules));
+        setDraft(typed);
         // Letters make no other number, but perhaps a code.
-        if (sameNumber(value, p.value)) return;
-        keys.current.isNew = true;
-        p.onChange(value);
+        if (!sameNumber(typed.value, p.value)) {
+          keys.current.isNew = true;
+          p.onChange(typed.value);
+        }
+        p.onRefused?.(typed.wrong);
       }}
       onDrawn={ms => keys.current.typed.drawn(ms)}
       onDone={finish}

@@ -276,13 +276,14 @@ test('a wrong e-mail address stays to be mended, and nobody acts on it', async (
   expect(heard).toEqual([['change', 'ali@firma']]);
 });
 
-test.each<[string, typeof NuvNumberInput, { decimals: number }]>([
+test.each<[string, typeof NuvNumberInput, { decimals: number }, end?: string]>([
   ['a quantity', NuvQuantityInput, { decimals: 2 }],
   ['an amount', NuvNumberInput, { decimals: 2 }],
   ['a tax rate', NuvNumberInput, { decimals: 0 }],
+  ['a price, for a scanner without a return key,', NuvNumberInput, { decimals: 2 }, 'blur'],
 ])(
   '%s that was typed before a code counts, also on a phone that is busy while that is scanned',
-  async (_, Input, rules) => {
+  async (_, Input, rules, end = 'submitEditing') => {
     let now = 1000;
     const clock = jest.spyOn(performance, 'now').mockImplementation(() => now);
     let busyAt = '';
@@ -303,13 +304,13 @@ test.each<[string, typeof NuvNumberInput, { decimals: number }]>([
     now += 150;
     busyAt = '62';
     for (const key of '240517') await press(key);
-    await fireEvent(field(), 'submitEditing', { timeStamp: now });
+    await fireEvent(field(), end, { timeStamp: now });
     clock.mockRestore();
     expect(heard.slice(-2)).toEqual([
       ['change', '6'],
       ['done', '6'],
     ]);
-    expect(field().props.value).toBe('6');
+    expect(field().props.value).toBe(end === 'blur' ? '6,00' : '6');
   },
 );
 
@@ -365,13 +366,11 @@ test('a number that the field can’t take stands there with the reason, and nob
 });
 
 test('a number that couldn’t be taken gives way to the one that the form sets', async () => {
-  const refused = jest.fn();
-  await show('1', bind => <NuvNumberInput {...bind} limit={100} onRefused={refused} />);
+  await show('1', bind => <NuvNumberInput {...bind} limit={100} />);
   await type('150');
   await leave();
   await act(async () => setValue('10'));
   expect(field().props.value).toBe('10');
-  expect(refused).toHaveBeenLastCalledWith();
 });
 
 /** As a form has it that keeps what it shows. */

@@ -1,10 +1,8 @@
 import { Platform } from 'react-native';
-import { infoPanel } from '@/core/info';
 import { navigation } from '@/core/navigation';
-import { translate } from '@/core/translate';
-import { missSound } from '@/platform/sound';
 import { WRITES } from '../fields/editing';
 import { type Hears, KeyStream } from './keyStream';
+import { refuse } from './read';
 
 /** A scanner's return key comes so soon behind its code; a person's comes later and means a button. */
 const CODE_MS = 500;
@@ -70,9 +68,7 @@ class Early implements Hears {
   refuse(): void {
     this.end();
     if (!this.codes.length) return;
-    void missSound();
-    const text = translate._('Bu ekran barkod okumuyor, kod işlenmedi.');
-    infoPanel.updatePanel(`${this.codes.join(', ')}: ${text}`, 'Warning');
+    refuse(`${this.codes.join(', ')}:`, 'Bu ekran barkod okumuyor, kod işlenmedi.');
   }
 }
 let early: Early | undefined;
@@ -125,6 +121,9 @@ export function hear(place: Place): () => void {
     if (!place.owns) place.keys.handTo(() => earlyFor(place.screen).keys);
   };
 }
+
+/** Whoever saves or leaves has typed what stands in the field for codes. */
+export const enterTyped = (): void => frontPlace(({ owns }) => !owns)?.keys.end();
 
 /** A code that was scanned where there is no place for one. False: neither is there on the screen. */
 export function passCode(code: string): boolean {

@@ -3,6 +3,8 @@ const KEY_MS = 50;
 const PAUSE_MS = 100;
 /** What is shorter can also be two keys pressed at once. */
 const SHORTEST = 3;
+/** So many keys in a row no hand types like that, whatever they are for. */
+const SURELY = 5;
 /** After so long without a key a scanner is done that ends its codes without a return key. */
 const REST_MS = 300;
 /** A timer that comes so much too late has waited for a busy page, and so may keys. */
@@ -29,6 +31,8 @@ export class TypedKeys {
   private from = 0;
   private began = Number.NaN;
   private last = Number.NEGATIVE_INFINITY;
+  /** How often something came since then. */
+  private times = 0;
 
   /** `stored`: what the field showed when it was entered; `marked`: the first key takes its place. */
   constructor(
@@ -48,7 +52,9 @@ export class TypedKeys {
       // Where the first key is the digit that was marked, nothing changes: it is heard of with the second one.
       this.from = this.marked ? 0 : this.text.length;
       this.began = at;
+      this.times = 0;
     }
+    this.times++;
     this.marked = false;
     this.last = at;
     this.text += more;
@@ -105,8 +111,15 @@ export class TypedKeys {
     const code = this.text.slice(this.from).trim();
     return code.length >= SHORTEST && this.last - this.began <= KEY_MS * (code.length - 1) ? code : '';
   }
-  /** The same where only a scanner's own return key says so: whoever pastes an amount goes on in another way. */
-  scannedBy = (at: number): string => (this.isPause(at) ? '' : this.scanned);
+  /**
+   * The same in a field for people, where not all that comes at once is a scan: without a return key behind it an amount can have
+   * been pasted, or a key held down.
+   */
+  scannedBy(at: number): string {
+    const { scanned } = this;
+    const isKeyed = this.times >= SURELY && new Set(scanned).size > 1 && !/[.,]/.test(scanned);
+    return isKeyed || !this.isPause(at) ? scanned : '';
+  }
   /** What a hand has typed, before that. */
   get byHand(): string {
     return this.scanned ? this.text.slice(0, this.from) : this.text;
@@ -183,6 +196,11 @@ export class KeyStream {
     this.keys.set('');
     this.changedAt = performance.now();
     return text;
+  }
+
+  /** It stands there again. */
+  put(text: string): void {
+    this.keys.set(text);
   }
 
   /** Goes on with what was typed before there was a place for it. */

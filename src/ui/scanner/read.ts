@@ -48,14 +48,14 @@ export function takeTyped(code: string, received: Received): Promise<void> {
   return taken;
 }
 
-/** A code was scanned where only a number can stand. */
-export function refuseCode(code: string): void {
+/** Who looks at the shelf hears it. */
+export function refuse(text: string, why: string): void {
   void missSound();
-  infoPanel.updatePanel(`${code} ${translate._('bir barkod, buraya yazılmadı.')}`, 'Warning');
+  infoPanel.updatePanel(`${text} ${translate._(why)}`, 'Warning');
 }
 
+/** A code was scanned where only a number can stand. */
+export const refuseCode = (code: string): void => refuse(code, 'bir barkod, buraya yazılmadı.');
+
 /** Digits were typed where each code stands for one. */
-export function refuseQuantity(text: string): void {
-  void missSound();
-  infoPanel.updatePanel(`${text} ${translate._('bir miktar, buraya yazılmadı.')}`, 'Warning');
-}
+export const refuseQuantity = (text: string): void => refuse(text, 'bir miktar, buraya yazılmadı.');
