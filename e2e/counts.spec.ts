@@ -390,6 +390,30 @@ test('a counted line is removed with what is there by now, after a question that
   expect(server.calls('scf_sayimfisi_kalemi_sil')).toEqual([]);
 });
 
+test('a code that a scanner inserts at once while a question stands is counted, and its return key is no answer', async ({
+  app,
+}) => {
+  const { page, server } = app;
+  await openCount(app);
+  await page.getByRole('tab', { name: 'KALEMLER' }).click();
+  await page.getByTestId('KRT-004').click();
+  await app.press('Sil');
+  await expect(page.getByRole('dialog')).toContainText('140');
+  const insert = async (code: string) => {
+    await page.keyboard.insertText(code);
+    await page.keyboard.press('Enter');
+  };
+  await insert(barcode(12));
+  await insert(barcode(13));
+  await expect.poll(() => server.calls('scf_sayimfisi_kalemi_ekle').length).toBe(2);
+  await expect(page.getByRole('dialog')).toContainText('140');
+  expect(server.calls('scf_sayimfisi_kalemi_sil')).toEqual([]);
+  // By itself, and after a moment, it is one.
+  await page.waitForTimeout(700);
+  await page.keyboard.press('Enter');
+  await expect.poll(() => server.calls('scf_sayimfisi_kalemi_sil').length).toBe(1);
+});
+
 test('what was read into a line goes with it: a correction would make less than nothing of it', async ({
   app,
 }) => {

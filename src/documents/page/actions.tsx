@@ -14,7 +14,7 @@ import { NuvButton } from '@/ui/buttons/NuvButton';
 import { askText, DialogBox, show } from '@/ui/dialogs/dialogs';
 import { NuvQuantityInput } from '@/ui/fields/NuvQuantityInput';
 import { NuvCheckBox } from '@/ui/fields/NuvSwitch';
-import { askInput } from '@/ui/scanner/askInput';
+import { CodeCamera } from '@/ui/scanner/CodeCamera';
 import { unitTotals } from '../entry';
 import {
   applyPromotion,
@@ -47,7 +47,8 @@ export async function runAction(document: OpenDocument, key: ActionKey): Promise
     const number = await askText({ title: 'İrsaliye Numarası' });
     if (number) await enterDispatchNumber(road, number);
   } else if (key === 'siparisbarkod') {
-    const number = await askInput({ header: orderNumberTitle(of), camera: true });
+    const above = (write: (text: string) => void) => <CodeCamera onCode={write} />;
+    const number = await road.io.enter({ title: orderNumberTitle(of), above });
     if (!number) return;
     await customer();
     document.madeFrom('SIP', await transferByNumber(road, number, document.taken));

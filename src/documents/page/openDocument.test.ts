@@ -15,7 +15,6 @@ import { cardName, detailName, unitsOf } from '@/framework/session/lineCard';
 import { storage } from '@/platform/storage';
 import { layers } from '@/ui/dialogs/layers';
 import { searched, track } from '@/ui/lookup/lookup';
-import { askInput } from '@/ui/scanner/askInput';
 import type { Fault } from '../../../demo-server/switches.ts';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
@@ -51,7 +50,6 @@ async function kept(any: boolean): Promise<void> {
 /** Until the device has all of it. */
 const device = ({ draft }: any): Promise<void> => draft.settled();
 
-jest.mock('@/ui/scanner/askInput', () => ({ askInput: jest.fn() }));
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
 
@@ -295,7 +293,7 @@ test.each(['for it', 'among the goods'])(
   'two people ship the order whose number they have read %s: the second is asked, or the goods leave twice',
   async how => {
     there.reset();
-    jest.mocked(askInput).mockResolvedValue('SP000002');
+    jest.spyOn(outside, 'enter').mockResolvedValue('SP000002');
     const both: Awaited<ReturnType<typeof open>>[] = [];
     for (const fisno of ['A-1', 'A-2']) {
       const one = await open({ mod: 'New', parameters: { sifType: 'IRS', sifTur: '3' } });
@@ -339,7 +337,7 @@ test.each([
   const sifTur = sifType === 'IRS' ? '3' : '2';
   const { document, ask } = await open({ mod: 'New', parameters: { sifType, sifTur } });
   ask.mockResolvedValue('Evet');
-  jest.mocked(askInput).mockResolvedValue(fisno);
+  jest.spyOn(outside, 'enter').mockResolvedValue(fisno);
   if (how === 'typed') await runAction(document, 'siparisbarkod');
   else document.addNext(fisno);
   await document.entered();
@@ -1695,7 +1693,7 @@ describe('who goes on before answers come: what was done first is applied first,
       return there.send(method, args);
     });
     // It is of 120.001.
-    jest.mocked(askInput).mockResolvedValue('SP000028');
+    jest.spyOn(outside, 'enter').mockResolvedValue('SP000028');
     document.form!.seek('_key_scf_carikart', { text: '120.015', over: undefined });
     const found = track(
       new Promise(resolve => setTimeout(resolve, 30)).then(() =>

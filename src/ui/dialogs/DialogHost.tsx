@@ -11,9 +11,9 @@ import { KeyboardAvoidingView, Platform, Pressable, StyleSheet, View } from 'rea
 import { SafeAreaInsetsContext } from 'react-native-safe-area-context';
 import { useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
-import { WRITES } from '../fields/editing';
+import { EAR, WRITES } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
-import { askedNow, codeFields, hearKeys, isAnswer } from '../scanner/hearing';
+import { askedNow, codeFields, hearIn, hearKeys, isAnswer } from '../scanner/hearing';
 import { BUTTONS } from './DialogBox';
 import { useFirstMoment } from './firstMoment';
 import { type Layer, layers, useLayers } from './layers';
@@ -145,10 +145,12 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
     if (Platform.OS !== 'web') return;
     const element = view.current as unknown as HTMLElement;
     const from = place?.element.isConnected ? place : left;
+    hearIn(element);
     if (!element.contains(document.activeElement)) element.focus({ preventScroll: true });
     askedNow();
     const answer = (event: KeyboardEvent) => {
-      if (event.target !== element || event.key !== 'Enter') return;
+      const target = event.target as HTMLElement;
+      if ((target !== element && !target.matches(EAR)) || event.key !== 'Enter') return;
       event.preventDefault();
       if (returnConfirms && !event.repeat && isAnswer())
         element.querySelector<HTMLElement>(`[data-testid="${BUTTONS}"] button`)?.click();

@@ -133,6 +133,8 @@ export interface TextQuestion extends Entry {
   maxLength?: number;
   /** What is wrong with the text; the question stays open until nothing is. */
   check?: (text: string) => Promise<string | undefined>;
+  /** Drawn above the field: what else can write into it, as the camera. */
+  above?: (write: (text: string) => void) => ReactNode;
   /** Counts down from here and leaves the question at the end. */
   seconds?: number;
 }
@@ -201,6 +203,11 @@ function TextEntry(p: TextQuestion & Close) {
     if (found === undefined) p.close(answer);
     else setWrong(found);
   }
+  const write = (text: string) => {
+    typed.current = text;
+    setValue(text);
+    setWrong(undefined);
+  };
   return (
     <EntryBox
       {...p}
@@ -210,17 +217,14 @@ function TextEntry(p: TextQuestion & Close) {
       onCancel={() => p.close()}
     >
       {p.seconds ? <Countdown seconds={p.seconds} onEnd={() => p.close()} /> : null}
+      {p.above?.(write)}
       <NuvTextInput
         label={p.label ?? p.title}
         hideLabel={!p.label}
         kind={p.kind}
         maxLength={p.maxLength}
         value={value}
-        onChange={text => {
-          typed.current = text;
-          setValue(text);
-          setWrong(undefined);
-        }}
+        onChange={write}
         onRefused={reason => {
           refused.current = !!reason;
         }}

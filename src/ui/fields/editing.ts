@@ -1,7 +1,9 @@
 import { createContext, useContext, useEffect, useState } from 'react';
 import { Platform, TextInput } from 'react-native';
 
-export const WRITES = 'input, textarea, select, [contenteditable="true"]';
+/** In a browser only a field gets a text that a scanner inserts at once. Under a question that is this one, which nobody sees. */
+export const EAR = '[role=dialog] > input';
+export const WRITES = `input:not(${EAR}), textarea, select, [contenteditable="true"]`;
 
 /**
  * A text speaks for good when it is left. A button on a phone can be pressed without the field losing its

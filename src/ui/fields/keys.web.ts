@@ -1,4 +1,5 @@
 import { translate } from '@/core/translate';
+import { EAR } from './editing';
 import { isShown } from './shown';
 
 const CHOICES = '[role=switch],[role=checkbox],[role=radio],[role=tab],[role=combobox]';
@@ -22,8 +23,9 @@ const STEPS: Record<string, readonly [x: number, y: number]> = {
  */
 export function listenToKeys(): () => void {
   const onKey = (event: KeyboardEvent) => {
-    const { key, target } = event;
-    if (!(target instanceof HTMLElement) || event.defaultPrevented) return;
+    const { key } = event;
+    if (!(event.target instanceof HTMLElement) || event.defaultPrevented) return;
+    const target = event.target.matches(EAR) ? event.target.parentElement! : event.target;
     if ((event.ctrlKey || event.metaKey) && !event.altKey && key.toLowerCase() === 's') {
       event.preventDefault();
       if (!event.repeat) save();

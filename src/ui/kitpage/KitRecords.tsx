@@ -5,12 +5,13 @@ import { files } from '@/platform/files';
 import { NuvAccordion } from '../accordion/NuvAccordion';
 import { NuvButton } from '../buttons/NuvButton';
 import { BarChart } from '../charts/BarChart';
+import { askText } from '../dialogs/dialogs';
 import { NuvImageField } from '../lookup/NuvImageField';
 import { NuvKeyEdit } from '../lookup/NuvKeyEdit';
 import { NuvLookup } from '../lookup/NuvLookup';
 import { NuvMultiLookup } from '../lookup/NuvMultiLookup';
 import { NuvCoordinate } from '../map/NuvCoordinate';
-import { askInput } from '../scanner/askInput';
+import { CodeCamera } from '../scanner/CodeCamera';
 import { NuvBarkod } from '../scanner/NuvBarkod';
 import { askSignature } from '../signature/askSignature';
 
@@ -74,25 +75,12 @@ export function KitRecords() {
         />
       ) : null}
       <NuvButton
-        text={code || 'Tutar sor'}
+        text={code || 'Sipariş no sor'}
         onPress={() =>
-          void askInput({
-            header: 'Ödeme Tutarı',
-            amount: { title: 'Merkez Kasa', infoTitle: 'Kalan Tutar', infoText: '1.250,00 TL' },
+          void askText({
+            title: 'Sipariş Belge Numarası',
+            above: write => <CodeCamera onCode={write} />,
           }).then(answer => setCode(String(answer)))
-        }
-      />
-      <NuvButton
-        text="Sipariş no sor"
-        onPress={() => void askInput({ header: 'Sipariş Belge Numarası', camera: true })}
-      />
-      <NuvButton
-        text="Kod sor"
-        onPress={() =>
-          void askInput({
-            header: 'İYS KODU',
-            code: { seconds: 180, infoText: 'Sms ile Gönderilen kodu giriniz.' },
-          })
         }
       />
       <NuvButton

@@ -1,6 +1,6 @@
 import { Platform } from 'react-native';
 import { navigation } from '@/core/navigation';
-import { WRITES } from '../fields/editing';
+import { EAR, WRITES } from '../fields/editing';
 import { type Hears, KeyStream } from './keyStream';
 import { refuse } from './read';
 
@@ -138,6 +138,11 @@ let [heardAt, askedAt] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
 /** Something was typed since then. */
 let isTypedSince = false;
 
+function written(): void {
+  heardAt = performance.now();
+  isTypedSince = true;
+}
+
 /** To be told when a question takes the focus. */
 export function askedNow(): void {
   askedAt = performance.now();
@@ -148,6 +153,30 @@ export const isAnswer = (): boolean => performance.now() - Math.max(heardAt, ask
 
 export const isText = ({ key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean =>
   key.length === 1 && !ctrlKey && !altKey && !metaKey;
+
+/** In a browser: a dialog that has the focus itself also hears what a scanner inserts at once, where codes are taken. */
+export function hearIn(dialog: HTMLElement): void {
+  const screen = navigation.currentComponentId();
+  if (!frontPlace() && !pages.has(screen)) return;
+  let ear: HTMLInputElement | undefined;
+  dialog.addEventListener('focus', () => {
+    if (!ear) {
+      ear = document.createElement('input');
+      Object.assign(ear, { inputMode: 'none', autocomplete: 'off', tabIndex: -1 });
+      ear.style.cssText = 'position: absolute; width: 1px; opacity: 0; pointer-events: none; font-size: 16px';
+      ear.setAttribute('aria-label', dialog.getAttribute('aria-label') ?? '');
+      ear.addEventListener('input', () => {
+        const text = ear!.value;
+        ear!.value = '';
+        if (!text.trim()) return;
+        written();
+        (frontPlace()?.keys ?? earlyFor(screen).keys).press(text, performance.now());
+      });
+      dialog.prepend(ear);
+    }
+    ear.focus({ preventScroll: true });
+  });
+}
 
 /** A text is mended somewhere else than at its end. */
 const isMended = ({ value, selectionStart: from, selectionEnd: to }: HTMLInputElement): boolean =>
@@ -163,10 +192,7 @@ export function hearKeys(): (() => void) | undefined {
     const isWritten = isText(event);
     if (!isWritten && !isReturn && key !== 'Backspace') return;
     const isTyped = isTypedSince;
-    if (!isReturn) {
-      heardAt = performance.now();
-      isTypedSince = true;
-    }
+    if (!isReturn) written();
     const field = target.closest?.<HTMLInputElement>(WRITES);
     const own = field && codeFields.get(field);
     if (field && (!own || isMended(field))) return;
@@ -187,7 +213,7 @@ export function hearKeys(): (() => void) | undefined {
       return;
     }
     if (!isWritten || key === ' ') if (!keys.text && !isOwn) return;
-    if (isReturn || place || own) {
+    if (isReturn || place || own || target.matches(EAR)) {
       event.preventDefault();
       event.stopPropagation();
     }

@@ -1,0 +1,35 @@
+import { useState } from 'react';
+import { StyleSheet } from 'react-native';
+import { translate } from '@/core/translate';
+import { NuvButton } from '../buttons/NuvButton';
+import { NuvBarkod } from './NuvBarkod';
+
+/** Beside a field: the camera, for as long as somebody wants it, reads its code. */
+export function CodeCamera({ onCode }: { onCode: (code: string) => void }) {
+  const [isOpen, setOpen] = useState(false);
+  return (
+    <>
+      {isOpen ? (
+        <NuvBarkod
+          style={styles.camera}
+          timeoutPeriod={1500}
+          finderWidth={160}
+          finderHeight={90}
+          barcodeReceived={({ data }) => onCode(data)}
+          onUnavailable={() => setOpen(false)}
+        />
+      ) : null}
+      <NuvButton
+        icon="ico_barcode"
+        text={translate._(isOpen ? 'Kamera Kapat' : 'Kamera Aç')}
+        onPress={() => setOpen(!isOpen)}
+        style={styles.switch}
+      />
+    </>
+  );
+}
+
+const styles = StyleSheet.create({
+  camera: { width: 200, height: 200, alignSelf: 'center', marginBottom: 12 },
+  switch: { marginBottom: 12 },
+});
