@@ -135,18 +135,10 @@ export function passCode(code: string): boolean {
 
 /** When the last key was heard that wrote something, and when a question took the focus last. */
 let [heardAt, askedAt] = [Number.NEGATIVE_INFINITY, Number.NEGATIVE_INFINITY];
-/** Something was typed since then. */
-let isTypedSince = false;
-
-function written(): void {
-  heardAt = performance.now();
-  isTypedSince = true;
-}
 
 /** To be told when a question takes the focus. */
 export function askedNow(): void {
   askedAt = performance.now();
-  isTypedSince = false;
 }
 /** Whether a return key that is heard now is a person's answer: it comes alone. */
 export const isAnswer = (): boolean => performance.now() - Math.max(heardAt, askedAt) > CODE_MS;
@@ -169,7 +161,7 @@ export function hearIn(dialog: HTMLElement): void {
         const text = ear!.value;
         ear!.value = '';
         if (!text.trim()) return;
-        written();
+        heardAt = performance.now();
         (frontPlace()?.keys ?? earlyFor(screen).keys).press(text, performance.now());
       });
       dialog.prepend(ear);
@@ -191,8 +183,8 @@ export function hearKeys(): (() => void) | undefined {
     const isReturn = key === 'Enter';
     const isWritten = isText(event);
     if (!isWritten && !isReturn && key !== 'Backspace') return;
-    const isTyped = isTypedSince;
-    if (!isReturn) written();
+    const isTyped = heardAt > askedAt;
+    if (!isReturn) heardAt = performance.now();
     const field = target.closest?.<HTMLInputElement>(WRITES);
     const own = field && codeFields.get(field);
     if (field && (!own || isMended(field))) return;
