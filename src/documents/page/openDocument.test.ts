@@ -1314,6 +1314,20 @@ test('what can’t be brought back because its field was taken out of the form i
   await again.leave();
 });
 
+test('a number that its field couldn’t take isn’t entered by itself after the app was killed: it is named', async () => {
+  const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
+  const { document } = await open(props);
+  await document.session.change('aciklama', 'Acele');
+  document.form!.type('aciklama', '2000');
+  document.form!.refuse('aciklama', 'En fazla 480,00');
+  await device(document);
+  const { document: again } = await open(props);
+  await again.entered();
+  expect(again.session.document!.aciklama).toBe('Acele');
+  expect(jest.mocked(outside.say).mock.calls.flat(2)).toContain('Açıklama 2 000: En fazla 480,00');
+  await again.leave();
+});
+
 test('codes that are read while somebody is asked about a document that was built up again outlive the app', async () => {
   const props = { mod: 'New', parameters: { sifType: 'FAT', sifTur: '3' } } as const;
   const { document, ask } = await open(props);

@@ -1,6 +1,8 @@
 import { Cell } from '@/core/cell';
 import { hasKey, keyOf, sameKey } from '@/core/keys';
 import { moment } from '@/core/moment';
+import { showNumber } from '@/core/numbers';
+import { translate } from '@/core/translate';
 import { searchesBefore, UNRESOLVED } from '@/ui/lookup/lookup';
 import type { Sought } from '@/ui/lookup/NuvLookup';
 import { type ScanEntry, ScanQueue } from '../barcode/queue';
@@ -183,8 +185,19 @@ export class FormModel extends RecordForm implements LiveForm {
   /** What is still on its way to the server, and what stands in fields that the user hasn't left yet. */
   get halfTyped(): Values {
     return Object.fromEntries(
-      [...this.unheard.get(), ...this.typing.keys()].map(name => [name, this.v[name]]),
+      [...this.unheard.get(), ...this.typing.keys()]
+        .filter(name => !this.whyNot(name))
+        .map(name => [name, this.v[name]]),
     );
+  }
+
+  /** In words: what stands in fields that can't take it. */
+  get unfit(): string[] {
+    return this.fields.flatMap(({ template, name }) => {
+      const reason = this.sought.has(name) ? undefined : this.whyNot(name);
+      const value = showNumber(this.v[name]) || String(this.v[name] ?? '');
+      return reason ? `${translate._(template.title ?? '')} ${value}: ${translate._(reason)}` : [];
+    });
   }
 
   /** The user has left the field: rules hear of it if the value has changed, or if a row was picked. */

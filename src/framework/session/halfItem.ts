@@ -28,9 +28,18 @@ export class HalfItem {
     for (const cell of [form.edited, form.unheard]) cell.watch(this.record.keep);
   }
 
+  private get open() {
+    return this.editor && navigation.isOpen(this.editor.screen) ? this.editor : undefined;
+  }
+
+  /** What its fields can't take. */
+  get unfit(): readonly string[] {
+    return this.open?.form.unfit ?? [];
+  }
+
   get kept(): KeptItem | undefined {
-    const { editor } = this;
-    if (!editor || !navigation.isOpen(editor.screen)) return undefined;
+    const editor = this.open;
+    if (!editor) return undefined;
     // An emptied number means nothing to the server.
     const typed = Object.entries(editor.form.halfTyped).filter(([, value]) => value !== null && value !== '');
     return typed.length ? { ...editor.place(), values: Object.fromEntries(typed) } : undefined;

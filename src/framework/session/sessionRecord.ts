@@ -89,6 +89,8 @@ export interface KeptRecord extends About, KeptGathering {
   halfTyped?: Values;
   /** The same of the line, or the item below the lines, that was open in its editor. */
   halfItem?: KeptItem;
+  /** What fields couldn't take, in words: it is typed anew. */
+  unfit?: readonly string[];
   /** Codes that were still on their way. */
   waiting: Omit<Scan<any>, 'id'>[];
   sent?: SentRecord;
@@ -337,6 +339,8 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
     this.isReady = !this.isViewed;
     this.begun = left || since ? -1 : this.steps;
     for (const [name, value] of Object.entries(left?.head.halfTyped ?? {})) this.form?.choose(name, value);
+    const { unfit = [] } = left?.head ?? {};
+    if (unfit.length) this.io.say([...unfit, translate._('Yazılmadı, yeniden girin.')], 'Warning');
     this.scans.bring(left?.head.waiting ?? []);
     if (left?.head.halfItem) this.halfItem.bring(left.head.halfItem);
     if (left) this.keep();
@@ -393,8 +397,15 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
       const halfTyped = form?.halfTyped ?? {};
       const isHalf = Object.keys(halfTyped).length > 0;
       const halfItem = this.halfItem.kept;
+      const unfit = [...(form?.unfit ?? []), ...this.halfItem.unfit];
       const holds =
-        sent || gathered.collected || gathered.picked || isHalf || halfItem || scans.scans.get().length;
+        unfit.length ||
+        sent ||
+        gathered.collected ||
+        gathered.picked ||
+        isHalf ||
+        halfItem ||
+        scans.scans.get().length;
       if (!holds && !(before ? before.isTouched : this.isTouched)) return undefined;
       const gone = new Set(journal.steps.flatMap(step => step.fields.barkod_seri_bilgisi ?? []));
       const waiting = scans.scans.get().filter(scan => !gone.has(scan.entry) && !scan.partly);
@@ -402,7 +413,7 @@ export abstract class SessionRecord<P extends RecordProps, H extends KeptRecord,
         const state = leftOut ? 'failed' : 'waiting';
         return { kind, entry, meant, leftOut, unsent: leftOut && unsent, state };
       });
-      const half = { ...(isHalf && { halfTyped }), halfItem };
+      const half = { ...(isHalf && { halfTyped }), halfItem, unfit };
       const isAhead = !!form && !!sent?.form && !isAsSent(form, sent.form);
       const place = { period: this.period, ...(!this.storedKey && { begun: this.begunOn }) };
       const more = { source: this.source, sent, isAhead, ...gathered, ...half, waiting: codes, ...place };
