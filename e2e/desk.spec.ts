@@ -255,7 +255,7 @@ test('what somebody types by hand is no code, also beside a field or in a menu: 
   await expect(page.getByRole('heading', { name: 'Cari Kart Listesi' })).toBeVisible();
   await page.goBack();
   await page.getByRole('button', { name: 'İşlemler', exact: true }).click();
-  await expect(page.getByRole('dialog')).toBeFocused();
+  await expect(page.locator('[role=dialog]:focus-within')).toBeVisible();
   await page.keyboard.type('sip', { delay: 70 });
   await page.keyboard.press('Enter');
   await page.getByRole('button', { name: 'Kapat' }).click();

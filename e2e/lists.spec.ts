@@ -273,6 +273,16 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
     await scan(code);
     await row(app, name).click();
   }
+  // Not every scanner ends its codes with a return key.
+  for (const [code, name] of [
+    ['2000042000035', 'KRT-003'],
+    ['2000042000042', 'KRT-004'],
+  ] as const) {
+    await expect(search(app)).toBeFocused();
+    await page.keyboard.type(code);
+    await expect(row(app, name)).toBeVisible();
+    await expect(search(app)).toHaveValue(code);
+  }
   await expect(search(app)).toBeFocused();
   await page.keyboard.press('Escape');
   await page.getByRole('button', { name: 'Vazgeç' }).click();

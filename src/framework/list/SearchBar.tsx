@@ -96,6 +96,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
   }
   // Leaving the field, the return key and the search icon all end one edit: it is searched for once.
   function finish(text = typed.current) {
+    keys.take();
     if (text === undefined) return;
     write(undefined);
     // What a hand scanner types while a kind of code is chosen is one of that kind.
@@ -124,7 +125,9 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             value={draft ?? state.search}
             onChangeText={text => {
               write(text);
-              keys.write(draft ?? state.search, text, pressedAt(text.slice(-1)) ?? performance.now());
+              // What stood there was marked: the first key has taken its place.
+              const before = text.length === 1 ? '' : (draft ?? state.search);
+              keys.write(before, text, pressedAt(text.slice(-1)) ?? performance.now());
             }}
             onFocus={event => {
               if (!quiet) write(state.search);
@@ -134,7 +137,6 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             // A row that is tapped meanwhile opens before the search takes it away.
             onBlur={() => afterPress(finish, true)}
             onSubmitEditing={() => {
-              keys.take();
               submit();
             }}
             showSoftInputOnFocus={!quiet}

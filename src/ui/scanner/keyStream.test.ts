@@ -1,4 +1,4 @@
-import { KeyStream } from './keyStream';
+import { KeyStream, TypedKeys } from './keyStream';
 
 jest.useFakeTimers();
 
@@ -121,6 +121,13 @@ test('a code that is inserted behind a quantity keeps its first digits, also whe
   stream.write('', '2000042000066', 1500);
   stream.press('Enter', 1501);
   expect(scanned.mock.calls).toEqual([['2000042000066', '2']]);
+});
+
+test('a code that is scanned over a number that begins like it is whole', () => {
+  const keys = new TypedKeys('510', true);
+  for (const [at, text] of ['5', '51', '510', '5103', '51031', '510317'].entries())
+    keys.write(at ? text.slice(0, -1) : '510', text, at * 10);
+  expect([keys.scannedBy(Number.NaN), keys.byHand]).toEqual(['510317', '']);
 });
 
 test('a code that is mended in its middle is no scan, also behind another one', () => {

@@ -77,9 +77,10 @@ export class TypedKeys {
 
   /** `next` is the whole text of a field. It goes on from what the device shows, or from what the field has made of it. */
   write(now: string, next: string, at: number): void {
+    const isReplaced = this.marked && next.length === 1;
     const from = [this.shown, now].find(text => next.length > text.length && next.startsWith(text));
     if (from !== undefined) this.add(next.slice(from.length), at);
-    else if (next.length < this.shown.length && this.shown.startsWith(next))
+    else if (!isReplaced && next.length < this.shown.length && this.shown.startsWith(next))
       this.set(this.text.slice(0, next.length - this.shown.length));
     else if (!this.marked && isMended(this.shown, next)) this.set(next);
     else {
