@@ -3,6 +3,7 @@ import { amount } from '@/core/numbers';
 import { company } from '../../../demo-server/testing.ts';
 import { roadIn, testRoad } from '../testing';
 import { headerChanged } from './header';
+import { followDay, ratesIn } from './rates';
 import { transferFrom } from './transfers';
 
 const there = company();
@@ -56,6 +57,24 @@ test.each<[string, 'SIP' | 'IRS', rates: string, answer: string, expected: strin
     lira.toFixed(2),
   ]);
   expect(asked).toEqual(answer ? [expect.stringMatching(/^Döviz Kuru .*\nEUR: 47 → [\d,]+$/s)] : []);
+});
+
+test.each([
+  ['the same day', ''],
+  ['another day', '2026-02-03'],
+])('a price list in euros counts at the bank’s selling rate, and still does on %s', async (_, other) => {
+  there.reset();
+  const rateOn = (tarih: unknown): string =>
+    there.result('sis_doviz_kuru_getir', { _key_sis_doviz: EUR, tarih })[0].kur2;
+  const { road, session } = await writing('FAT', 'Tamam');
+  await session.addLines([{ kalem_turu: 'MLZM', key: goods._key, miktar: '1' }]);
+  const [[id] = []] = session.linesById();
+  await session.changeLine(id!, '_key_sis_doviz', EUR);
+  await session.changeLine(id!, 'dovizkuru', rateOn(session.document!.tarih));
+  const before = ratesIn(road);
+  if (other) await session.change('tarih', other);
+  await followDay(road, before, false);
+  expect(Number(session.lineOf(id!)!.dovizkuru)).toBeCloseTo(Number(rateOn(session.document!.tarih)), 4);
 });
 
 test('an order is shipped by somebody who may not change rates: whoever bills it is asked', async () => {

@@ -6,6 +6,7 @@ import { amount, Big, over, showNumber, toBig } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { translate } from '@/core/translate';
 import { rowsOf } from '@/core/webservice';
+import { same } from '@/framework/delivery/same';
 import { currencyBeside } from '@/framework/records/currencies';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { confirm, insist, sayRefusal } from '@/framework/session/road';
@@ -64,12 +65,13 @@ export function ratesIn({ session }: Road): Before {
 }
 
 /**
- * After another day. What wasn't the rate of the day before was agreed, and stays. The others become those of the new day. Where the
- * user has moved it (`asks`) and may change rates he has to want that.
+ * After another day. What wasn't a rate of the day before was agreed, and stays. The others become the same kind of rate of the new
+ * day. Where the user has moved it (`asks`) and may change rates he has to want that.
  */
 export async function followDay(road: Road, before: Before, asks: boolean): Promise<void> {
   const { session, of } = road;
-  const { _key_sis_doviz: own, dovizkuru } = session.document!;
+  const { _key_sis_doviz: own, dovizkuru, tarih } = session.document!;
+  if (same(before.day, tarih)) return;
   const rates = new Map([...before.rates].filter(([, rate]) => isForeign({ dovizkuru: rate })));
   if (!rates.size) return;
   const then = await ratesOf(road, before.day);
@@ -77,8 +79,9 @@ export async function followDay(road: Road, before: Before, asks: boolean): Prom
   const open = new Map<LineId | undefined, News>();
   for (const [id, was] of rates) {
     const currency = id === undefined ? own : session.lineOf(id)?._key_sis_doviz;
-    const now = sameRef(currency, own) ? dovizkuru : today.of(currency);
-    if (now && then.has(currency, was)) open.set(id, [currency, was, now]);
+    const kind = then.kindOf(currency, was);
+    const now = kind && (sameRef(currency, own) ? dovizkuru : today.of(currency, kind));
+    if (now) open.set(id, [currency, was, now]);
   }
   if (!asks || !mayChangeRate(of) || (await wantsNewRates(road, [...open.values()])))
     for (const [id, [, , now]] of open) rates.set(id, now);
@@ -142,16 +145,18 @@ async function ratesOf(road: Road, day: unknown = road.session.document?.tarih) 
   const { of, io } = road;
   const outcome = await insist(road, () => io.call(methods.dovizKuru, { _key_sis_doviz: '', tarih: day }));
   const rows = new Map((rowsOf<Row>(outcome) ?? []).map(row => [keyText(row._key), row]));
-  const column = `kur${(Number(of.par('sis.doviz.genel')) || 0) + 1}`;
+  const usual = `kur${(Number(of.par('sis.doviz.genel')) || 0) + 1}`;
   const places = decimalsFor('doviz', of.par);
   const rateIn = (currency: unknown, name: string) =>
     amount(rows.get(refText(currency))?.[name]).round(places);
   return {
-    of: (currency: unknown): string | undefined =>
-      rateIn(currency, column).gt(0) ? rateIn(currency, column).toFixed(places) : undefined,
-    /** Whichever of them it is, nobody has agreed on it. */
-    has: (currency: unknown, rate: unknown): boolean =>
-      [1, 2, 3, 4].some(n => rateIn(currency, `kur${n}`).eq(amount(rate).round(places))),
+    of: (currency: unknown, kind = usual): string | undefined =>
+      rateIn(currency, kind).gt(0) ? rateIn(currency, kind).toFixed(places) : undefined,
+    /** Which of that day's rates it is. None: somebody has agreed on it. */
+    kindOf: (currency: unknown, rate: unknown): string | undefined =>
+      [usual, 'kur1', 'kur2', 'kur3', 'kur4'].find(kind =>
+        rateIn(currency, kind).eq(amount(rate).round(places)),
+      ),
   };
 }
 
