@@ -1,4 +1,6 @@
+import { type Depo, data } from '@/core/data';
 import { isSet } from '@/core/flags';
+import type { Key } from '@/core/keys';
 import { navigation } from '@/core/navigation';
 import { amount } from '@/core/numbers';
 import { webservice } from '@/core/webservice';
@@ -82,6 +84,70 @@ test('an order takes its own branch along into a sale at this till: the question
     return facts.filter(text => text.startsWith('Şube'));
   };
   expect([await says(own!), await says(other!)]).toEqual([[], [`Şube: ${other!.subeadi}`]]);
+});
+
+/** An order of the office, whose goods are in its own warehouse; what the driver makes of it, whose van is another; whose leave then. */
+test.each<
+  [string, string, (note: OpenDocument, order: (into: OpenDocument) => Promise<void>) => unknown, string]
+>([
+  ['an invoice says so', 'FAT', (note, order) => order(note), 'Merkez Depo'],
+  ['a dispatch note says so', 'IRS', (note, order) => order(note), 'Merkez Depo'],
+  [
+    'an invoice that has goods already says so',
+    'FAT',
+    async (note, order) => {
+      await note.enter('multi_barcode', [{ no: '2000042000066', miktar: '1' }]);
+      await order(note);
+    },
+    'Merkez Depo',
+  ],
+  [
+    'whoever chooses it himself reads nothing',
+    'FAT',
+    async (note, order) => {
+      await order(note);
+      note.form!.choose('_key_sis_depo_source', there.find('sis_depo', 'depoadi', 'İade Deposu')._key);
+      await note.form!.settle();
+    },
+    'İade Deposu',
+  ],
+  [
+    'goods that have left by a dispatch note have left',
+    'FAT',
+    async (note, order) => {
+      const slip = await open('IRS', '3');
+      await order(slip);
+      await slip.session.change('fisno', 'A-2');
+      await slip.save();
+      jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_irsaliye', 'fisno', 'A-2')]);
+      await runAction(note, 'irsaliye');
+    },
+    'Mağaza',
+  ],
+])('an order brings its own warehouse along: %s', async (_, type, take, from) => {
+  there.reset();
+  const depolar = ['Merkez Depo', 'Mağaza'].map(name => there.find('sis_depo', 'depoadi', name) as Depo);
+  const [own, other] = depolar as [Depo, Depo];
+  jest.replaceProperty(data, 'ontanimli__key_sis_depo', own._key);
+  jest.replaceProperty(data, 'subeler', [{ _key: own._key_sis_sube as Key, subeadi: 'Merkez', depolar }]);
+  const order = await open('SIP', '2', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
+  await order.session.change('_key_sis_depo_source', other._key);
+  await order.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+  await order.session.change('fisno', 'A-1');
+  await order.save();
+
+  const note = await open(type, '3');
+  await take(note, async into => {
+    jest.spyOn(outside, 'open').mockResolvedValue([there.find('scf_siparis', 'fisno', 'A-1')]);
+    await runAction(into, 'siparisfisi');
+  });
+  const says = async () => (await note.facts()).filter(({ text }) => text.startsWith('Depo'));
+  const [moved] = await says();
+  expect(moved?.text).toBe(from === own.depoadi ? 'Depo: Mağaza, sizinki Merkez Depo' : undefined);
+  await moved?.other?.run();
+  expect(await says()).toEqual([]);
+  expect(new Set(note.session.lines.map(line => line._key_sis_depo_source.depoadi))).toEqual(new Set([from]));
+  await note.leave();
 });
 
 test('on a slow line the question is there at once: the customer’s addresses were read while his goods came in', async () => {

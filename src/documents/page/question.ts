@@ -28,6 +28,7 @@ import type { Origin } from '../save/recovery';
 import { isPaid } from '../save/save';
 import { unlikeChecked } from '../scan/checking';
 import { totalOf } from './overview';
+import { otherWarehouse } from './warehouse';
 
 /** A document as it is asked about before its save. */
 export interface Asked extends Road {
@@ -180,7 +181,7 @@ const cut = ({ of, session }: Asked): Said =>
 export const documentFacts: readonly Rule<Asked>[] = [
   ({ title, session, period }) => booked(title, session.document?.tarih, period),
   account,
-  branch,
+  document => branch(document) || otherWarehouse(document),
   way,
   total,
   address,

@@ -68,7 +68,7 @@ interface Expected {
   places: { id: LineId; line: Row; many: Big; ordered: Big; size?: string }[];
 }
 
-const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu === 'MLZM';
+export const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu === 'MLZM';
 const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
 const orderLineOf = (line: Row): string => refText(line._key_scf_siparis_kalemi);
 
