@@ -117,8 +117,7 @@ const ROADS: Road[] = [
           await app.page.getByRole('tab', { name: 'Kalemler' }).click();
           await app.page.getByTestId('barkod-input').clear();
           // Key by key, as a scanner does: a dialog may open in the middle of it.
-          await app.page.keyboard.type(CODE);
-          await app.page.keyboard.press('Enter');
+          await app.scan(CODE);
         },
         isDone: async app => (await button(app, /^1\. .*Yaprak$/).isVisible()) && !(await sees(app, CODE)),
       },
