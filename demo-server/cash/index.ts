@@ -29,7 +29,7 @@ function seedMoney(db: Db) {
   for (const [kodu, aciklama, odemetipi, vadegun] of [
     ['03', 'NAKIT', 'N', 0],
     ['01', 'KREDİ KARTI', 'K', 30],
-    ['02', 'MULTİNET', 'Y', 45],
+    ['02', 'MULTİNET', 'G', 45],
     ['04', 'AÇIK HESAP', 'A', 60],
     ['05', '30 GÜN TOPTAN', 'A', 30],
   ] as const)
@@ -47,13 +47,13 @@ function seedMoney(db: Db) {
       elt_txt: plans.test(aciklama) ? 'Evet' : 'Hayır',
       fiyatgrupaciklamalari: '',
       // The restaurant has cash and an open account of its own.
-      restorandagoster: odemetipi === 'K' || odemetipi === 'Y' ? 't' : 'f',
+      restorandagoster: odemetipi === 'K' || odemetipi === 'G' ? 't' : 'f',
       durum: 'A',
       m_kalemler: [
         {
           // The meal card's plan names the card.
-          odemetipi: kodu === '02' ? 'G' : odemetipi,
-          _key_scf_yemekceki_tanimi: kodu === '02' ? mealCard._key : 0n,
+          odemetipi,
+          _key_scf_yemekceki_tanimi: odemetipi === 'G' ? mealCard._key : 0n,
           yuzde: decimal(100),
           gun: vadegun,
         },

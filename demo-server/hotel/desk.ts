@@ -75,7 +75,7 @@ export function collect(ctx: Ctx, stay: Row, move: Row) {
   if (!(whole(move.yereltutar) > 0)) return undefined;
   const box = ctx.db.find(move._key_scf_kasa);
   // A card's money goes to the bank.
-  const isCard = ['K', 'Y'].includes(ctx.db.find(move._key_scf_odeme_plani)?.ilksatirodemetipi);
+  const isCard = ['K', 'G'].includes(ctx.db.find(move._key_scf_odeme_plani)?.ilksatirodemetipi);
   return ctx.db.add('scf_kasaislemleri', {
     fisno: `OT${stay.rezno}${ctx.db.table('scf_kasaislemleri').length}`,
     turu: 'OTAH',

@@ -55,8 +55,9 @@ export function Scf4200({
 function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
   const payments = useCell(payment.payments);
   const taken = useCell(payment.taken);
-  const rest = payment.left;
-  const { currency } = payment;
+  const { left: rest, owed, currency } = payment;
+  // Until all of it is spread, what is left comes first.
+  const isOwed = rest.eq(0) && owed.gt(0);
 
   async function enter(box: Box) {
     const most = `${translate._('Kalan Tutar')}: ${money(payment.rest(box))} ${box.currency}`;
@@ -76,11 +77,15 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
         <Text style={styles.account}>{payment.account}</Text>
         <View style={styles.sums}>
           <Sum title="Tutar" value={payment.total} currency={currency} />
-          <Sum title="Ödenen" value={amount(payment.total).minus(rest)} currency={currency} />
+          <Sum
+            title="Şimdi Ödenen"
+            value={amount(payment.total).minus(rest).minus(owed)}
+            currency={currency}
+          />
         </View>
-        <Text style={styles.label}>{translate._('Kalan')}</Text>
-        <Text role="status" style={[styles.rest, rest.eq(0) && styles.settled]}>
-          {`${money(rest)} ${currency}`}
+        <Text style={styles.label}>{translate._(isOwed ? 'Sonra Ödenecek' : 'Kalan')}</Text>
+        <Text role="status" style={[styles.rest, rest.eq(0) && (isOwed ? styles.owed : styles.settled)]}>
+          {`${money(isOwed ? owed : rest)} ${currency}`}
         </Text>
         {taken ? <Text style={styles.taken}>{taken}</Text> : null}
       </View>
@@ -140,6 +145,7 @@ const styles = StyleSheet.create({
   text: { fontSize: fonts.FONTSIZETEXTMODAL, color: colors.TEXTDARK },
   rest: { fontSize: 32, fontWeight: 'bold', color: colors.TEXTORANGE },
   taken: { fontSize: fonts.FONTSIZETEXT, fontWeight: 'bold', color: colors.TEXTDARK },
+  owed: { color: colors.TEXTDARK },
   settled: { color: colors.TEXTSUCCESS },
   bar: {
     flexDirection: 'row',

@@ -366,6 +366,31 @@ test('an invoice is paid by its own plan, also where that isn’t offered for ot
   expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ _key_scf_odeme_plani: 3829, tutar: 250 }]);
 });
 
+test.each<[way: string, plan: Row, cash: string, owed: string]>([
+  ['by card is paid', { ilksatirodemetipi: 'K', elt: 't' }, '0', '0'],
+  ['on account is still to come', { ilksatirodemetipi: 'A', elt: 't' }, '0', '250'],
+  [
+    'on account is still to come, less what is paid in cash',
+    { ilksatirodemetipi: 'A', elt: 't' },
+    '100',
+    '150',
+  ],
+  ['by a plan that only its customer has is still to come', {}, '0', '250'],
+])('what goes %s', async (_, { elt, ...plan }, cash, owed) => {
+  const own = { _key: 3829, aciklama: 'Plan', ...plan };
+  const { payment } = await invoice({
+    document: { _key_scf_odeme_plani: own },
+    replies: {
+      scf_odeme_plani_listele: [
+        { _key: 3840, aciklama: 'Nakit', ilksatirodemetipi: 'N' },
+        ...(elt ? [own] : []),
+      ],
+    },
+  });
+  payment.enter(payment.boxes.find(({ title }) => title === 'Nakit')!, cash);
+  expect([payment.left.toFixed(), payment.owed.toFixed()]).toEqual(['0', owed]);
+});
+
 test('cash in the main currency is taken before anybody has published the day’s rates', async () => {
   const { payment } = await invoice({
     money: { plan: 0 },

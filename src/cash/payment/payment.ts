@@ -9,6 +9,7 @@ import { withMainCurrency } from '@/core/rates';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
+import { isPaidLater } from '@/framework/payment/plans';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
@@ -22,6 +23,7 @@ import {
   left,
   linesOf,
   most,
+  owed,
   type Payments,
   withRest,
 } from './split';
@@ -90,6 +92,9 @@ export class Payment {
   }
   get left() {
     return left(this.payments.get(), this.of);
+  }
+  get owed() {
+    return owed(this.boxes, this.payments.get(), this.of);
   }
   get account(): string {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
@@ -179,6 +184,8 @@ export class Payment {
       title: row.aciklama || row.kodu || translate._('Ödeme Planı'),
       currency: (!this.isForeign && row.doviz) || this.currency,
       plan: row._key,
+      // Ways that are offered say how they are paid. What is agreed with a customer beside them is his time to pay.
+      later: isPaidLater(row) ?? true,
     }));
   }
 

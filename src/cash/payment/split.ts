@@ -7,6 +7,8 @@ export interface Box {
   title: string;
   currency: string;
   plan?: Key;
+  /** What goes this way is owed: nobody hands it over now. */
+  later?: boolean;
   /** For cash: its currency and the rate at which it counts. `agreed`: that isn't the day's. */
   cash?: { currency: Key; rate: string; agreed?: boolean };
   /** Of cash in another currency than the document's, in words: "1 EUR = 48 TL". */
@@ -34,6 +36,12 @@ interface Total {
 /** Less than half of the last decimal is nothing. */
 export const left = (payments: Payments, { total, decimals }: Total): Big =>
   amount(total).minus(paid(payments)).round(decimals);
+
+/** What of it is still to come. */
+export const owed = (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
+  boxes
+    .reduce<Big>((sum, { id, later }) => sum.plus((later && payments[id]?.worth) || 0), new Big(0))
+    .round(decimals);
 
 const rateOf = ({ cash }: Box): Big => (cash ? amount(cash.rate) : new Big(1));
 

@@ -277,14 +277,49 @@ test('"make it 300" holds for what comes in later, too: the question says what w
 });
 
 const account = there.find('scf_carikart', 'carikartkodu', '120.003');
-const plan = there.result('scf_odeme_plani_listele', { limit: 1 })[0]._key;
+const [cash, onAccount] = ['NAKIT', 'AÇIK HESAP'].map(name =>
+  there.find('scf_odeme_plani', 'aciklama', name),
+);
+const drawer = there.find('scf_kasakart', 'kasakartkodu', 'K01');
 const UNBOOKED = /^Kasaya işlenmez/;
 /** What is opened, what is done to it, the line that it is about, and whether the question has it. */
 test.each<[string, turu: string, more: Row, changes: Row, RegExp, boolean]>([
   ['a sale over the counter reaches no cash box', '2', {}, {}, UNBOOKED, true],
   ['nor with a customer', '2', { cariData: account }, {}, UNBOOKED, true],
-  ['unless it has a plan', '2', { cariData: account }, { _key_scf_odeme_plani: plan }, UNBOOKED, false],
+  ['unless it has a plan', '2', { cariData: account }, { _key_scf_odeme_plani: cash!._key }, UNBOOKED, false],
   ['or is opened from the box', '2', { cariData: account, isKasaFisi: true }, {}, UNBOOKED, false],
+  [
+    'nor does it where it is paid later',
+    '2',
+    { cariData: account },
+    { _key_scf_odeme_plani: onAccount!._key },
+    /^Kasaya işlenmez: AÇIK HESAP$/,
+    true,
+  ],
+  [
+    'also if it is opened from the box',
+    '3',
+    { cariData: account, isKasaFisi: true },
+    { _key_scf_odeme_plani: onAccount!._key },
+    UNBOOKED,
+    true,
+  ],
+  [
+    'whose drawer is named for cash only',
+    '3',
+    { cariData: account, isKasaFisi: true },
+    { _key_scf_odeme_plani: onAccount!._key, _key_scf_kasa: drawer!._key },
+    /^Nakit ödenirse kasa: Merkez Kasa$/,
+    true,
+  ],
+  [
+    'and for all of what is paid at once',
+    '3',
+    { cariData: account, isKasaFisi: true },
+    { _key_scf_odeme_plani: cash!._key, _key_scf_kasa: drawer!._key },
+    /^Kasa: Merkez Kasa$/,
+    true,
+  ],
   ['what isn’t sold there needn’t', '3', { cariData: account }, {}, UNBOOKED, false],
   ['an invoice of today needn’t say so', '3', {}, {}, /^Tarih/, false],
   ['one of another day does', '3', {}, { tarih: '2026-12-01' }, /^Tarih: 01.12.2026$/, true],
@@ -292,6 +327,7 @@ test.each<[string, turu: string, more: Row, changes: Row, RegExp, boolean]>([
   const document = await open('FAT', turu, more);
   for (const [name, value] of Object.entries({ _key_scf_odeme_plani: 0, ...changes }))
     await document.session.change(name, value);
+  document.showHeader();
   const lines = await asked(document);
   expect([lines, lines.some(text => line.test(text))]).toEqual([lines, isSaid]);
   await document.leave();

@@ -5,6 +5,7 @@ import { listArgs, rowsOf } from '@/core/webservice';
 import type { FormModel } from '@/framework/form/model';
 import { booked, NO_ACCOUNT, said } from '@/framework/form/said';
 import { valueName } from '@/framework/form/template';
+import { isPaidLater } from '@/framework/payment/plans';
 import { large, type Rule, type Said, unusual } from '@/framework/question/rules';
 import type { Row } from '@/framework/session/editingSession';
 import { cardName } from '@/framework/session/lineCard';
@@ -151,12 +152,24 @@ function fixedTotal(document: Asked): Said {
   return unusual(text, mayChangeFooters(of) ? { text: 'İndirimi Kaldır', run } : undefined);
 }
 
-/** What is sold over the counter is paid at once: the drawer would have more than the cash box. */
-const unbooked = (document: Asked): Said =>
-  document.of.sub?.retail &&
-  isUnsaved(document.of) &&
-  !isPaid(document) &&
-  unusual('Kasaya işlenmez: bunun için cari hesap ve ödeme planı seçilmeli');
+/** The plan by which its customer pays later: unless he pays now, none of it gets into a cash box. */
+function owedBy({ session }: Asked): string | undefined {
+  const plan: Row = session.document!._key_scf_odeme_plani || {};
+  return isPaidLater(plan) ? plan.aciklama : undefined;
+}
+
+/** What is sold over the counter, or out of a cash box, is paid at once: the drawer would have more than the cash box. */
+function unbooked(document: Asked): Said {
+  const { of } = document;
+  if (!isUnsaved(of) || !(of.sub?.retail || of.cash)) return undefined;
+  const plan = owedBy(document);
+  if (plan) return unusual(`${translate._('Kasaya işlenmez')}: ${plan}`);
+  return (
+    of.sub?.retail &&
+    !isPaid(document) &&
+    unusual('Kasaya işlenmez: bunun için cari hesap ve ödeme planı seçilmeli')
+  );
+}
 
 /** A payment device takes the money before the server has seen the invoice, and it may refuse goods without their numbers. */
 function numbers({ of, session }: Asked): Said {
@@ -197,7 +210,7 @@ export const documentFacts: readonly Rule<Asked>[] = [
   // Once it is stored, another box can't be chosen any more.
   document => {
     const box = document.of.cash && textOf(document, '_key_scf_kasa');
-    return box && `${translate._('Kasa')}: ${box}`;
+    return box && `${translate._(owedBy(document) ? 'Nakit ödenirse kasa' : 'Kasa')}: ${box}`;
   },
   // Also what was scanned after its sale was picked.
   unlikeChecked,

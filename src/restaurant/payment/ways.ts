@@ -2,6 +2,7 @@ import { data } from '@/core/data';
 import { isSet } from '@/core/flags';
 import { type Key, keyText } from '@/core/keys';
 import { amount, Big, total } from '@/core/numbers';
+import { isPaidLater } from '@/framework/payment/plans';
 import type { House } from '../house/house';
 import { discountOf, mainCurrency } from '../house/numbers';
 
@@ -88,8 +89,8 @@ export function waysOf(
 }
 
 /** A payment device prints only what it has taken itself, less discounts. */
-export const isOffered = ({ turu, ilksatirodemetipi = '' }: Way, prints: boolean): boolean =>
-  !prints || turu === 'İ' || (turu === 'X' && ['N', 'K', 'G'].includes(ilksatirodemetipi));
+export const isOffered = (way: Way, prints: boolean): boolean =>
+  !prints || way.turu === 'İ' || (way.turu === 'X' && isPaidLater(way) === false);
 
 const two = (value: unknown) => amount(value).toFixed(2);
 
