@@ -198,20 +198,28 @@ describe.each([1, 2])('in company %i', n => {
     await invoice.leave();
   });
 
-  test('whoever scans what a transfer has brought checks it, and it isn’t doubled', async () => {
-    const { open, scan, store } = at(there, { 'Belgede Var': 'Kontrol' });
-    const slip = await open('MAL', '1');
-    const target = there.result('sis_depo_listele').at(-1);
-    await slip.session.change('_key_sis_sube_dest', target._key_sis_sube);
-    await slip.session.change('_key_sis_depo_dest', target._key);
-    await scan(slip, [box, '3']);
-    const arrived = await open('MAL', '1', await store(slip, 'scf_malzeme_fisi'));
-    await scan(arrived, [box, '2']);
-    expect(many(arrived)).toEqual([3]);
-    await writeRead(arrived);
-    expect(many(arrived)).toEqual([2]);
-    await arrived.leave();
-  });
+  test.each([
+    ['boxes', box, ['3', '2'], /: 3 Koli kaydedilecek, 2 okutuldu/],
+    ['a label of weight', '2700042005250', ['2', '1'], /: 1,05 Kilogram kaydedilecek, 0,525 okutuldu/],
+  ] as const)(
+    'whoever scans what a transfer has brought checks it, and nothing changes unasked: %s',
+    async (_, code, [sent, came], said) => {
+      const { open, scan, store } = at(there, { 'Belgede Var': 'Kontrol' });
+      const slip = await open('MAL', '1');
+      const target = there.result('sis_depo_listele').at(-1);
+      await slip.session.change('_key_sis_sube_dest', target._key_sis_sube);
+      await slip.session.change('_key_sis_depo_dest', target._key);
+      await scan(slip, [code, sent]);
+      const before = many(slip);
+      const arrived = await open('MAL', '1', await store(slip, 'scf_malzeme_fisi'));
+      await scan(arrived, [code, came]);
+      expect([many(arrived), await counted(arrived)]).toEqual([before, [expect.stringMatching(said)]]);
+      await writeRead(arrived);
+      expect(many(arrived)[0]).toBeLessThan(before[0]!);
+      expect(await counted(arrived)).toEqual([]);
+      await arrived.leave();
+    },
+  );
 
   test('lots and serials that a transfer has brought are checked, each by itself; a line keeps those that came', async () => {
     const { open, store } = at(there, { 'Belgede Var': 'Kontrol' });

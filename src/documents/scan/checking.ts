@@ -205,7 +205,7 @@ function cameOf(road: Road, goods: string, its: Expected): Big {
   return numbers.gt(scanned) ? numbers : scanned;
 }
 
-/** Counts so many more of goods, and says how many there are now. What was weighed is what will be billed, whatever was ordered. */
+/** Counts so many more of goods, and says how many there are now. What was weighed is what will be billed, whatever was ordered; what was sent had its weight. */
 async function count(road: Road, as: CountedAs, more: Big): Promise<string> {
   const { checked } = road;
   const { goods, no, holds, isWeighed } = as;
@@ -300,7 +300,8 @@ export async function check(road: Road, rows: Row[]): Promise<Checks> {
         // Sizes are told in the main unit.
         const isSize = size.miktar !== undefined;
         const holds = isSize ? '1' : mainUnitsIn(unit).toFixed();
-        const of: CountedAs = { goods, holds, ...(weight && { isWeighed: true }) };
+        const isWeighed = !!weight && isOrdered(line);
+        const of: CountedAs = { goods, holds, ...(isWeighed && { isWeighed }) };
         const many = amount(entry.miktar).times(size.miktar ?? weight ?? 1);
         checks.reads.push({
           name,
