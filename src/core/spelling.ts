@@ -24,5 +24,6 @@ export const FORMERLY: Record<string, string> = {
   'Henüz fotoğraf yok.': 'Kayıt bulunamadı.',
   'Bu kodda kayıt yok. Adıyla aramak için büyütece dokunun.': 'Kayıt bulunamadı.',
   'Seri-Lot Girişi': 'Hammadde Seri-Lot Girişi',
+  'Şimdi Ödenen': 'Ödenen',
   'kaldı: ödeme türü seçin': 'kaldı: başka ödeme türü seçin',
 };
