@@ -90,8 +90,9 @@ export const area: Area = {
         renk: ['#00aa00', '#1E8CCC', '#FF6D00'][i % 3],
         kullanicikeys: shared ? [] : [demo, ...(i % 2 ? [sales, store] : [])],
         _key_sis_takvim: shared ? meetings._key : 0,
-        hatirlatmatipi1: i % 5 === 0 ? 1 : 0,
-        hatirlatmazamani1: i % 5 === 0 ? '15' : '',
+        // None of today's: it would come up in the middle of whatever is tried.
+        hatirlatmatipi1: i % 5 === 4 ? 1 : 0,
+        hatirlatmazamani1: i % 5 === 4 ? '15' : '',
         hatirlatmazamanicinsi1: 0,
         hatirlatmaprm1: '',
         _user: demo,
