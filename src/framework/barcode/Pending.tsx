@@ -124,7 +124,8 @@ const Act = (p: { icon: string; scan: Scan; what: string; color?: string; onPres
 const Failure = (p: { text: string; detail?: string; children: ReactNode }) => (
   <View style={[styles.line, styles.failed]} role="alert">
     <View style={styles.texts}>
-      <Text style={styles.text} numberOfLines={1}>
+      {/* A quantity that is asked about stands behind a long name. */}
+      <Text style={styles.text} numberOfLines={2}>
         {p.text}
       </Text>
       {p.detail ? (

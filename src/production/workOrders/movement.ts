@@ -1,10 +1,12 @@
 import { changes } from '@/core/changes';
-import { keyOf } from '@/core/keys';
+import { keyOf, sameKey } from '@/core/keys';
+import { amount } from '@/core/numbers';
 import { resultOf } from '@/core/webservice';
-import { entryOf } from '@/framework/form/offered';
+import { chosenOf, entryOf } from '@/framework/form/offered';
 import type { Form, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { type Movement, movements } from '../movements/kinds';
+import { inMainUnits } from '../units';
 import { LINES, READ, readOrder } from './order';
 
 /** A line of the work order, as the movement entry wants to know it. */
@@ -21,12 +23,19 @@ interface Material {
   birim?: string;
 }
 
-const materialOf = (line: Values): Material => ({
+/** What was planned, in the unit that operators count in: 378 kg of paper are 1 800 sheets. */
+function planned({ miktar_plan, $plan, $gercek }: Values): unknown {
+  const [all, one] = [inMainUnits(miktar_plan, $plan), inMainUnits(1, $gercek)];
+  const isSame = sameKey(chosenOf($plan), chosenOf($gercek));
+  return isSame || !all || amount(one).eq(0) ? miktar_plan : amount(all).div(one!).round(3).toFixed();
+}
+
+export const materialOf = (line: Values): Material => ({
   stokKey: keyOf(line._key_scf_stokkart),
   kalemturu: String(line.kalemturu),
   stokkartkodu: line._key_scf_stokkart?.stokkartkodu,
   aciklama: line._key_scf_stokkart?.aciklama,
-  planlananMiktar: line.miktar_plan,
+  planlananMiktar: planned(line),
   gerceklesenMiktar: line.miktar_gercek,
   dara: line._key_scf_stokkart?.dara,
   netagirlik: line._key_scf_stokkart_birimleri_gercek?.netagirlik ?? line.netagirlik,

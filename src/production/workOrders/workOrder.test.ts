@@ -13,7 +13,7 @@ import { Ure3111Dynamic } from '../movements/Ure3110';
 import { Ure3111 } from '../movements/Ure3111';
 import { stateActions } from '../states';
 import { company } from '../testing';
-import { keyFor } from './movement';
+import { keyFor, materialOf } from './movement';
 import { KINDS, LINES, UNIT } from './order';
 import { Ure3101, Ure3101IsEmriKalemleri } from './Ure3101';
 
@@ -278,6 +278,16 @@ test('an order that was taken up again unheard is shown as it is: its bookings a
   await open.form!.settle();
   await new Promise(setImmediate);
   expect(offered()).toEqual(['Tamamlandı', 'İptal Et']);
+});
+
+test('an operator reads in his own unit how much is planned', () => {
+  const units = [
+    ['1', 'Kilogram', '1'],
+    ['2', 'Tabaka', '0.21'],
+  ];
+  const line = { _key_scf_stokkart: '9', miktar_plan: '378', miktar_gercek: '771', $plan: [...units, '1'] };
+  const planned = (unit: string) => materialOf({ ...line, $gercek: [...units, unit] }).planlananMiktar;
+  expect(['1', '2'].map(planned)).toEqual(['378', '1800']);
 });
 
 describe('what an operator records', () => {
