@@ -1,5 +1,5 @@
 import { roles } from '../demo-server/system/rights.ts';
-import { type App, expect, test } from './app.ts';
+import { type App, expect, takesTouches, test } from './app.ts';
 import {
   addInvoice,
   chooseAccount,
@@ -238,6 +238,23 @@ test('codes scanned while one question after the other is open are not lost', as
   await app.scan(third);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   await expect(page.getByRole('button', { name: /^3\. / }).first()).toBeVisible();
+});
+
+test('a scanner that inserts its codes at once is heard behind a button that was touched, with or without a menu', async ({
+  app,
+}) => {
+  const { page } = app;
+  await app.login();
+  await newInvoice(app);
+  await page.getByRole('tab', { name: 'Kalemler' }).click();
+  for (const [at, code] of codes(3).entries()) {
+    if (at) await app.press('Diğer', 'Kapat');
+    if (at > 1) await page.getByRole('tab', { name: 'Kalemler' }).click();
+    await takesTouches(page);
+    await page.keyboard.insertText(code);
+    await page.keyboard.press('Enter');
+    await expect(page.getByRole('button', { name: new RegExp(`^${at + 1}\\. `) }).first()).toBeVisible();
+  }
 });
 
 test('goods that are scanned while another page than the lines is shown are in', async ({ app }) => {

@@ -13,7 +13,7 @@ import { useBack, useFrontScreen } from '@/core/navigation';
 import { translate } from '@/core/translate';
 import { EAR, WRITES } from '../fields/editing';
 import { listenToKeys } from '../fields/keys';
-import { askedNow, codeFields, hearIn, hearKeys, isAnswer } from '../scanner/hearing';
+import { askedNow, awaitCode, codeFields, hearIn, hearKeys, isAnswer } from '../scanner/hearing';
 import { BUTTONS } from './DialogBox';
 import { useFirstMoment } from './firstMoment';
 import { type Layer, layers, useLayers } from './layers';
@@ -167,6 +167,7 @@ function useFocusInside(view: ViewRef, returnConfirms: boolean) {
         if (!from || isSaving || (document.activeElement && document.activeElement !== document.body)) return;
         const { element, behind } = from;
         element.focus({ preventScroll: true });
+        awaitCode();
         if (behind === undefined) return;
         // A line selects its text when it is entered: the next key would replace what was being written. And older browsers
         // would put the rest of a code before the part that came meanwhile.

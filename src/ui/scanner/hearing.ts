@@ -26,8 +26,22 @@ const frontPlace = (isFor: (place: Place) => unknown = () => true): Place | unde
   return places.findLast(place => (place.owns || place.screen === front) && isFor(place));
 };
 
-/** By its element in a browser: the stream that a field's keys belong to. */
+/** By its element in a browser: the stream that a field's keys belong to. And the other way round. */
 export const codeFields = new WeakMap<object, KeyStream>();
+const fieldsOf = new WeakMap<KeyStream, HTMLElement>();
+
+export function isCodeField(element: object, keys: KeyStream): void {
+  codeFields.set(element, keys);
+  fieldsOf.set(keys, element as HTMLElement);
+}
+
+/** In a browser: who has touched a button scans on. What is inserted at once is only heard where the focus is in a text. */
+export function awaitCode(): void {
+  const now = document.activeElement;
+  const keys = frontPlace()?.keys;
+  if (keys && !now?.matches(`${WRITES}, :focus-visible`) && !now?.closest(DIALOG))
+    fieldsOf.get(keys)?.focus({ preventScroll: true });
+}
 
 // ---- before there is a place ----------------------------------------------------------------------
 
@@ -211,6 +225,11 @@ export function hearKeys(): (() => void) | undefined {
     }
     if (!isReturn || !event.repeat) keys.press(key, at, event.repeat);
   };
+  const onClick = () => setTimeout(awaitCode);
   document.addEventListener('keydown', onKey, true);
-  return () => document.removeEventListener('keydown', onKey, true);
+  document.addEventListener('click', onClick, true);
+  return () => {
+    document.removeEventListener('keydown', onKey, true);
+    document.removeEventListener('click', onClick, true);
+  };
 }
