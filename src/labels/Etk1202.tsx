@@ -101,7 +101,7 @@ export function Etk1202({
     await outside.fieldsDone();
     // A quantity that was just typed behind a scan is one of them.
     await open.scans.settled();
-    const [failed] = open.scans.failed;
+    const failed = open.unread;
     if (failed) {
       setBusy(false);
       return infoPanel.updatePanel(failed.reason ?? 'Barkod bulunamadı', 'Warning');

@@ -166,3 +166,15 @@ test('labels that are counted while the next stock is on its way don’t go with
   expect(asked).toEqual(['37']);
   expect(open.now.get()).toMatchObject({ stock: { _key: 7 }, labels: '37' });
 });
+
+test('goods that wait until the labels before are printed keep nobody from printing them', async () => {
+  const { open } = await opened('x');
+  open.scans.add('multi_barcode', { no: 'x', miktar: '2' });
+  await open.scans.settled();
+  const other = { _key: 9, birim_listesi: [[1, 'Adet']] };
+  jest.spyOn(webservice, 'call').mockResolvedValue({ state: 'done', reply: { code: 200, result: [other] } });
+  Object.assign(open, { mayLeave: async () => false });
+  open.scans.add('multi_barcode', { no: 'other', miktar: '1' });
+  await open.scans.settled();
+  expect([open.scans.failed.length, open.unread, open.now.get()?.labels]).toEqual([1, undefined, '2']);
+});

@@ -6,7 +6,7 @@ import { methods } from '@/core/methods';
 import { translate } from '@/core/translate';
 import { type Outcome, reasonOf, resultOf, SHORT_LIMIT, webservice } from '@/core/webservice';
 import { zxcommon } from '@/core/zxcommon';
-import { type LoggedRead, ScanQueue } from '@/framework/barcode/queue';
+import { type LoggedRead, type Scan, ScanQueue } from '@/framework/barcode/queue';
 import { ScanCalls } from '@/framework/barcode/scanCalls';
 import { seesStock } from '@/framework/records/amounts';
 import {
@@ -23,6 +23,8 @@ import {
 
 export type Branch = [key: Key, name: string, warehouses: Key[]];
 export type Filling = 'Depodaki Miktar' | 'Miktar=1' | 'Miktar=0';
+
+const LATER = 'Önce etiketleri basın.';
 
 export interface Labelled {
   stock: Row;
@@ -51,6 +53,11 @@ export class OpenLabels {
   private printed?: Labelled;
   private printing?: Promise<unknown>;
 
+  /** A code that belongs to these labels and isn't among them. The next goods wait until these are printed. */
+  get unread(): Scan | undefined {
+    return this.scans.failed.find(({ reason }) => reason !== translate._(LATER));
+  }
+
   /** Labels that were counted and not printed. */
   get unprinted(): Labelled | undefined {
     const now = this.now.get();
@@ -78,7 +85,7 @@ export class OpenLabels {
     if (mine !== this.newest) return undefined;
     // Labels of the stock before can have been counted until now.
     const { unprinted } = this;
-    if (unprinted && !(await this.mayLeave(unprinted))) return translate._('Önce etiketleri basın.');
+    if (unprinted && !(await this.mayLeave(unprinted))) return translate._(LATER);
     const barcodes: Barcodes | undefined = resultOf(answer);
     this.now.set({ stock, barcodes, unit: units[0]?.[0] ?? stock.anabirimkey, labels: '0' });
     if (barcodes) this.set({});

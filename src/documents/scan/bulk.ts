@@ -129,5 +129,5 @@ export const numbersFor = (mode: 'Seri' | 'Lot', line: TrackedLine): NumberQuery
   mode === 'Seri' ? serialQuery(line) : lotQuery(line);
 
 /** Goods come in with the document, so their serials needn't be known yet. */
-const isIncoming = (type: SifType, turu: string): boolean =>
+export const isIncoming = (type: SifType, turu: string): boolean =>
   (type === 'FAT' || type === 'IRS') && turuList(type, { group: 'alacak' }).includes(turu);

@@ -200,18 +200,26 @@ describe.each([1, 2])('in company %i', n => {
 
   test.each([
     ['boxes', box, ['3', '2'], /: 3 Koli kaydedilecek, 2 okutuldu/],
+    [
+      'a purchase that the office has entered',
+      pen,
+      ['24', '20'],
+      /: 24 Adet kaydedilecek, 20 okutuldu/,
+      'IRS',
+    ],
     ['a label of weight', '2700042005250', ['2', '1'], /: 1,05 Kilogram kaydedilecek, 0,525 okutuldu/],
   ] as const)(
     'whoever scans what a transfer has brought checks it, and nothing changes unasked: %s',
-    async (_, code, [sent, came], said) => {
+    async (_, code, [sent, came], said, type: string = 'MAL') => {
       const { open, scan, store } = at(there, { 'Belgede Var': 'Kontrol' });
-      const slip = await open('MAL', '1');
+      const table = type === 'MAL' ? 'scf_malzeme_fisi' : 'scf_irsaliye';
+      const slip = await open(type, '1');
       const target = there.result('sis_depo_listele').at(-1);
-      await slip.session.change('_key_sis_sube_dest', target._key_sis_sube);
-      await slip.session.change('_key_sis_depo_dest', target._key);
+      if (type === 'MAL') await slip.session.change('_key_sis_sube_dest', target._key_sis_sube);
+      if (type === 'MAL') await slip.session.change('_key_sis_depo_dest', target._key);
       await scan(slip, [code, sent]);
       const before = many(slip);
-      const arrived = await open('MAL', '1', await store(slip, 'scf_malzeme_fisi'));
+      const arrived = await open(type, '1', await store(slip, table));
       await scan(arrived, [code, came]);
       expect([many(arrived), await counted(arrived)]).toEqual([before, [expect.stringMatching(said)]]);
       await writeRead(arrived);

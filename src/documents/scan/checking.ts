@@ -21,6 +21,7 @@ import { insist, sayRefusal, steady } from '@/framework/session/road';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, refText, returnLink } from '../entry';
 import { lockOf, pendingCheck } from '../page/looks';
+import { isIncoming } from './bulk';
 import { leave } from './takenOut';
 
 /**
@@ -72,9 +73,11 @@ export const isGoods = ({ kalemturu }: Row): boolean => !kalemturu || kalemturu 
 const isOrdered = (line: Row): boolean => hasRef(line._key_scf_siparis_kalemi);
 const orderLineOf = (line: Row): string => refText(line._key_scf_siparis_kalemi);
 
-/** Another warehouse has sent it. */
+/** Another warehouse has sent it, or the office has entered a supplier's paper: whoever scans now sees whether it has come. */
 const isSent = ({ of, session }: Road, id: LineId): boolean =>
-  !isUnsaved(of) && hasRef(session.document?._key_sis_depo_dest) && !!session.openedLine(id);
+  !isUnsaved(of) &&
+  (hasRef(session.document?._key_sis_depo_dest) || isIncoming(of.type, of.turu)) &&
+  !!session.openedLine(id);
 
 /** So much of each serial or lot. */
 const numbersOf = (line: Row = {}): Map<string, Big> =>
