@@ -303,6 +303,26 @@ test.each<[string, Steps, string]>([
   expect(form.v._key_scf_kasa?.kasakartkodu).toBe(box);
 });
 
+const drawer = (code: string): Steps[number] => [
+  '_key_scf_kasa',
+  demo.find('scf_kasakart', 'kasakartkodu', code),
+];
+test.each<[string, Steps, string]>([
+  ['it comes in', [drawer('K03')], 'USD TL'],
+  ['unless somebody has chosen what does', [bought[1]!, ['_key_sis_doviz', EURO], drawer('K03')], 'EUR TL'],
+  ['it goes out where that is chosen afterwards', [drawer('K03'), sold[1]!], 'TL USD'],
+  ['or before', [sold[1]!, drawer('K03')], 'TL USD'],
+  ['a drawer of lira leaves the dollars that were chosen', [bought[0]!, drawer('K01')], 'USD TL'],
+])('a drawer brings its currency: %s', async (_, steps, expected) => {
+  const around = { server: demo.send, my: { currency: LIRA_KEY } };
+  const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);
+  await does(...steps);
+  const sides = ['_key_sis_doviz', '_key_sis_doviz2'].map(
+    name => demo.find('sis_doviz', '_key', form.v[name]).adi,
+  );
+  expect(sides.join(' ')).toBe(expected);
+});
+
 test('an amount that names its currency is enough: nobody reads EUR beside its €', async () => {
   const around = { server: demo.send, my: { currency: LIRA_KEY } };
   const { does, form } = await openSlowly(Scf3201.def, { mod: 'New' }, around);

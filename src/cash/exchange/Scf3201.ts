@@ -1,8 +1,8 @@
-import { hasKey, keyOf } from '@/core/keys';
+import { hasKey, keyOf, keyText, sameKey } from '@/core/keys';
 import { defineForm } from '@/framework/form/define';
 import { followsDay, OF_REPORTS, ownRates } from '@/framework/form/otherDay';
 import { headRate, isMain, REPORTING_RATE, rateOf, SLIP_RATE } from '@/framework/form/rates';
-import type { Form } from '@/framework/form/types';
+import type { Form, Maybe, Patch } from '@/framework/form/types';
 import { each } from '@/framework/form/vouchers';
 import { boxOfCurrency, heldIn, inOtherBox } from '@/framework/records/cashBox';
 import { balanced } from './exchange';
@@ -22,6 +22,15 @@ const moneyOf = (f: Form): unknown => {
   const side = sides.find(name => !isMain(f, name)) ?? sides[0];
   return side && keyOf(f.v[side]);
 };
+
+/** A drawer of foreign money brings its currency: that comes in, or goes out where somebody has chosen it there. */
+function comesIn(f: Form): Maybe<Patch> {
+  const { $kasadovizi: held, _key_sis_doviz2: goesOut } = f.v;
+  const main = f.my.currency;
+  if (f.mode !== 'New' || !f.typed(BOX) || f.typed(BOTH.dovizkuru) || !hasKey(held) || sameKey(held, main))
+    return;
+  return { set: { [BOTH.dovizkuru]: keyText(sameKey(keyOf(goesOut), held) ? main : held) } };
+}
 
 export const Scf3201 = defineForm({
   code: 'Scf3201',
@@ -49,6 +58,7 @@ export const Scf3201 = defineForm({
       run: (f, io) => (f.mode === 'New' ? boxOfCurrency(f, io, moneyOf(f), BOX) : undefined),
     },
     { on: BOX, by: 'form', run: (_, __, { row, value }) => ({ set: heldIn(row ?? value) }) },
+    { on: ['$kasadovizi', BOTH.dovizkuru2], by: 'form', run: comesIn },
     rateOf('_key_sis_doviz', 'dovizkuru', { dated: true }),
     rateOf('_key_sis_doviz2', 'dovizkuru2', { dated: true }),
     followsDay({ currencies: BOTH, ties: [balanced] }),
