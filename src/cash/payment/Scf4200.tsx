@@ -55,7 +55,7 @@ export function Scf4200({
 function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
   const payments = useCell(payment.payments);
   const taken = useCell(payment.taken);
-  const { left: rest, owed, currency } = payment;
+  const { left: rest, owed, planned, currency } = payment;
   // Until all of it is spread, what is left comes first.
   const isOwed = rest.eq(0) && owed.gt(0);
 
@@ -77,11 +77,15 @@ function Split({ payment, saving }: { payment: Payment; saving: boolean }) {
         <Text style={styles.account}>{payment.account}</Text>
         <View style={styles.sums}>
           <Sum title="Tutar" value={payment.total} currency={currency} />
-          <Sum
-            title="Şimdi Ödenen"
-            value={amount(payment.total).minus(rest).minus(owed)}
-            currency={currency}
-          />
+          {planned.gt(0) ? (
+            <Sum title="Ödeme Planı" value={planned} currency={currency} />
+          ) : (
+            <Sum
+              title="Şimdi Ödenen"
+              value={amount(payment.total).minus(rest).minus(owed)}
+              currency={currency}
+            />
+          )}
         </View>
         <Text style={styles.label}>{translate._(isOwed ? 'Sonra Ödenecek' : 'Kalan')}</Text>
         <Text role="status" style={[styles.rest, rest.eq(0) && (isOwed ? styles.owed : styles.settled)]}>

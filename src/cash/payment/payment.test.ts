@@ -366,17 +366,24 @@ test('an invoice is paid by its own plan, also where that isn’t offered for ot
   expect(closed.mock.lastCall[0]._odemeler).toMatchObject([{ _key_scf_odeme_plani: 3829, tutar: 250 }]);
 });
 
-test.each<[way: string, plan: Row, cash: string, owed: string]>([
-  ['by card is paid', { ilksatirodemetipi: 'K', elt: 't' }, '0', '0'],
-  ['on account is still to come', { ilksatirodemetipi: 'A', elt: 't' }, '0', '250'],
+test.each<[way: string, plan: Row, cash: string, owed: string, planned: string]>([
+  [
+    'by a plan that begins at once may go on for months',
+    { ilksatirodemetipi: 'K', elt: 't' },
+    '0',
+    '0',
+    '250',
+  ],
+  ['on account is still to come', { ilksatirodemetipi: 'A', elt: 't' }, '0', '250', '0'],
   [
     'on account is still to come, less what is paid in cash',
     { ilksatirodemetipi: 'A', elt: 't' },
     '100',
     '150',
+    '100',
   ],
-  ['by a plan that only its customer has is still to come', {}, '0', '250'],
-])('what goes %s', async (_, { elt, ...plan }, cash, owed) => {
+  ['by a plan that only its customer has is still to come', {}, '0', '250', '0'],
+])('what goes %s', async (_, { elt, ...plan }, cash, owed, planned) => {
   const own = { _key: 3829, aciklama: 'Plan', ...plan };
   const { payment } = await invoice({
     document: { _key_scf_odeme_plani: own },
@@ -388,7 +395,7 @@ test.each<[way: string, plan: Row, cash: string, owed: string]>([
     },
   });
   payment.enter(payment.boxes.find(({ title }) => title === 'Nakit')!, cash);
-  expect([payment.left.toFixed(), payment.owed.toFixed()]).toEqual(['0', owed]);
+  expect([payment.left, payment.owed, payment.planned].map(String)).toEqual(['0', owed, planned]);
 });
 
 test('cash in the main currency is taken before anybody has published the day’s rates', async () => {

@@ -23,8 +23,8 @@ import {
   left,
   linesOf,
   most,
-  owed,
   type Payments,
+  spread,
   withRest,
 } from './split';
 
@@ -93,8 +93,14 @@ export class Payment {
   get left() {
     return left(this.payments.get(), this.of);
   }
+  private spread = (isIt: (box: Box) => unknown) =>
+    spread(this.boxes.filter(isIt), this.payments.get(), this.of);
   get owed() {
-    return owed(this.boxes, this.payments.get(), this.of);
+    return this.spread(box => box.later);
+  }
+  /** A plan that begins at once can go on for months: what of it is paid now stands in rows that nobody has read yet. */
+  get planned() {
+    return this.spread(box => box.plan && !box.later);
   }
   get account(): string {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');

@@ -37,11 +37,9 @@ interface Total {
 export const left = (payments: Payments, { total, decimals }: Total): Big =>
   amount(total).minus(paid(payments)).round(decimals);
 
-/** What of it is still to come. */
-export const owed = (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
-  boxes
-    .reduce<Big>((sum, { id, later }) => sum.plus((later && payments[id]?.worth) || 0), new Big(0))
-    .round(decimals);
+/** What of it goes these ways. */
+export const spread = (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
+  boxes.reduce<Big>((sum, { id }) => sum.plus(payments[id]?.worth ?? 0), new Big(0)).round(decimals);
 
 const rateOf = ({ cash }: Box): Big => (cash ? amount(cash.rate) : new Big(1));
 
