@@ -114,12 +114,13 @@ export class App {
   async scan(...codes: string[]): Promise<void> {
     for (const code of codes) await this.scanOne(code);
   }
-  private async scanOne(code: string): Promise<void> {
+  /** `end`: not every scanner ends its codes with a return key. */
+  async scanOne(code: string, end = '\r'): Promise<void> {
     this.keys ??= this.page.context().newCDPSession(this.page);
     const keys = await this.keys;
     const began = Date.now() / 1000;
     await Promise.all(
-      [...code, '\r'].flatMap((text, at) => {
+      [...(code + end)].flatMap((text, at) => {
         const key = text === '\r' ? 'Enter' : text;
         const pressed = { key, windowsVirtualKeyCode: text.charCodeAt(0), timestamp: began + at / 1000 };
         return [

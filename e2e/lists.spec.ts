@@ -263,8 +263,7 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
   const scan = async (code: string) => {
     // Nobody scans within the same moment as a tap; by then the field has to have the focus back by itself.
     await expect(search(app)).toBeFocused();
-    await page.keyboard.type(code);
-    await page.keyboard.press('Enter');
+    await app.scan(code);
   };
   for (const [code, name] of [
     ['2000042000011', 'KRT-001'],
@@ -279,7 +278,7 @@ test('with a hand scanner one code follows the other, and what was ticked isn’
     ['2000042000042', 'KRT-004'],
   ] as const) {
     await expect(search(app)).toBeFocused();
-    await page.keyboard.type(code);
+    await app.scanOne(code, '');
     await expect(row(app, name)).toBeVisible();
     await expect(search(app)).toHaveValue(code);
   }

@@ -573,9 +573,9 @@ test('a guest who is chosen while his till is about to open gets his own bill', 
   const { tap, total } = await atTables(app);
   await tap(/^Masa 3,/);
   await expect(total()).toHaveText('₺ 975,00');
-  app.server.set({ fault: { kind: 'slow', ms: 700, times: 0, method: 'rst_m*' } });
+  app.server.set({ fault: { kind: 'slow', ms: 1500, times: 0, method: 'rst_m*' } });
   await tap('Yenile', 'Tahsilat', 'Hesap 2');
-  await expect(app.page.getByTestId('KREDİ KARTI')).toContainText('770,00');
+  await expect(app.page.getByTestId('KREDİ KARTI')).toContainText('770,00', { timeout: 15_000 });
 });
 
 test('a bill that was asked for right after a dish is taken, though the waiter has gone on', async ({
