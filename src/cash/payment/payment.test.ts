@@ -383,11 +383,27 @@ test.each<[way: string, plan: Row, cash: string, owed: string, planned: string]>
     '100',
   ],
   ['by a plan that only its customer has is still to come', {}, '0', '250', '0'],
-])('what goes %s', async (_, { elt, ...plan }, cash, owed, planned) => {
+  [
+    'by a plan with 40 % down is still to come, but for those',
+    {
+      ilksatirodemetipi: 'N',
+      elt: 't',
+      m_kalemler: [
+        { odemetipi: 'N', yuzde: '40', gun: 0 },
+        { odemetipi: 'N', yuzde: '30', gun: 30 },
+        { odemetipi: 'A', yuzde: '30', gun: 60 },
+      ],
+    },
+    '0',
+    '150',
+    '0',
+  ],
+])('what goes %s', async (_, { elt, m_kalemler, ...plan }, cash, owed, planned) => {
   const own = { _key: 3829, aciklama: 'Plan', ...plan };
   const { payment } = await invoice({
     document: { _key_scf_odeme_plani: own },
     replies: {
+      scf_odeme_plani_getir: { m_kalemler },
       scf_odeme_plani_listele: [
         { _key: 3840, aciklama: 'Nakit', ilksatirodemetipi: 'N' },
         ...(elt ? [own] : []),

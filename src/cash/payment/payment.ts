@@ -9,7 +9,7 @@ import { withMainCurrency } from '@/core/rates';
 import { translate } from '@/core/translate';
 import { resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
-import { isPaidLater } from '@/framework/payment/plans';
+import { isPaidLater, partLater } from '@/framework/payment/plans';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
 import { hasTerminalApp } from '@/framework/payment/sales';
 import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
@@ -23,8 +23,9 @@ import {
   left,
   linesOf,
   most,
+  owed,
   type Payments,
-  spread,
+  planned,
   withRest,
 } from './split';
 
@@ -93,14 +94,11 @@ export class Payment {
   get left() {
     return left(this.payments.get(), this.of);
   }
-  private spread = (isIt: (box: Box) => unknown) =>
-    spread(this.boxes.filter(isIt), this.payments.get(), this.of);
   get owed() {
-    return this.spread(box => box.later);
+    return owed(this.boxes, this.payments.get(), this.of);
   }
-  /** A plan that begins at once can go on for months: what of it is paid now stands in rows that nobody has read yet. */
   get planned() {
-    return this.spread(box => box.plan && !box.later);
+    return planned(this.boxes, this.payments.get(), this.of);
   }
   get account(): string {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
@@ -181,7 +179,7 @@ export class Payment {
   }
 
   /** The invoice's own plan always is one, also where it isn't offered for others. */
-  private planBoxes(plans: Row[]): Box[] {
+  private planBoxes(plans: Row[], rows: Row[] | undefined): Box[] {
     const { selectedOdemePlani: _key, session } = this.props;
     const isOffered = !hasKey(_key) || plans.some(row => sameKey(row._key, _key));
     const own = { ...session?.document?._key_scf_odeme_plani, _key };
@@ -190,34 +188,37 @@ export class Payment {
       title: row.aciklama || row.kodu || translate._('Ödeme Planı'),
       currency: (!this.isForeign && row.doviz) || this.currency,
       plan: row._key,
-      // Ways that are offered say how they are paid. What is agreed with a customer beside them is his time to pay.
-      later: isPaidLater(row) ?? true,
+      later: sameKey(row._key, _key) && rows ? partLater(rows) : this.laterOf(row),
     }));
   }
+
+  /** Ways that are offered say how they begin. What is agreed with a customer beside them is his time to pay. */
+  private laterOf = (plan: Row) => ((isPaidLater(plan) ?? true) ? new Big(1) : undefined);
 
   /** Asked anew while an answer is out, only the newest question counts. */
   async load(): Promise<void> {
     const mine = ++this.newest;
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
-    const [withTerminal, rates, plans, isRead] = await Promise.all([
+    const [withTerminal, rates, plans, isRead, own] = await Promise.all([
       hasTerminalApp(this.io),
       this.readRates(),
       this.readPlans(),
       session?.refresh(),
+      hasKey(selectedOdemePlani) ? this.plan(selectedOdemePlani) : undefined,
     ]);
     if (mine !== this.newest) return;
     // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
     if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
     this.withTerminal = withTerminal;
     if (this.isForeign) this.currency = currencyBeside('scf_fatura.net', session!.document!);
-    this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans)];
+    this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans, own?.m_kalemler)];
     this.total = String(session?.document?.net ?? 0);
     await this.readTaken();
-    const own = this.boxes.find(box => box.plan && sameKey(box.plan, selectedOdemePlani));
+    const box = this.boxes.find(one => one.plan && sameKey(one.plan, selectedOdemePlani));
     this.payments.set(
       this.entered() ??
-        (own && amount(this.total).gt(0) ? { [own.id]: { ...most(own, {}, this.of), own: true } } : {}),
+        (box && amount(this.total).gt(0) ? { [box.id]: { ...most(box, {}, this.of), own: true } } : {}),
     );
     this.stage.set('ready');
   }

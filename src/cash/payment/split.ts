@@ -7,8 +7,8 @@ export interface Box {
   title: string;
   currency: string;
   plan?: Key;
-  /** What goes this way is owed: nobody hands it over now. */
-  later?: boolean;
+  /** The part of it that is owed: nobody hands it over now. Undefined where a plan's rows haven't been read. */
+  later?: Big;
   /** For cash: its currency and the rate at which it counts. `agreed`: that isn't the day's. */
   cash?: { currency: Key; rate: string; agreed?: boolean };
   /** Of cash in another currency than the document's, in words: "1 EUR = 48 TL". */
@@ -37,9 +37,20 @@ interface Total {
 export const left = (payments: Payments, { total, decimals }: Total): Big =>
   amount(total).minus(paid(payments)).round(decimals);
 
-/** What of it goes these ways. */
-export const spread = (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
-  boxes.reduce<Big>((sum, { id }) => sum.plus(payments[id]?.worth ?? 0), new Big(0)).round(decimals);
+/** What of it is still to come, as far as that is known. */
+export const owed = (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
+  boxes
+    .reduce<Big>((sum, { id, later }) => sum.plus(amount(payments[id]?.worth).times(later ?? 0)), new Big(0))
+    .round(decimals);
+
+/** What of it goes by plans whose rows nobody has read. */
+export const planned = (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
+  boxes
+    .reduce<Big>(
+      (sum, { id, plan, later }) => sum.plus((plan && !later && payments[id]?.worth) || 0),
+      new Big(0),
+    )
+    .round(decimals);
 
 const rateOf = ({ cash }: Box): Big => (cash ? amount(cash.rate) : new Big(1));
 

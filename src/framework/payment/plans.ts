@@ -1,3 +1,5 @@
+import { amount, Big } from '@/core/numbers';
+
 /** In cash, by card, by meal card. */
 const AT_ONCE = ['N', 'K', 'G'];
 
@@ -7,3 +9,16 @@ export const isPaidLater = ({
 }: {
   ilksatirodemetipi?: string;
 }): boolean | undefined => (first ? !AT_ONCE.includes(first) : undefined);
+
+interface Instalment {
+  odemetipi?: string;
+  yuzde?: unknown;
+  gun?: unknown;
+}
+
+/** Which part of a plan's money is still to come, by its rows. A card is charged now, whenever its bank pays. */
+export const partLater = (rows: readonly Instalment[]): Big =>
+  rows
+    .filter(row => !AT_ONCE.includes(row.odemetipi ?? '') || (row.odemetipi === 'N' && amount(row.gun).gt(0)))
+    .reduce<Big>((sum, { yuzde }) => sum.plus(amount(yuzde)), new Big(0))
+    .div(100);
