@@ -117,6 +117,13 @@ export class Payment {
     return known;
   }
 
+  /** What of a plan is paid when. Nobody waits long for it, or hears that he may not read plans. */
+  private async instalments(key: Key): Promise<Row[] | undefined> {
+    const args = { key, params: '' };
+    return resultOf<Row>(await this.io.call('scf_odeme_plani_getir', args, { silent: true, ms: 2000 }))
+      ?.m_kalemler;
+  }
+
   private get isForeign(): boolean {
     const { fisDovizi } = this.props.parameters;
     return hasKey(fisDovizi) && !sameKey(fisDovizi, this.io.session().my.currency);
@@ -200,19 +207,19 @@ export class Payment {
     const mine = ++this.newest;
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
-    const [withTerminal, rates, plans, isRead, own] = await Promise.all([
+    const [withTerminal, rates, plans, isRead, rows] = await Promise.all([
       hasTerminalApp(this.io),
       this.readRates(),
       this.readPlans(),
       session?.refresh(),
-      hasKey(selectedOdemePlani) ? this.plan(selectedOdemePlani) : undefined,
+      hasKey(selectedOdemePlani) ? this.instalments(selectedOdemePlani) : undefined,
     ]);
     if (mine !== this.newest) return;
     // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
     if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
     this.withTerminal = withTerminal;
     if (this.isForeign) this.currency = currencyBeside('scf_fatura.net', session!.document!);
-    this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans, own?.m_kalemler)];
+    this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans, rows)];
     this.total = String(session?.document?.net ?? 0);
     await this.readTaken();
     const box = this.boxes.find(one => one.plan && sameKey(one.plan, selectedOdemePlani));
