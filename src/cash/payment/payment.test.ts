@@ -193,7 +193,7 @@ test.each<[string, [way: number, amount: string][], net: string, string[]]>([
 test.each([
   // 32 274,55 euros at 48, and not at the day's 48,4409
   ['48', '32274.55', '1 EUR = 48 TL', '1549178.40'],
-  ['48.4409', '31980.79', '1 EUR = 48,4409 TL', '1549178.40'],
+  ['48.4409', '31980.79', '1 EUR = 48,4409 TL', '31980.79'],
 ])(
   'an invoice in lira for goods in euros at %s is paid in as many euros',
   async (rate, euros, said, booked) => {

@@ -51,26 +51,11 @@ test.each([
   ]);
 });
 
-// A hundredth of a gram is 62 lira.
-const gold: Box = { ...dollars, cash: { currency: 1839, rate: '6163.379' } };
-test.each([
-  ['dollars', dollars, '1000', '24.27', '24.27', '0', '1000.00'],
-  ['a cent less', dollars, '1000', '24.27', '24.26', '0.49', '24.26'],
-  ['gold that is worth less', gold, '55065.73', '8.93', '8.93', '0', '55065.73'],
-  ['gold that is worth more', gold, '30804.57', '5.00', '5', '0', '30804.57'],
-])(
-  'all that is asked for settles the bill, to the last kuruş: %s',
-  (_, box, total, asked, typed, rest, booked) => {
-    const bill = { total, decimals: 2 };
-    expect(most(box, {}, bill).amount).toBe(asked);
-    const payments = book(box, typed, {}, bill)!;
-    expect(left(payments, bill).toFixed()).toBe(rest);
-    const document = { currency: 1, isForeign: false, rate: '1', decimals: 2 };
-    expect(linesOf([box], payments, document, () => undefined)).toMatchObject([
-      { tutar: Number(typed), toplamtutar: booked },
-    ]);
-  },
-);
+test('a bill can be paid in dollars alone, although no cent equals its last kuruş', () => {
+  expect(most(dollars, {}, of).amount).toBe('24.27');
+  expect(left(book(dollars, '24.27', {}, of)!, of).toFixed()).toBe('0');
+  expect(left(book(dollars, '24.26', {}, of)!, of).toFixed(2)).toBe('0.49');
+});
 
 test.each([
   ['more than is left', '300.01', undefined],

@@ -114,11 +114,8 @@ export const linesOf = (
     const paid = payments[box.id];
     if (!paid) return [];
     const authority = authorityOf(box);
-    // The server reckons cash at the day's rate. It settles other lira where another was agreed, and where no gram of gold equals
-    // the last of them: whoever has paid all that was left owes no more.
-    const isReckoned = !box.cash?.agreed && amount(paid.amount).times(rateOf(box)).eq(paid.worth);
-    // Lira that settle dollars are first worth so many dollars.
-    const counted = document.isForeign || !isReckoned ? paid.worth : paid.amount;
+    // Lira that settle dollars are first worth so many dollars, and euros as many lira as was agreed.
+    const counted = document.isForeign || box.cash?.agreed ? paid.worth : paid.amount;
     return [
       {
         _key_scf_odeme_plani: box.plan ?? 0,
