@@ -269,6 +269,8 @@ export function lineLook(of: Entry, line: Row, { mainCurrency }: Settings): Line
   put('kalemturu kdvtevkifatkodu kdvtevkifatorani', { lock: true });
   put('_key_kalemturu _key_scf_stokkart', { must: true, clear: false });
   put('indirim1 indirim2 indirim3 indirim4 indirim5 indirimtutari indirimtoplam', { lock: !discounts });
+  // 75 000 off a price with its VAT would take 82 500 off.
+  if (line.kdvdurumu === 'D') put('indirimtutari', { title: 'İndirim Tutarı (KDV hariç)' });
   put('kdvtutari', { lock: !discounts || !taxes });
   put('birimfiyati tutari', { lock: !prices });
   // The same price in other words.
