@@ -478,3 +478,15 @@ test.each([
   const { open } = await opened({ ...stored, turu }, [line(1, { alacak: '5' })]);
   expect(await says(Bcs1101.def.facts, open.form!)).toEqual(said);
 });
+
+test('a transfer that is entered from a guest’s stay says that his folio doesn’t have it', async () => {
+  const of = async (folyo?: string) => {
+    const { form } = await openSlowly(
+      Bcs1101.def,
+      { mod: 'New', parameters: { fisTur: 'GEHVL', folyo } },
+      around,
+    );
+    return says(Bcs1101.def.facts, form as any);
+  };
+  expect([await of('A09 · S/Y Calypso'), await of()]).toEqual([['A09 · S/Y Calypso folyosuna işlenmez'], []]);
+});

@@ -34,6 +34,7 @@ import {
   salesPerson,
   unbalanced,
 } from '@/framework/form/vouchers';
+import { unusual } from '@/framework/question/rules';
 import { design } from '@/framework/rows/design';
 import { hiddenAmounts, isComplete, kindOf, type Side, sideOf, slipKey, slipNames } from './kinds';
 
@@ -76,7 +77,13 @@ export const Bcs1101 = defineForm({
   fit: fromLines,
   clears: ['fisno'],
   // A new slip has its kind as its title. Of others, too, people see whether the money came or went.
-  facts: [f => f.mode !== 'New' && translate._(slipNames[kindOf(f)] ?? ''), moved, ownRates(LINES)],
+  facts: [
+    f => f.mode !== 'New' && translate._(slipNames[kindOf(f)] ?? ''),
+    moved,
+    ownRates(LINES),
+    // Opened from a guest's stay, a slip has its customer account only: at the check-out he would be asked for it again.
+    ({ opener: { folyo } }) => folyo && unusual(translate._('%s folyosuna işlenmez', { r: [folyo] })),
+  ],
   dateRight: DATE_RIGHT,
   locks: [
     [

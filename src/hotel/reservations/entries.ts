@@ -71,7 +71,8 @@ const slip = (key: string, text: string, right: Right, record: RecordForm, more:
   text,
   right,
   screen: record.screen,
-  run: (_, c) => openRecord({ ...record, title: text }, 'New', undefined, c, more),
+  run: (row, c) =>
+    openRecord({ ...record, title: text }, 'New', undefined, c, { ...more, folyo: whose(row) }),
 });
 
 /** The other stays of today, whoever lives there. */
