@@ -244,13 +244,10 @@ export async function keepAgreedRates(road: Road, type: SifType, rows: readonly 
         agreed.set(id, { currency: its._key_sis_doviz, rate: its.dovizkuru, day });
     }
   }
+  const rates = new Map(ratesIn(road).rates);
   const older = [...agreed].filter(([, { day }]) => day < dayOf(document.tarih));
-  const today = older.length ? await ratesOf(road) : undefined;
-  const news = older.map(([, { currency, rate }]): News => [currency, rate, today!.of(currency) ?? rate]);
+  const news = older.map(([id, { currency, rate }]): News => [currency, rate, rates.get(id)]);
   const isWanted = await wantsNewRates(road, news);
-  const rates = new Map<LineId | undefined, unknown>(
-    [...session.linesById()].map(([id, line]) => [id, line.dovizkuru]),
-  );
   for (const [id, { rate }] of agreed) rates.set(id, rate);
   if (isWanted) for (const [at, [id]] of older.entries()) rates.set(id, news[at]![2]);
   const isOwn = ([id]: [LineId, Row]) => sameRef(agreed.get(id)?.currency, document._key_sis_doviz);
