@@ -135,7 +135,7 @@ test.each<[says: string, steps: Parameters<typeof choose>, answers: Row, asked: 
     ],
     GO,
     ['102 - SNG → 402 - SNG', 'Oda 402'],
-    'ote_rezervasyonkarti_guncelle,ote_rezervasyonkarti_getir',
+    'ote_programtarihi_getir,ote_rezervasyonkarti_guncelle,ote_rezervasyonkarti_getir',
   ],
   [
     'a corrected invoice isn’t cancelled for the wrong one',
