@@ -1,7 +1,7 @@
 import { sameKey } from '@/core/keys';
-import { amount, toBig } from '@/core/numbers';
+import { amount, type Big, toBig } from '@/core/numbers';
 import { readUnits } from '@/framework/form/cards';
-import { type Entry, entryOf, optionsOf } from '@/framework/form/offered';
+import { chosenOf, type Entry, entryOf, optionsOf } from '@/framework/form/offered';
 import type { Io } from '@/framework/io';
 
 /** Units of a card as choices, each with how many main units it is. `named`: the same units with their full names. */
@@ -9,6 +9,15 @@ export async function unitChoices(stock: unknown, io: Pick<Io, 'call'>, named: u
   const nameOf = (unit: unknown) => optionsOf(named).find(([key]) => sameKey(key, unit))?.[1];
   const units = (await readUnits(stock, io)) ?? [];
   return units.map(({ _key, birimkod, carpan }) => [_key, nameOf(_key) ?? birimkod, carpan]);
+}
+
+/** How many that are of another unit, `main` of the main one; as many, where that isn't known. */
+export function inOtherUnit(quantity: unknown, main: unknown, from: unknown, to: unknown): Big {
+  const factor = toBig(entryOf(to)?.[2]);
+  const isSame = sameKey(chosenOf(from), chosenOf(to));
+  return isSame || !factor || factor.eq(0) || main === undefined
+    ? amount(quantity)
+    : amount(main).div(factor);
 }
 
 /** The same in main units; nothing where it isn't known how many the chosen one is. */

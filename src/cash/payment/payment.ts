@@ -7,7 +7,7 @@ import { amount, Big, over, showNumber } from '@/core/numbers';
 import { decimalsFor } from '@/core/parameters';
 import { withMainCurrency } from '@/core/rates';
 import { translate } from '@/core/translate';
-import { resultOf } from '@/core/webservice';
+import { type CallOptions, resultOf } from '@/core/webservice';
 import type { Io } from '@/framework/io';
 import { isPaidLater, partLater } from '@/framework/payment/plans';
 import { isNamed, mediatorOf, type PlanPayment, saleMessage } from '@/framework/payment/saleMessage';
@@ -104,24 +104,17 @@ export class Payment {
     return String(this.props.session?.document?._key_scf_carikart?.unvan ?? '');
   }
 
-  private async read(method: string, args: Row): Promise<any> {
-    return resultOf(await this.io.call(method, args));
+  private async read(method: string, args: Row, options?: CallOptions): Promise<any> {
+    return resultOf(await this.io.call(method, args, options));
   }
 
   /** Read once; one that couldn't be read is asked for again. */
-  private plan(key: Key): Promise<Row | undefined> {
+  private plan(key: Key, options?: CallOptions): Promise<Row | undefined> {
     const name = keyText(key);
-    const known = this.plans.get(name) ?? this.read('scf_odeme_plani_getir', { key, params: '' });
+    const known = this.plans.get(name) ?? this.read('scf_odeme_plani_getir', { key, params: '' }, options);
     this.plans.set(name, known);
     void known.then(plan => plan || this.plans.delete(name));
     return known;
-  }
-
-  /** What of a plan is paid when. Nobody waits long for it, or hears that he may not read plans. */
-  private async instalments(key: Key): Promise<Row[] | undefined> {
-    const args = { key, params: '' };
-    return resultOf<Row>(await this.io.call('scf_odeme_plani_getir', args, { silent: true, ms: 2000 }))
-      ?.m_kalemler;
   }
 
   private get isForeign(): boolean {
@@ -207,19 +200,20 @@ export class Payment {
     const mine = ++this.newest;
     this.stage.set('loading');
     const { selectedOdemePlani, session } = this.props;
-    const [withTerminal, rates, plans, isRead, rows] = await Promise.all([
+    const [withTerminal, rates, plans, isRead, own] = await Promise.all([
       hasTerminalApp(this.io),
       this.readRates(),
       this.readPlans(),
       session?.refresh(),
-      hasKey(selectedOdemePlani) ? this.instalments(selectedOdemePlani) : undefined,
+      // Its rows say what is paid when. Nobody waits long for them, or hears that he may not read plans.
+      hasKey(selectedOdemePlani) ? this.plan(selectedOdemePlani, { silent: true, ms: 2000 }) : undefined,
     ]);
     if (mine !== this.newest) return;
     // Without the invoice's total nobody can say that it is paid. And a card would be booked that the device hasn't charged.
     if (!rates || !plans || !isRead || withTerminal === undefined) return this.stage.set('failed');
     this.withTerminal = withTerminal;
     if (this.isForeign) this.currency = currencyBeside('scf_fatura.net', session!.document!);
-    this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans, rows)];
+    this.boxes = [...this.cashBoxes(rates), ...this.planBoxes(plans, own?.m_kalemler)];
     this.total = String(session?.document?.net ?? 0);
     await this.readTaken();
     const box = this.boxes.find(one => one.plan && sameKey(one.plan, selectedOdemePlani));

@@ -37,20 +37,18 @@ interface Total {
 export const left = (payments: Payments, { total, decimals }: Total): Big =>
   amount(total).minus(paid(payments)).round(decimals);
 
-/** What of it is still to come, as far as that is known. */
-export const owed = (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
-  boxes
-    .reduce<Big>((sum, { id, later }) => sum.plus(amount(payments[id]?.worth).times(later ?? 0)), new Big(0))
-    .round(decimals);
+/** What goes of it by parts of the boxes. */
+const going =
+  (part: (box: Box) => Big | number) =>
+  (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
+    boxes
+      .reduce<Big>((sum, box) => sum.plus(amount(payments[box.id]?.worth).times(part(box))), new Big(0))
+      .round(decimals);
 
+/** What of it is still to come, as far as that is known. */
+export const owed = going(({ later }) => later ?? 0);
 /** What of it goes by plans whose rows nobody has read. */
-export const planned = (boxes: readonly Box[], payments: Payments, { decimals }: Total): Big =>
-  boxes
-    .reduce<Big>(
-      (sum, { id, plan, later }) => sum.plus((plan && !later && payments[id]?.worth) || 0),
-      new Big(0),
-    )
-    .round(decimals);
+export const planned = going(({ plan, later }) => (plan && !later ? 1 : 0));
 
 const rateOf = ({ cash }: Box): Big => (cash ? amount(cash.rate) : new Big(1));
 

@@ -150,7 +150,7 @@ async function ratesOf(road: Road, day: unknown = road.session.document?.tarih) 
   const rateIn = (currency: unknown, name: string) =>
     amount(rows.get(refText(currency))?.[name]).round(places);
   return {
-    of: (currency: unknown, kind = usual): string | undefined =>
+    of: (currency: unknown, kind: string): string | undefined =>
       rateIn(currency, kind).gt(0) ? rateIn(currency, kind).toFixed(places) : undefined,
     /** Which of that day's rates it is. None: somebody has agreed on it. */
     kindOf: (currency: unknown, rate: unknown): string | undefined =>

@@ -208,7 +208,10 @@ function cameOf(road: Road, goods: string, its: Expected): Big {
   return numbers.gt(scanned) ? numbers : scanned;
 }
 
-/** Counts so many more of goods, and says how many there are now. What was weighed is what will be billed, whatever was ordered; what was sent had its weight. */
+/**
+ * Counts so many more of goods, and says how many there are now. What was weighed is what will be billed, whatever was ordered; what was
+ * sent had its weight.
+ */
 async function count(road: Road, as: CountedAs, more: Big): Promise<string> {
   const { checked } = road;
   const { goods, no, holds, isWeighed } = as;
@@ -381,22 +384,17 @@ function writtenOf(road: Road, goods: string, its: Expected): Big {
   return isLimited && came.gt(ordered) ? ordered : came;
 }
 
-/** So much of each serial or lot was read for one of the lines. */
-const partsRead = (road: Road, goods: string, { places, brought }: Expected, at: number): Part[] =>
-  partsOf(places[at]!.line)
-    .filter(({ name }) => brought.has(name))
-    .map(part => {
-      const others = places.slice(0, at).flatMap(({ line }) => partsOf(line));
-      const before = total(
-        others.filter(({ name }) => name === part.name),
-        'many',
-      );
-      const left = readOf(road, { goods, no: part.name }).minus(before);
-      const isLast = !places
-        .slice(at + 1)
-        .some(({ line }) => partsOf(line).some(({ name }) => name === part.name));
-      return { ...part, many: left.lt(0) ? new Big(0) : isLast || left.lt(part.many) ? left : part.many };
-    });
+/** So much of each serial or lot was read for one of the lines: what is missing is left out of the last ones. */
+function partsRead(road: Road, goods: string, { places, brought }: Expected, at: number): Part[] {
+  const has = places.map(({ line }) => numbersOf(line));
+  const parts = partsOf(places[at]!.line).filter(({ name }) => brought.has(name));
+  return parts.map(part => {
+    const before = has.slice(0, at).reduce((sum, one) => sum.plus(one.get(part.name) ?? 0), new Big(0));
+    const left = readOf(road, { goods, no: part.name }).minus(before);
+    const isLast = !has.slice(at + 1).some(one => one.has(part.name));
+    return { ...part, many: left.lt(0) ? new Big(0) : isLast || left.lt(part.many) ? left : part.many };
+  });
+}
 
 /** Puts into the lines what was read of goods, and says what became of them: what is left out stays open in its order. */
 async function write(road: Road, goods: string): Promise<string | undefined> {

@@ -136,9 +136,7 @@ export function NuvListSearchBar({ model, state }: { model: ListModel; state: Li
             {...pressInto(onPressIn)}
             // A row that is tapped meanwhile opens before the search takes it away.
             onBlur={() => afterPress(finish, true)}
-            onSubmitEditing={() => {
-              submit();
-            }}
+            onSubmitEditing={submit}
             showSoftInputOnFocus={!quiet}
             submitBehavior="submit"
             blurOnSubmit={false}

@@ -1,14 +1,14 @@
 import { isSet } from '@/core/flags';
 import { hasKey, keyText, sameKey } from '@/core/keys';
-import { amount, Big, over, toBig, total } from '@/core/numbers';
+import { amount, Big, over, total } from '@/core/numbers';
 import { same } from '@/framework/delivery/same';
-import { chosenOf, entryOf, withChosen } from '@/framework/form/offered';
+import { chosenOf, withChosen } from '@/framework/form/offered';
 import type { Values } from '@/framework/form/types';
 import { leadingNumber, type QuantityKind, quantityOf } from '../formula';
 import { byTime, type Moment } from '../movements/beginning';
 import { MATERIAL, PRODUCT } from '../movements/kinds';
 import { lineOf } from '../movements/recorded';
-import { inMainUnits } from '../units';
+import { inMainUnits, inOtherUnit } from '../units';
 
 export type OrderKind = 'ISEMRI' | 'URETIMEMRI';
 
@@ -56,10 +56,8 @@ export function changed(line: Values, field: string, value: unknown): Values {
 /** What was planned, taken as made: in the unit that what was made is counted in. */
 function asPlanned(line: Values, ratio = new Big(1)): Values {
   const anamiktar = amount(line.anamiktar_plan).times(ratio);
-  const same = sameKey(chosenOf(line[unitOf('plan')]), chosenOf(line[unitOf('gercek')]));
-  const factor = toBig(entryOf(line[unitOf('gercek')])?.[2]);
-  const miktar =
-    same || !factor || factor.eq(0) ? amount(line.miktar_plan).times(ratio) : anamiktar.div(factor);
+  const [plan, made] = [line[unitOf('plan')], line[unitOf('gercek')]];
+  const miktar = inOtherUnit(amount(line.miktar_plan).times(ratio), anamiktar, plan, made);
   // Two thirds of 120 are 80, whatever a ratio loses; the server keeps ten decimals.
   const text = (quantity: Big) => quantity.round(10).toFixed();
   return { ...line, miktar_gercek: text(miktar), anamiktar_gercek: text(anamiktar) };

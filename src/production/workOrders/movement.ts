@@ -1,12 +1,11 @@
 import { changes } from '@/core/changes';
-import { keyOf, sameKey } from '@/core/keys';
-import { amount } from '@/core/numbers';
+import { keyOf } from '@/core/keys';
 import { resultOf } from '@/core/webservice';
-import { chosenOf, entryOf } from '@/framework/form/offered';
+import { entryOf } from '@/framework/form/offered';
 import type { Form, Patch, Rule, Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
 import { type Movement, movements } from '../movements/kinds';
-import { inMainUnits } from '../units';
+import { inMainUnits, inOtherUnit } from '../units';
 import { LINES, READ, readOrder } from './order';
 
 /** A line of the work order, as the movement entry wants to know it. */
@@ -24,11 +23,8 @@ interface Material {
 }
 
 /** What was planned, in the unit that operators count in: 378 kg of paper are 1 800 sheets. */
-function planned({ miktar_plan, $plan, $gercek }: Values): unknown {
-  const [all, one] = [inMainUnits(miktar_plan, $plan), inMainUnits(1, $gercek)];
-  const isSame = sameKey(chosenOf($plan), chosenOf($gercek));
-  return isSame || !all || amount(one).eq(0) ? miktar_plan : amount(all).div(one!).round(3).toFixed();
-}
+const planned = ({ miktar_plan, $plan, $gercek }: Values): string =>
+  inOtherUnit(miktar_plan, inMainUnits(miktar_plan, $plan), $plan, $gercek).round(10).toFixed();
 
 export const materialOf = (line: Values): Material => ({
   stokKey: keyOf(line._key_scf_stokkart),

@@ -28,7 +28,7 @@ import { isValidEmailFormat, turkishToUpperCase } from '@/core/text';
 import { translate } from '@/core/translate';
 import { pressedAt } from '@/platform/keyTimes';
 import { textWidth } from '../page/textWidth';
-import { isCodeField } from '../scanner/hearing';
+import { addCodeField } from '../scanner/hearing';
 import { type KeyStream, TypedKeys } from '../scanner/keyStream';
 import { refuseCode } from '../scanner/read';
 import type { AskMeant } from './askMeant';
@@ -333,7 +333,7 @@ function TypeBody(p: BodyProps) {
   const pressed = useRef(0);
   useEffect(() => () => editing.end(finish), [finish]);
   useEffect(() => {
-    if (p.keys && box.current) isCodeField(box.current, p.keys);
+    if (p.keys && box.current) addCodeField(box.current, p.keys);
   }, [p.keys]);
   useImperativeHandle(p.ref, () => ({
     focus: () => box.current?.focus(),

@@ -30,7 +30,7 @@ const frontPlace = (isFor: (place: Place) => unknown = () => true): Place | unde
 export const codeFields = new WeakMap<object, KeyStream>();
 const fieldsOf = new WeakMap<KeyStream, HTMLElement>();
 
-export function isCodeField(element: object, keys: KeyStream): void {
+export function addCodeField(element: object, keys: KeyStream): void {
   codeFields.set(element, keys);
   fieldsOf.set(keys, element as HTMLElement);
 }
