@@ -1,6 +1,15 @@
+import { data } from '@/core/data';
 import { today } from '@/core/days';
+import { OpenForm } from '@/framework/form/open';
 import { field, page } from '@/framework/form/template';
-import { lineScreen, openSlowly, type Steps, type Surroundings, saveInTest } from '@/framework/form/testing';
+import {
+  lineScreen,
+  openSlowly,
+  type Steps,
+  type Surroundings,
+  saveInTest,
+  testIo,
+} from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import { says } from '@/framework/question/testing';
 import { company } from '../../../demo-server/testing.ts';
@@ -479,14 +488,22 @@ test.each([
   expect(await says(Bcs1101.def.facts, open.form!)).toEqual(said);
 });
 
-test('a transfer that is entered from a guest’s stay says that his folio doesn’t have it', async () => {
-  const of = async (folyo?: string) => {
-    const { form } = await openSlowly(
-      Bcs1101.def,
-      { mod: 'New', parameters: { fisTur: 'GEHVL', folyo } },
-      around,
-    );
-    return says(Bcs1101.def.facts, form as any);
+test('a transfer that is entered from a guest’s stay says that his folio doesn’t have it, and is offered again anywhere', async () => {
+  const visit = async (adi?: string) => {
+    const io = testIo(around);
+    const parameters = { fisTur: 'GEHVL', ...(adi && { folyo: { adi } }) };
+    const open = new OpenForm(Bcs1101.def, { mod: 'New', parameters }, io, () => {});
+    await open.load();
+    return { open, io, said: await says(Bcs1101.def.facts, open.form!) };
   };
-  expect([await of('A09 · S/Y Calypso'), await of()]).toEqual([['A09 · S/Y Calypso folyosuna işlenmez'], []]);
+  const { open, said } = await visit('A09 · S/Y Calypso');
+  expect(said).toEqual(['A09 · S/Y Calypso folyosuna işlenmez']);
+  open.form!.choose('aciklama', 'Ocak');
+  const { session_id } = data;
+  data.session_id = '';
+  open.vanish('');
+  data.session_id = session_id;
+  const later = await visit();
+  expect([later.io.questions.length, later.open.form!.v.aciklama, later.said]).toEqual([1, 'Ocak', []]);
+  await later.open.leave();
 });

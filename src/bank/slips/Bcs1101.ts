@@ -82,7 +82,7 @@ export const Bcs1101 = defineForm({
     moved,
     ownRates(LINES),
     // Opened from a guest's stay, a slip has its customer account only: at the check-out he would be asked for it again.
-    ({ opener: { folyo } }) => folyo && unusual(translate._('%s folyosuna işlenmez', { r: [folyo] })),
+    ({ opener: { folyo } }) => folyo && unusual(translate._('%s folyosuna işlenmez', { r: [folyo.adi] })),
   ],
   dateRight: DATE_RIGHT,
   locks: [

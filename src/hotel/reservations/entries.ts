@@ -65,14 +65,19 @@ const pays = (key: string, text: string, right: Right, fisTuru: string): Entry =
 });
 
 /** A slip of another area that the desk enters between two guests. */
-const slip = (key: string, text: string, right: Right, record: RecordForm, more: Params = {}): Entry => ({
+const slip = (
+  key: string,
+  text: string,
+  right: Right,
+  record: RecordForm,
+  more?: (row: Row) => Params,
+): Entry => ({
   on: 'RK',
   key,
   text,
   right,
   screen: record.screen,
-  run: (row, c) =>
-    openRecord({ ...record, title: text }, 'New', undefined, c, { ...more, folyo: whose(row) }),
+  run: (row, c) => openRecord({ ...record, title: text }, 'New', undefined, c, more?.(row)),
 });
 
 /** The other stays of today, whoever lives there. */
@@ -113,13 +118,17 @@ const entries: Entry[] = [
   pays('odaya_odeme', 'Odaya Ödeme (Kasa)', 'ote.ote1210.01.02', 'OODM'),
   posts('pesin_satis', 'Peşin Satış (Kasa)', 'ote.ote1210.01.01', folioKinds.charge, 'pesin_satis'),
   slip('doviz_bozdurma', 'Döviz Bozdurma (Kasa)', 'scf.scf3200.02', records.exchange),
-  slip('kasa_avansi', 'Kasa Avansı (Virman Borç)', 'scf.scf3100.02.02.02', records.cashSlip, {
+  slip('kasa_avansi', 'Kasa Avansı (Virman Borç)', 'scf.scf3100.02.02.02', records.cashSlip, () => ({
     fisTuru: 'VRBO',
-  }),
-  slip('kasa_teslimi', 'Kasa Avansı (Virman Alacak)', 'scf.scf3100.02.02.03', records.cashSlip, {
+  })),
+  slip('kasa_teslimi', 'Kasa Avansı (Virman Alacak)', 'scf.scf3100.02.02.03', records.cashSlip, () => ({
     fisTuru: 'VRAL',
-  }),
-  slip('gelen_havale', 'Gelen Havale (Banka)', 'bcs.bcs1100.02.02', records.bankSlip, { fisTur: 'GEHVL' }),
+  })),
+  slip('gelen_havale', 'Gelen Havale (Banka)', 'bcs.bcs1100.02.02', records.bankSlip, row => ({
+    fisTur: 'GEHVL',
+    // No value of its own, by which its copy on the device would belong to this stay alone.
+    folyo: { adi: whose(row) },
+  })),
   {
     on: 'RK',
     key: 'folyo_transfer',

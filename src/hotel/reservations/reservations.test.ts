@@ -611,8 +611,11 @@ test('what is posted while the last question stands is asked about, and closed w
   const io = testIo({ server: there.send });
   const sums: string[] = [];
   io.ask = answering(async (title, text, choices) => {
-    if (title === 'Aktarılacak!' && sums.push(/Ekstra Bakiye Kapatma[^:]*: ([\d ]+)/.exec(text)![1]!) === 1)
-      posts('250');
+    if (title !== 'Aktarılacak!') return choices[0];
+    const closed = /Ekstra Bakiye Kapatma[^:]*: ([\d ]+)/.exec(text)?.[1];
+    // Asked again with what is open now: the desk goes back and closes it.
+    if (!closed) return 'Hayır';
+    if (sums.push(closed) === 1) posts('250');
     return choices[0];
   });
   const { open, form, press, sent } = await desk(io);
