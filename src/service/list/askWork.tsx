@@ -45,6 +45,7 @@ function WorkDialog({ about, solutions, close }: Question & { close: (work?: Wor
       <Text style={styles.about}>{about}</Text>
       <NuvCombo
         label="Tanımlı Çözümler"
+        mandatory
         options={solutions}
         value={work.solution}
         onChange={solution => change({ solution })}
