@@ -271,9 +271,17 @@ test('"make it 300" holds for what comes in later, too: the question says what w
   expect([await taken(), await fixed()]).toEqual(['98.33', [said]]);
   await document.session.change('fisno', 'SABIT');
   await document.save();
-  const copy = await open('FAT', '2', {}, there.find('scf_fatura', 'fisno', 'SABIT'), true);
-  expect(await asked(copy)).toContain(said);
-  await copy.leave();
+  const row = { ...there.find('scf_fatura', 'fisno', 'SABIT') };
+  const copied = async () => {
+    const copy = await open('FAT', '2', {}, row, true);
+    const facts = await asked(copy);
+    await copy.leave();
+    return facts;
+  };
+  expect(await copied()).toContain(said);
+  expect((await copied()).join()).not.toContain('Fiyatlar');
+  row.tarih = '2026-01-05';
+  expect(await copied()).toContain('Fiyatlar 05.01.2026 tarihli belgeden kopyalandı');
 });
 
 const account = there.find('scf_carikart', 'carikartkodu', '120.003');

@@ -1,3 +1,4 @@
+import { showDay } from '@/core/days';
 import { hasKey, sameKey } from '@/core/keys';
 import { amount, showNumber } from '@/core/numbers';
 import { translate } from '@/core/translate';
@@ -152,6 +153,13 @@ function fixedTotal(document: Asked): Said {
   return unusual(text, mayChangeFooters(of) ? { text: 'İndirimi Kaldır', run } : undefined);
 }
 
+/** A copy has its source's prices: who sells by the day's would bill last week's. */
+function oldPrices({ of, session }: Asked): Said {
+  const { tarih } = of.row;
+  const isOld = of.copy && maySeeAmounts(of) && tarih && tarih !== session.document!.tarih;
+  return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [showDay(tarih)] });
+}
+
 /** The plan by which its customer pays later: unless he pays now, none of it gets into a cash box. */
 function owedBy({ session }: Asked): string | undefined {
   const plan: Row = session.document!._key_scf_odeme_plani || {};
@@ -197,6 +205,7 @@ export const documentFacts: readonly Rule<Asked>[] = [
   document => branch(document) || otherWarehouse(document),
   way,
   total,
+  oldPrices,
   address,
   fixedTotal,
   discounts,
