@@ -59,7 +59,7 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
         break;
       case 'slow': {
         const { company } = world;
-        await new Promise(resolve => setTimeout(resolve, fault.ms ?? 3000));
+        await (fault.until ?? new Promise(resolve => setTimeout(resolve, fault.ms ?? 3000)));
         // It was founded anew meanwhile, and what a page does that was left before means another one.
         if (world.company !== company) return response.destroy();
       }
@@ -108,6 +108,7 @@ export async function startServer({ port = 0, host = '127.0.0.1' } = {}) {
     answer: world.answer,
     set: world.set,
     calls: world.calls,
+    hold: world.faults.hold,
     /** Those that no call has met yet. */
     faults: world.faults.list,
     unknown: world.unknown,

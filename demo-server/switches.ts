@@ -23,7 +23,8 @@
  *
  * GET /demo answers { faults, calls: [{ method, args, code, user }], unknown: ['method …', 'field …'] };
  * GET /demo?method=scf_fatura_ekle only the calls of that method ("*" stands for anything).
- * In the same process `startServer` returns the same: `server.set({ … })`, `server.calls('scf_fatura_*')`.
+ * In the same process `startServer` returns the same: `server.set({ … })`, `server.calls('scf_fatura_*')`, and can hold calls:
+ * `const go = server.hold('scf_fatura_*'); …; go();`
  */
 import { writeJson } from './json.ts';
 
@@ -35,6 +36,8 @@ export type Fault = {
   kind: 'slow' | 'silent' | 'cut' | 'closed' | 'refused' | 'failed' | 'html' | 'lost' | 'empty';
   times?: number;
   ms?: number;
+  /** In place of `ms`. */
+  until?: Promise<void>;
   text?: string;
   status?: number;
 };
@@ -64,6 +67,19 @@ export function createFaults() {
     },
     add(fault: Fault) {
       faults.push({ times: 1, ...fault });
+    },
+    /** Calls that match wait until the answer is called: what is done meanwhile is done in time on any machine. */
+    hold(method: string): () => void {
+      let go = () => {};
+      const until = new Promise<void>(resolve => {
+        go = resolve;
+      });
+      const fault: Fault = { method, kind: 'slow', until, times: 0 };
+      faults.push(fault);
+      return () => {
+        faults = faults.filter(one => one !== fault);
+        go();
+      };
     },
     /** The fault for this call; it is used up by it. */
     take(method: string, args: Record<string, unknown>): Fault | undefined {

@@ -518,10 +518,12 @@ test('two taps on a guest’s bill move a drink there once', async ({ app }) => 
   const { tap, total } = await atTables(app);
   await tap(/^Masa 3,/, 'Hesabı Böl');
   await page.getByText('Ayran', { exact: true }).click();
-  server.set({ fault: { kind: 'slow', ms: 1000, method: 'rst_m*', times: 0 } });
+  const go = server.hold('rst_m*');
   await tap('Hesap 2');
   await page.waitForTimeout(300);
-  await tap('Hesap 2', '1', 'Tamam');
+  await tap('Hesap 2');
+  go();
+  await tap('1', 'Tamam');
   await expect(page.getByRole('dialog')).toBeHidden();
   await tap('Hesap 2');
   // Two Adanas, and one of the two drinks.

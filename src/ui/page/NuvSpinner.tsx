@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import { ActivityIndicator, StyleSheet, Text, View } from 'react-native';
 import { colors } from '@/core/colors';
 import { fonts } from '@/core/fonts';
@@ -20,6 +21,10 @@ export function NuvSpinner({ visible }: { visible: boolean }) {
   );
 }
 
+let waiting = 0;
+/** Whether a page is still to come. */
+export const isLoading = (): boolean => waiting > 0;
+
 /** A whole page that waits: "Stoklar Yükleniyor ...", or the special text alone. */
 export function NuvSpinnerWithoutModal({
   _text = '',
@@ -28,6 +33,10 @@ export function NuvSpinnerWithoutModal({
   _text?: string;
   specialText?: string;
 }) {
+  useEffect(() => {
+    waiting++;
+    return () => void waiting--;
+  }, []);
   return (
     <View testID="spinner-without-modal" role="status" style={styles.page}>
       <Wheel />

@@ -1,12 +1,14 @@
 import { Platform } from 'react-native';
 import { navigation } from '@/core/navigation';
+import { layers } from '../dialogs/layers';
 import { EAR, WRITES } from '../fields/editing';
+import { isLoading } from '../page/NuvSpinner';
 import { type Hears, KeyStream } from './keyStream';
 import { refuse } from './read';
 
 /** A scanner's return key comes so soon behind its code; a person's comes later and means a button. */
 const CODE_MS = 500;
-/** Whoever has waited longer for a screen scans once more. */
+/** How long after its last code a screen may still get a place for them, once it is there and nothing is asked. */
 const KEPT_MS = 5000;
 const DIALOG = '[role="dialog"]';
 
@@ -56,7 +58,8 @@ class Early implements Hears {
 
   typing(): void {
     clearTimeout(this.expiry);
-    this.expiry = setTimeout(() => this.refuse(), KEPT_MS);
+    const isComing = () => layers.isOpen() || isLoading();
+    this.expiry = setTimeout(() => (isComing() ? this.typing() : this.refuse()), KEPT_MS);
   }
   typed(text: string, isReturned: boolean): void {
     this.heard.push(to => to.typed(text, isReturned));
