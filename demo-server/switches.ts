@@ -68,13 +68,16 @@ export function createFaults() {
     add(fault: Fault) {
       faults.push({ times: 1, ...fault });
     },
-    /** Calls that match wait until the answer is called: what is done meanwhile is done in time on any machine. */
-    hold(method: string): () => void {
+    /**
+     * Calls that match wait until the answer is called: what is done meanwhile is done in time on any machine.
+     * With `times` only the next ones do, and once they are all there, `list` no longer has this.
+     */
+    hold(method: string, times = 0): () => void {
       let go = () => {};
       const until = new Promise<void>(resolve => {
         go = resolve;
       });
-      const fault: Fault = { method, kind: 'slow', until, times: 0 };
+      const fault: Fault = { method, kind: 'slow', until, times };
       faults.push(fault);
       return () => {
         faults = faults.filter(one => one !== fault);

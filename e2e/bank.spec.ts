@@ -64,11 +64,12 @@ test('the board of all banks: one branch, one account, and another try when noth
   await page.getByRole('button', { name: 'Güncel verileri al' }).click();
   await expect(page.getByText('Banka kapalı.')).toBeVisible();
   // What the banks tell late counts for the branch that was chosen meanwhile.
-  server.set({ fault: { method: 'bcs_ebanka_guncel_verileri_al', kind: 'slow', ms: 3000 } });
+  const go = server.hold('bcs_ebanka_guncel_verileri_al');
   await page.getByRole('button', { name: 'Güncel verileri al' }).click();
   await page.getByRole('button', { name: 'Diğer' }).click();
   await page.getByText('Sahil', { exact: true }).click();
   await expect(page.getByText('Şube: Sahil')).toBeVisible();
+  go();
   const branches = () =>
     server.calls('bcs_ebanka_hesabi_listele').map(({ args }: any) => Number(args.params._key_sis_sube));
   await expect.poll(() => branches().slice(-2)).not.toContain(0);

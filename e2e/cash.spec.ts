@@ -51,12 +51,14 @@ test('lira typed while the dollar’s rate is on its way are booked as lira', as
   await page.getByText('(TAH) Cari Hesap Tahsilat').click();
   await field('Cari Kart').fill('120.003');
   await field('Cari Kart').press('Enter');
-  server.set({ fault: { method: 'sis_doviz_kuru_getir', kind: 'slow', ms: 1000, times: 0 } });
+  const go = server.hold('sis_doviz_kuru_getir');
   await page.getByRole('combobox', { name: 'Döviz', exact: true }).click();
   await page.getByText('USD', { exact: true }).last().click();
   // It comes between two keys.
-  await field('Tutar (Cari)').pressSequentially('6400,00', { delay: 300 });
+  await field('Tutar (Cari)').pressSequentially('640');
+  go();
   await expect(field('Döviz Kuru')).not.toHaveValue('');
+  await page.keyboard.type('0,00');
   await app.press('Kaydet');
   const question = page.getByRole('dialog');
   await expect(question).toContainText(

@@ -48,11 +48,11 @@ test('who looks at the drafts before theirs is made finds it there', async ({ ap
   await page.getByText('E-Fatura Giden Kutusu').click();
   await page.getByText(/^Ft.:\sYLD20\d\d000000001$/).click();
   await press(app, 'E-Fatura Oluştur');
-  server.set({ fault: { kind: 'slow', ms: 2000, method: 'efa_efatura_olustur' } });
+  const go = server.hold('efa_efatura_olustur');
   await press(app, 'Evet');
   await press(app, 'E-Fatura Taslakları');
   await expect(page.getByTestId(/^YLD20\d\d000000008$/)).toBeVisible();
-  expect(server.calls('efa_efatura_olustur')).toHaveLength(0);
+  go();
   await expect(page.getByTestId(/^YLD20\d\d000000001$/)).toBeVisible();
 });
 

@@ -121,8 +121,8 @@ test('a record that is only looked at begins with whom and how much, and has no 
 test('a name that comes late moves nothing under the finger', async ({ app }) => {
   const { page, server } = app;
   await app.login();
-  for (const method of ['scf_kasakart_getir', 'scf_carikart_listele'])
-    server.set({ fault: { kind: 'slow', method, ms: 2500 } });
+  const tellBox = server.hold('scf_kasakart_getir');
+  const tellAccount = server.hold('scf_carikart_listele');
   await app.open('Scf3101', { mod: 'New' });
   const amount = page.getByRole('textbox', { name: 'Tutar', exact: true });
   const top = async () => (await amount.boundingBox())!.y;
@@ -130,9 +130,11 @@ test('a name that comes late moves nothing under the finger', async ({ app }) =>
   await account.pressSequentially('120.046');
   const before = await top();
   await expect(page.getByText('Merkez Kasa')).toBeHidden();
+  tellBox();
   await expect(page.getByText('Merkez Kasa')).toBeVisible();
   expect(await top()).toBe(before);
   await account.press('Tab');
+  tellAccount();
   await expect(page.getByText('Işıl Taşılgaz')).toBeVisible();
   expect(await top()).toBe(before);
 });

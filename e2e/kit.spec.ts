@@ -194,8 +194,8 @@ test('a double tap on a tab opens that one, though the bar moves another under t
   // Fingers are fast, however long a busy machine takes between the two: for the app no time goes by.
   await clock.pauseAt(Date.now() + 1000);
   await touchscreen.tap(x + width / 2, y + 20);
-  // The bar has begun to move.
-  await app.page.waitForTimeout(120);
+  const place = async () => (await tab.boundingBox())!.x;
+  await expect.poll(place, 'the bar moves').not.toBe(x);
   await touchscreen.tap(x + width / 2, y + 20);
   await clock.resume();
   await expect(app.page.getByTestId('barkod-input')).toBeVisible();

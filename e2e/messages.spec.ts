@@ -52,8 +52,9 @@ test('an SMS says why it was refused, and one without an answer is not sent twic
   expect(server.calls(method)).toHaveLength(2);
 
   // Nobody is told that it wasn't sent while it is on its way.
-  server.set({ fault: { method, kind: 'slow', ms: 2000 } });
+  const go = server.hold(method);
   await app.press('Tekrar Gönder', 'Geri');
   await expect(page.getByText('Favoriler')).toBeVisible();
+  go();
   await expect(page.getByText('SMS Gönderildi')).toBeVisible();
 });

@@ -116,10 +116,11 @@ test('an invoice that was being saved when the app was closed isn’t booked aga
   await app.login('satis');
   await cashInvoice(app);
   await pay(app, { 'KREDİ KARTI': '' });
-  server.set({ fault: { method: 'tsifm_islem', kind: 'slow', ms: 2000 } });
+  const go = server.hold('tsifm_islem', 1);
   await app.press('Ödemeyi Al');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await page.reload();
+  go();
   await expect.poll(() => saves(app)).toHaveLength(1);
 
   await app.login('satis');

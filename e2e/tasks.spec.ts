@@ -67,9 +67,10 @@ test('the note that a step wants opens over no other task that somebody has gone
   await app.open('Gts1000');
   await page.getByText('GRV00002').click({ button: 'right' });
   await page.getByText('Süreç Değiştir').click();
-  server.set({ fault: { kind: 'slow', method: 'gts_toplu_gorev_guncelle', ms: 1500 } });
+  const go = server.hold('gts_toplu_gorev_guncelle');
   await steps(app).getByText('Tamamlandı', { exact: true }).click();
   await expect(page.getByRole('dialog', { name: 'Süreç Değiştir' })).toBeVisible();
+  go();
   await expect(page.getByRole('heading', { name: 'Görüşme Notu Ekle' })).toBeVisible();
 });
 
@@ -98,10 +99,11 @@ test('what an offer needs to know is waited for in sight, and a wait that was gi
     await page.getByTestId('Ovakesen Kahvaltı Evi').click({ delay: 900 });
     await page.getByText('Teklif Ver').click();
   };
-  server.set({ fault: { kind: 'slow', method: 'scf_teklif_listele', ms: 3000 } });
+  const go = server.hold('scf_teklif_listele');
   await giveOffer();
   await expect(page.getByRole('dialog')).toContainText('Teklif Yükleniyor');
   await app.press('Vazgeç');
+  go();
   await giveOffer();
   await expect(page.getByRole('dialog')).toContainText('TK0000');
   await app.press('Hayır');

@@ -26,11 +26,13 @@ for (const [what, account, said, logins] of meanwhile)
     await page.getByTestId('action-button').click();
     await page.getByText('(TAH) Cari Hesap Tahsilat').click();
     await field(app, 'Cari Kart').fill(account);
-    // In the middle of the amount. A login is renewed by several calls.
-    server.set({ logins, fault: { kind: 'slow', ms: logins ? 600 : 1500, times: 0 } });
+    server.set({ logins });
+    const go = server.hold('*');
     await field(app, 'Cari Kart').press('Tab');
     await field(app, 'Tutar').click();
-    await type(app, '12519,97', 250);
+    await type(app, '125');
+    go();
+    await type(app, '19,97', 250);
     if (logins === 'taken') await app.press('Oturumu Geri Al');
     await expect(page.getByText(said, { exact: true })).toBeVisible();
     await expect(field(app, 'Tutar')).toHaveValue(/^12\s?519,97$/);
@@ -98,9 +100,10 @@ test('goods that are scanned while a line is still being kept come into the docu
   await page.getByRole('button', { name: /^1\. [^:]*$/ }).click();
   await field(app, 'Miktar').click();
   await type(app, '24');
-  server.set({ fault: { kind: 'slow', ms: 1000, times: 0 } });
+  const go = server.hold('*');
   await page.getByTestId('Kaydet').last().click();
   await scanNext(app, `3 ${next}`);
+  go();
   await expect(page.getByRole('button', { name: /^1\. [^:]*$/ })).toContainText('24,00 Adet');
   await expect(page.getByRole('button', { name: /^2\. [^:]*$/ })).toContainText('3,00 Adet');
 });
@@ -121,11 +124,12 @@ test('one serial after the other is scanned, also before the first one is saved'
   await expect(number).toHaveValue('BO20261003');
   // The next one is read while this one is on its way.
   await field(app, 'Açıklama').fill('çizik');
-  app.server.set({ fault: { kind: 'slow', ms: 700, times: 0 } });
+  const go = app.server.hold('*');
   await page.getByTestId('Kaydet').click();
   await expect(page.getByTestId('form-saving')).toBeVisible();
   await app.scan('BO20261001');
-  await expect(number).toHaveValue('BO20261001', { timeout: 15_000 });
+  go();
+  await expect(number).toHaveValue('BO20261001');
   await expect(page.getByRole('dialog')).toBeHidden();
   expect(app.server.calls('scf_serilot_guncelle').map(({ args }: any) => args.kart.aciklama)).toEqual([
     'çizik',
