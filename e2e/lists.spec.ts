@@ -61,20 +61,23 @@ test('a filter takes amounts and choices as forms do, is found again at the top,
 
   // It comes late, and what was typed meanwhile stays.
   await app.press('Ekranı Temizle');
-  server.set({ fault: { kind: 'slow', ms: 1500 } });
+  let go = server.hold('*');
   await saved.click();
   await page.getByRole('radio', { name: 'Büyükler' }).click();
   const least = page.getByRole('textbox', { name: 'Net Tutar (en az)' });
-  await least.pressSequentially('70', { delay: 100 });
+  await least.pressSequentially('70');
+  go();
   await expect(page.getByRole('combobox', { name: 'Onay', exact: true })).toHaveText('Kabul Edildi');
   await least.pressSequentially('00');
   await expect(least).toHaveValue('7000');
 
   // Whoever chooses it and goes on at once gets it, too.
   await app.press('Ekranı Temizle');
-  server.set({ fault: { kind: 'slow', ms: 1500 } });
+  go = server.hold('*');
   await saved.click();
   await page.getByRole('radio', { name: 'Büyükler' }).click();
+  await expect(page.getByRole('button', { name: 'Uygula' })).toBeDisabled();
+  go();
   await app.press('Uygula');
   await expect(page.getByRole('button', { name: 'Onay: Kabul Edildi, filtreyi kaldır' })).toBeVisible();
 });
@@ -130,10 +133,11 @@ test('a record is changed and deleted from its row; a refusal changes nothing', 
   await page.getByRole('textbox', { name: 'Marka', exact: true }).fill('Ovakesen Yeni');
   await page.getByRole('button', { name: 'Kaydet' }).click();
   await expect(page.getByRole('dialog')).toContainText('Marka: Ovakesen Yeni');
-  server.set({ fault: { method: 'scf_marka_listele', kind: 'slow', ms: 1000 } });
+  const go = server.hold('scf_marka_listele');
   await page.getByRole('button', { name: 'Tamam' }).click();
   // Until the new rows are there nobody takes the old ones for what was stored.
   await expect(page.getByTestId('list-page').getByRole('progressbar', { name: 'Yükleniyor' })).toBeVisible();
+  go();
   await expect(row(app, 'Ovakesen Yeni')).toBeVisible();
 
   const remove = async () => {
@@ -346,13 +350,14 @@ test('a list under another screen reads nothing, and goes on when it is seen aga
   await app.open('Scf2100');
   const list = page.getByTestId('list-page');
   await expect(row(app, 'KRT-001')).toBeVisible();
-  server.set({ fault: { method: 'scf_stokkart_listele', kind: 'slow', ms: 1000 } });
+  const go = server.hold('scf_stokkart_listele');
   await list.hover();
   const second = page.waitForRequest(request => Boolean(request.postData()?.includes('"offset":25')));
   await page.mouse.wheel(0, 3000);
   await second;
   await app.open('Scf2190');
   await expect(row(app, 'SERPEN')).toBeVisible();
+  go();
   await expect.poll(read).toBe(2);
   // Without a layout it would take itself for scrolled to its end, and again with every page.
   await app.open('Scf1100');

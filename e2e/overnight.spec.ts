@@ -167,12 +167,13 @@ test('whoever fills in last night’s empty slip before the app has noticed the 
   await loginAt(app, '2026-12-28 18:10');
   await app.open('Scf3101', { mod: 'New', parameters: { fisTuru: 'TAH' } });
   await expect(dayIn(app)).toContainText('28.12.2026');
-  server.set({ fault: { method: 'sis_sistem_zamani_getir', kind: 'slow', ms: 3000, times: 0 } });
+  const go = server.hold('sis_sistem_zamani_getir');
   await app.timeIs('2026-12-29 08:10');
   await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.046');
   await page.keyboard.press('Enter');
   await page.getByRole('textbox', { name: 'Tutar', exact: true }).fill('250');
   await app.press('Kaydet', 'Tamam');
+  go();
   await expect.poll(() => server.calls('scf_kasaislemleri_ekle').length).toBe(1);
   const [{ kart }] = server.calls('scf_kasaislemleri_ekle').map(({ args }) => args as any);
   expect([kart.tarih, kart.borc ?? kart.tutar]).toEqual(['2026-12-29', expect.anything()]);

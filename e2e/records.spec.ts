@@ -210,10 +210,8 @@ test('slow answers let no photo be deleted in another one’s place, nor the sec
     ask('listele')
       .result.sort((a: any, b: any) => a.order_id - b.order_id)
       .map(({ aws_url }: any) => aws_url.split(',')[1]);
-  const slow = (method: string) =>
-    server.set({ fault: { method: `sis_kayit_fotografi_${method}`, kind: 'slow', ms: 1500, times: 0 } });
-  slow('guncelle');
-  slow('sil');
+  const change = server.hold('sis_kayit_fotografi_guncelle');
+  const remove = server.hold('sis_kayit_fotografi_sil');
 
   await app.open('NuvImageManager', record);
   const photo = (place: number) => page.getByRole('button', { name: `Fotoğraf ${place}`, exact: true });
@@ -221,6 +219,7 @@ test('slow answers let no photo be deleted in another one’s place, nor the sec
     await photo(place).click({ delay: 800 });
     await photo(place + 1).click();
   }
+  change();
   await expect.poll(stored, { timeout: 15_000 }).toEqual(['green', 'red', 'black', 'blue']);
 
   await app.open('NuvImageManager', { ...record, isVisibleImageModal: true });
@@ -229,6 +228,7 @@ test('slow answers let no photo be deleted in another one’s place, nor the sec
   await app.press('Fotoğrafı Sil');
   const question = page.getByRole('button', { name: 'Vazgeç' }).filter({ visible: true });
   await expect(question).toBeVisible();
+  remove();
   await expect(page.getByText('1 / 3')).toBeVisible();
   await expect(question).toBeHidden();
   expect(stored()).toEqual(['red', 'black', 'blue']);
@@ -262,7 +262,7 @@ test('photos taken without network wait on the device, and go out after the app 
   await expect(waiting).toHaveCount(0);
 
   // On a slow line the next one has its turn to wait for, and no connection.
-  server.set({ fault: { method: 'sis_kayit_fotografi_ekle', kind: 'slow', ms: 4000 } });
+  server.hold('sis_kayit_fotografi_ekle');
   await addPhoto(app, 'black');
   await addPhoto(app, 'white');
   await expect(page.getByRole('button', { name: 'Gönderiliyor' })).toHaveCount(2);

@@ -66,11 +66,12 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
   app.server.set({ fault: { method: 'sis_eposta_kayitliepostaadresleri', kind: 'silent' } });
   await app.press('E-Posta');
-  app.server.set({ fault: { method: 'msj_mailsablonu_getir', kind: 'slow', ms: 1500 } });
+  const tellTemplate = app.server.hold('msj_mailsablonu_getir');
   await app.press('Tekrar Dene');
   // Nobody writes a message that the template then hides.
   await expect(page.getByText('Şablon Yükleniyor')).toBeVisible();
   await expect(page.getByRole('textbox', { name: 'Mesaj' })).toHaveCount(0);
+  tellTemplate();
   const to = page.getByRole('textbox', { name: 'Kime' });
   await expect(to).toHaveValue(/@/);
   const customer = await to.inputValue();
@@ -94,12 +95,13 @@ test('a statement goes to the customer as a PDF; a refused mail keeps what was w
   await app.press('Gönder');
   await expect(page.getByText(`${customer}\nBu mail alıcıya gitmiş olabilir`)).toBeVisible();
   // It takes its time, and its user goes on.
-  app.server.set({ fault: { method: 'sis_eposta_gonder', kind: 'slow', ms: 1500 } });
+  const send = app.server.hold('sis_eposta_gonder');
   await app.press('Evet');
   // Whoever were added now would get none.
   await expect(to).not.toBeEditable();
   await app.press('Geri');
   await expect(page.getByRole('button', { name: 'Önizle' })).toBeVisible();
+  send();
   await expect(page.getByText('Mail gönderildi.')).toBeVisible();
   const { cc, body, attachments } = lastCall(app, 'sis_eposta_gonder');
   expect([cc, body]).toEqual([
@@ -129,19 +131,21 @@ test('a report that takes its time is given up without losing its parameters', a
   await app.login();
   await openReport(app, 'Scf1100', '120.003', 'Cari Hesap Ekstresi');
   await pick(app, 'Hareketler', 'Hayır');
-  server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'slow', ms: 4000 } });
+  let go = server.hold('rpr_raporsonuc_getir');
   await page.getByRole('button', { name: 'Önizle' }).click();
   await expect(page.getByText('Rapor hazırlanıyor ...')).toBeVisible();
   await page.keyboard.press('Escape');
   await expect(page.getByText('Rapor hazırlanıyor ...')).toHaveCount(0);
+  go();
   await expect(page.getByRole('combobox', { name: 'Hareketler' })).toContainText('Hayır');
   await page.getByRole('button', { name: 'Önizle' }).click();
   await expect(page.getByRole('button', { name: 'Paylaş' })).toBeVisible();
   // Whoever leaves the form isn't followed by its report.
   await page.getByRole('button', { name: 'Geri' }).last().click();
-  server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'slow', ms: 1500 } });
+  go = server.hold('rpr_raporsonuc_getir');
   await page.getByRole('button', { name: 'Önizle' }).click();
   await page.getByRole('button', { name: 'Geri' }).last().click();
+  go();
   await expect.poll(() => server.calls('rpr_raporsonuc_getir').length).toBe(3);
   await chooseReport(app, '120.001', 'Cari Hesap Ekstresi');
 });
@@ -157,19 +161,21 @@ test('a report is named after the customer who is in it, and doesn’t come up o
   await expect(page.getByRole('textbox', { name: 'Başlık' })).toHaveValue('Cari Hesap Ekstresi 120.003');
   await app.press('Geri');
 
-  server.set({ fault: { method: 'scf_carikart_listele', kind: 'slow', ms: 1500 } });
+  const tellName = server.hold('scf_carikart_listele');
   await page.getByRole('textbox', { name: 'Cari Kart' }).fill('120.001');
   await app.press('Önizle');
   // Nothing is stored here, so nobody reads that something is.
   await expect(page.getByText('Yanıt bekleniyor ...')).toBeVisible();
+  tellName();
   await expect(page.getByRole('heading', { name: 'Cari Hesap Ekstresi 120.001' })).toBeVisible();
   await app.press('Geri');
 
-  server.set({ fault: { method: 'rpr_raporsonuc_getir', kind: 'slow', ms: 3000 } });
+  const bring = server.hold('rpr_raporsonuc_getir');
   await app.press('Önizle', 'Sohbet');
   await page.getByRole('button', { name: /depo.*Çay kolileri geldi/ }).click();
   const message = page.getByLabel('Mesaj', { exact: true });
   await message.fill('Üç palet');
+  bring();
   await expect(page.getByText('Rapor getirildi.')).toBeVisible();
   await page.keyboard.type(' çay');
   await expect(message).toHaveValue('Üç palet çay');

@@ -73,16 +73,16 @@ test('a slow answer lets nobody start a day or a visit twice, and a refused reco
   await tap('Güne Başla');
   await expect(page.getByLabel('Araç KM')).toBeVisible();
   // What the day looks like now is heard only after everything here is done.
-  const late = () => server.set({ fault: { method: 'dag_rota_listele', kind: 'slow', ms: 8000, times: 2 } });
-  late();
+  server.hold('dag_rota_listele');
   await tap('Tamam');
-  await expect(page.getByText('Gün Başladı')).toBeVisible({ timeout: 4000 });
+  await expect(page.getByText('Gün Başladı')).toBeVisible();
   await customer.click();
   await tap('Ziyarete Başla');
-  server.set({ fault: { method: 'dag_rota_ziyaret_ekle', kind: 'slow', ms: 1500 } });
+  const begin = server.hold('dag_rota_ziyaret_ekle');
   await tap('Evet');
   // Back in the list before it is known that the visit has begun.
   await tap('Geri');
+  begin();
   await expect(customer).toContainText('Ziyarettesiniz');
   await customer.click();
   await expect(page.getByRole('button', { name: 'Ziyareti Bitir' })).toBeVisible();
@@ -163,10 +163,11 @@ test('a collection that was stored while the app was closed is part of its visit
   await app.press('Güne Başla', 'Tamam', /Arka kapıdan teslim/, 'Ziyarete Başla', 'Evet', 'Tahsilat');
   await page.getByLabel('Tutar').fill('250');
   const stored = () => server.calls('scf_kasaislemleri_ekle').length;
-  server.set({ fault: { method: 'scf_kasaislemleri_ekle', kind: 'slow', ms: 1500 } });
+  const go = server.hold('scf_kasaislemleri_ekle', 1);
   await app.press('Kaydet', 'Tamam');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await page.reload();
+  go();
   await expect.poll(stored).toBe(1);
 
   await openRoute(app);
@@ -191,7 +192,7 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   await page.getByTestId('action-button').click();
   await page.getByText('Rota Dışı Ziyaret Ekle').click();
   const customer = page.getByRole('textbox', { name: 'Ziyaret edilecek cari' });
-  server.set({ fault: { method: 'scf_carikart_getir', kind: 'slow', ms: 3000 } });
+  const go = server.hold('scf_carikart_getir', 1);
   const late = server.calls('scf_carikart_getir').length + 2;
   for (const [code, name] of [
     ['120.003', 'Dağserpen Turizm'],
@@ -204,6 +205,7 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   await app.press('Ziyarete Başla', 'Evet');
   await expect(page.getByTestId('info-panel')).toContainText(/Gökserpin İnşaat.*: ziyaret başladı/);
   await app.press('Geri');
+  go();
   await expect.poll(() => server.calls('scf_carikart_getir').length).toBeGreaterThan(late);
   await expect(page.getByRole('button', { name: /Fatura Adresi/ })).toContainText('Ihlamur Mah.');
 });

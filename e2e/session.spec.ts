@@ -51,10 +51,12 @@ test('a login given up half way leaves no session behind that would keep the use
   const { page, server } = app;
   await page.goto('/');
   for (const method of ['login', 'sis_sunucu_id_getir']) {
-    server.set({ clear: true, fault: { kind: 'slow', method, ms: 700 } });
+    server.set({ clear: true });
+    const go = server.hold(method, 1);
     await app.fillLogin();
-    await expect.poll(() => server.calls('*').length + Number(method === 'login')).toBeGreaterThan(0);
+    await expect.poll(server.faults, 'the server is at it').toEqual([]);
     await page.getByRole('button', { name: 'Vazgeç' }).click();
+    go();
     await expect.poll(() => server.calls('*logout*').map(call => Number(call.code ?? 200))).toEqual([200]);
     await expect(page.getByRole('button', { name: 'Giriş Yap' })).toBeVisible();
   }
@@ -254,11 +256,12 @@ test('leaving a form by the settings asks before anything typed is lost', async 
 
   // What is on its way isn't called unsaved: he would enter it once more.
   await page.getByRole('textbox', { name: 'Kod', exact: true }).fill('YENI');
-  app.server.set({ fault: { kind: 'slow', method: 'scf_marka_ekle', ms: 3000 } });
+  const go = app.server.hold('scf_marka_ekle');
   await app.press('Kaydet', 'Tamam');
   await choose(app, 'Çıkış');
   await expect(page.getByRole('dialog')).toContainText('Kayıt sürüyor ve tamamlanabilir.');
   await page.getByRole('dialog').getByRole('button', { name: 'Vazgeç' }).click();
+  go();
   await expect(page.getByTestId('list-page').getByText('YENI', { exact: true })).toBeVisible();
 
   await app.press('Ekle');
@@ -332,7 +335,7 @@ test('that there is no network is said for as long as it is so', async ({ app })
 test('a double tap logs in as a single one does', async ({ app }) => {
   const { page, server } = app;
   await page.goto('/');
-  server.set({ fault: { kind: 'slow', method: 'login', ms: 600 } });
+  const go = server.hold('login');
   await page.getByLabel('Üye Kodu').fill(server.memberCode);
   await page.getByLabel('Kullanıcı Adı').fill('demo');
   await page.getByLabel('Parola', { exact: true }).fill('demo');
@@ -341,6 +344,7 @@ test('a double tap logs in as a single one does', async ({ app }) => {
   await button.click({ trial: true });
   const { x, y, width } = (await button.boundingBox())!;
   for (let tap = 0; tap < 2; tap++) await page.touchscreen.tap(x + width * 0.8, y + 20);
+  go();
   await expect(page.getByRole('button', { name: 'Bağlan' })).toBeVisible();
   expect(server.calls('login')).toHaveLength(1);
 });
