@@ -494,7 +494,8 @@ export class Order extends Dishes {
     // The next slip that nobody pays for can be somebody else's.
     this.choices.change({ unpayable: '' });
     const order: Key = reply.key ?? reply.result?._key ?? '';
-    const failed = isNew && (await this.kitchen.complete(order, this.stored, this.choices.get()));
+    const failed =
+      isNew && (await this.slowly(this.kitchen.complete(order, this.stored, this.choices.get())));
     if (hasKey(order)) {
       this.begunAt = order;
       this.learn({ _key: order });

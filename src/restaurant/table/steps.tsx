@@ -238,7 +238,7 @@ export async function collect(open: OpenTable, how: { advance?: true; atOnce?: t
   const outcome = await alone(open.isBusy, async () => {
     if (!(await needs(house, 'till'))) return undefined;
     await tills().othersPaid({ order, person, ...how });
-    return commands(io).amounts(order._key);
+    return whileWaiting(commands(io).amounts(order._key));
   });
   if (outcome?.state !== 'done' || navigation.currentComponentId() !== here) return;
   const { __kalemler = [], __onodemekalemler = [] } = outcome.reply.result ?? {};
