@@ -70,14 +70,14 @@ export function createFaults() {
     },
     /**
      * Calls that match wait until the answer is called: what is done meanwhile is done in time on any machine.
-     * With `times` only the next ones do, and once they are all there, `list` no longer has this.
+     * With `times` only the next ones do, and once they are all there, `list` no longer has this. `about`: as in a fault.
      */
-    hold(method: string, times = 0): () => void {
+    hold(method: string, times = 0, about?: string): () => void {
       let go = () => {};
       const until = new Promise<void>(resolve => {
         go = resolve;
       });
-      const fault: Fault = { method, kind: 'slow', until, times };
+      const fault: Fault = { method, kind: 'slow', until, times, about };
       faults.push(fault);
       return () => {
         faults = faults.filter(one => one !== fault);

@@ -15,6 +15,8 @@ function waiter({ page }: App) {
     table: (number: number) => seen(new RegExp(`^Masa ${number},`)),
     total: () =>
       page.getByRole('status').filter({ visible: true, hasText: /^(₺ [\d\s.]+,\d\d|[\d\s.]+,\d\d TL)$/ }),
+    /** What was tapped has begun, and an answer is missing. */
+    waits: page.getByText(/(Yanıt bekleniyor|[Gg]önderiliyor) \.\.\.$/).filter({ visible: true }),
   };
 }
 
@@ -174,20 +176,27 @@ test('a waiter hears nothing while the cashier takes the money: the order isn’
 test('on a slow line a table that has just ordered opens with its order', async ({ app }) => {
   const { page, server } = app;
   const { tap } = await atTables(app);
-  server.set({ fault: { kind: 'slow', ms: 2000, times: 0, method: 'rst_m*' } });
-  await tap(/^Masa 5, Boş/, 'Bar', 'Sıcak İçecekler', /^Çay/, 'Kaydet');
+  await tap(/^Masa 5, Boş/, 'Bar', 'Sıcak İçecekler', /^Çay/);
+  const cook = server.hold('rst_masa_siparis_ekle', 1);
+  await tap('Kaydet');
+  await expect.poll(server.faults, 'the server is at it').toEqual([]);
+  const read = server.hold('rst_menu_getir');
+  cook();
   await expect(page.getByText('Masa 5: Sipariş mutfağa iletildi.')).toBeVisible();
-  await tap(/^Masa 5,/, 'Tahsilat');
+  await tap(/^Masa 5,/);
+  read();
+  await tap('Tahsilat');
 });
 
 test('one more tea takes three taps, and a slow server keeps nobody from the next table', async ({ app }) => {
   const { page, server } = app;
   const { tap, table } = await atTables(app);
-  server.set({ fault: { kind: 'slow', ms: 4000, method: 'rst_masa_siparis_ekle' } });
+  const go = server.hold('rst_masa_siparis_ekle');
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder');
   await expect(page.getByText('Masa 3: Gönderiliyor ...')).toBeVisible();
   await tap('Geri');
   await expect(table(3)).toContainText('Gönderiliyor');
+  go();
   await expect(table(3)).not.toContainText('Gönderiliyor');
   await expect(page.getByText('Masa 3: Sipariş mutfağa iletildi.')).toBeVisible();
   await tap(/^Masa 3,/);
@@ -203,11 +212,17 @@ test('a slow server: a tea on its way comes on the bill, and what one guest has 
   app,
 }) => {
   const { server } = app;
-  const { tap, table } = await atTables(app);
-  server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_masa_siparis_ekle' } });
-  await tap(/^Masa 3,/, 'Hesap 1', 'Ayran: Bir Tane Daha', 'Gönder', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
-  server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_selfservis_ekle' } });
-  await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'Tahsilat', /^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap');
+  const { tap, table, waits } = await atTables(app);
+  const cook = server.hold('rst_masa_siparis_ekle');
+  await tap(/^Masa 3,/, 'Hesap 1', 'Ayran: Bir Tane Daha', 'Gönder', 'Tahsilat');
+  await expect(waits).toBeVisible();
+  cook();
+  await tap(/^KREDİ KARTI/, 'Tamam');
+  const pay = server.hold('rst_selfservis_ekle');
+  await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'Tahsilat');
+  await expect(waits).toBeVisible();
+  pay();
+  await tap(/^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap');
   await expect(table(3)).toHaveAccessibleName('Masa 3, Boş');
   const paid = server.calls('rst_selfservis_ekle').map(({ args }: any) => args.kart.__tahsilatlar._odemeler);
   expect(paid).toMatchObject([[{ tutar: 260 }], [{ tutar: 770 }]]);
@@ -219,7 +234,7 @@ test('nobody waits at the counter for a slow server: the next guest pays for his
   const { page, server } = app;
   const { tap, total } = await atTables(app);
   await tap('İşlemler', 'Self Servis', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
-  server.set({ fault: { kind: 'slow', ms: 8000, method: 'rst_selfservis_ekle' } });
+  const go = server.hold('rst_selfservis_ekle', 1);
   await tap('Tahsilat Yap', 'Geri', /^Filtre Kahve/);
   const lines = page.getByTestId('siparis-satirlari');
   await expect(lines).toContainText(/1 X Çay.*Gönderiliyor/);
@@ -232,7 +247,8 @@ test('nobody waits at the counter for a slow server: the next guest pays for his
   await tap('Hızlı Nakit');
   await expect(page.getByText('Self Servis: Tahsil edildi: 95,00 TL')).toBeVisible();
   await expect(lines).toHaveText(/Henüz ürün seçilmedi.*1 X Çay/);
-  await expect(page.getByText('Self Servis: Tahsil edildi: 30,00 TL')).toBeVisible({ timeout: 15_000 });
+  go();
+  await expect(page.getByText('Self Servis: Tahsil edildi: 30,00 TL')).toBeVisible();
   await expect(lines).toHaveText('Henüz ürün seçilmedi.');
   const sold = server.calls('rst_selfservis_ekle').map(({ args }: any) => args.kart.__siparisler);
   const coffee = [{ stokaciklamasi: 'Filtre Kahve' }];
@@ -250,7 +266,7 @@ test('a house that asks for the account first: whoever comes while the last gues
   const account = page.getByRole('textbox', { name: 'Kart No' });
   await account.fill('120.003');
   await account.press('Enter');
-  server.set({ fault: { kind: 'slow', ms: 4000, method: 'rst_selfservis_ekle' } });
+  const go = server.hold('rst_selfservis_ekle', 1);
   await tap('Kaydet', 'Bar', 'Sıcak İçecekler', /^Filtre Kahve/, 'Hızlı Nakit', 'Geri');
   await tap('Kaydet', 'Bar', 'Sıcak İçecekler', /^Çay/, 'Hızlı Nakit');
   const sales = () =>
@@ -260,8 +276,9 @@ test('a house that asks for the account first: whoever comes while the last gues
         args.kart.__siparisler[0].stokaciklamasi,
         !!Number(args.kart.__tahsilatlar._key_scf_carikart),
       ]);
-  // The slow one is noted last.
-  await expect.poll(sales, { timeout: 15_000 }).toEqual([
+  await expect.poll(sales).toEqual([['Çay', false]]);
+  go();
+  await expect.poll(sales).toEqual([
     ['Çay', false],
     ['Filtre Kahve', true],
   ]);
@@ -336,11 +353,8 @@ test('what a browser sends twice is told: covers that are charged, drinks that c
   };
   await page.getByRole('tab', { name: 'Bahçe' }).click();
   await tap(/^Masa 1, Boş/, 'Bar', 'Soğuk İçecekler', 'Miktar 5', /^Kola/);
-  server.set({ fault: { kind: 'slow', ms: 1000, method: 'rst_masa_siparis_ekle' } });
-  const isSent = page.waitForRequest(request => !!request.postData()?.includes('rst_masa_siparis_ekle'));
+  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir', about: 'kuveruygula' } });
   await tap('Kaydet');
-  await isSent;
-  server.set({ fault: { kind: 'closed', method: 'rst_menu_getir' } });
   await isTold('Küver masada iki kez görünüyor');
   await tap(/^Masa 1,/);
   await expect(total()).toHaveText('₺ 415,00');
@@ -404,12 +418,15 @@ function discounted({ server }: App) {
 test('an account that comes with the first dishes pays less from the first moment on', async ({ app }) => {
   const { page, server } = app;
   discounted(app);
-  const { tap } = await atTables(app);
+  const { tap, waits } = await atTables(app);
   await tap(/^Masa 5, Boş/);
   await page.getByLabel('Kart No', { exact: true }).fill('120.002');
   await tap('Kaydet', 'Mutfak', 'Izgaralar', /^Adana Kebap/);
-  server.set({ fault: { kind: 'slow', ms: 5000, about: 'basitsiparisbilgisiekle' } });
-  await tap('Kaydet', 'Geri', 'Geri', /^Masa 5, .*385,00/, 'Tahsilat', /^NAKİT - TL/);
+  const go = server.hold('rst_menu_getir', 0, 'basitsiparisbilgisiekle');
+  await tap('Kaydet', 'Geri', 'Geri', /^Masa 5, .*385,00/, 'Tahsilat');
+  await expect(waits).toBeVisible();
+  go();
+  await tap(/^NAKİT - TL/);
   await expect(page.getByTestId('numarator')).toHaveText('346,50');
 });
 
@@ -447,9 +464,10 @@ test('no table of a hall looks free before the hall was read, however slow the s
   const { page, server } = app;
   const { tap, table } = await atTables(app);
   await expect(table(5)).toBeVisible();
-  server.set({ fault: { kind: 'slow', ms: 1500, method: 'rst_menu_getir' } });
+  const go = server.hold('rst_menu_getir');
   await page.getByRole('tab', { name: 'Bahçe' }).click();
-  await expect(page.getByRole('button', { name: /, Boş$/ })).toHaveCount(0, { timeout: 1000 });
+  await expect(page.getByRole('button', { name: /, Boş$/ })).toHaveCount(0);
+  go();
   await tap(/^Masa 1, Boş/);
 });
 
@@ -536,10 +554,11 @@ test('a discount that was meant for a guest who has paid by now isn’t given to
   const { page, server } = app;
   const { tap, total } = await atTables(app);
   await tap(/^Masa 3,/, 'Hesap 1', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
-  server.set({ fault: { kind: 'slow', ms: 3000, method: 'rst_selfservis_ekle' } });
+  const go = server.hold('rst_selfservis_ekle');
   await tap('Tahsilat Yap', 'Geri', 'Hesap 1', 'İndirim %');
   await expect(page.getByRole('dialog')).toContainText('İndirim yalnız 1. hesaba uygulanacak');
   await tap('Tamam');
+  go();
   await expect(page.getByText(/Tahsil edildi: 205,00 TL/)).toBeVisible();
   await expect(total()).toHaveText('₺ 770,00');
   await tap('1', '0', 'Tamam');
@@ -550,8 +569,9 @@ test('a bill that is paid while its till is about to open doesn’t open everybo
   const { page, server } = app;
   const { tap, total } = await atTables(app);
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Hesap 2', 'Tahsilat', 'Hayır', /^KREDİ KARTI/, 'Tamam');
-  server.set({ fault: { kind: 'slow', ms: 3000, method: 'rst_selfservis_ekle' } });
+  const go = server.hold('rst_selfservis_ekle');
   await tap('Tahsilat Yap', 'Geri', 'Tahsilat');
+  go();
   await expect(page.getByText(/Tahsil edildi: 770,00 TL/)).toBeVisible();
   await expect(total()).toHaveText('₺ 205,00');
   await tap('Hayır', 'Masa Bilgi');
@@ -562,11 +582,15 @@ test('a bill that is paid while its till opens is empty there, not everybody’s
   const { page, server } = app;
   const { tap } = await atTables(app);
   await tap(/^Masa 3,/, 'Hesap 2', 'Tahsilat', /^KREDİ KARTI/, 'Tamam');
-  server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_selfservis_ekle' } });
+  const pay = server.hold('rst_selfservis_ekle', 1);
   await tap('Tahsilat Yap', 'Geri');
-  server.set({ fault: { kind: 'slow', ms: 4000, about: 'masakisidegerleri' } });
+  const open = server.hold('rst_menu_getir', 1, 'masakisidegerleri');
   await tap('Tahsilat');
-  await expect(page.getByText('Ödenen')).toBeVisible({ timeout: 10_000 });
+  await expect.poll(server.faults, 'the server is at both').toEqual([]);
+  pay();
+  await expect(page.getByText(/Tahsil edildi: 770,00 TL/)).toBeVisible();
+  open();
+  await expect(page.getByText('Ödenen')).toBeVisible();
   await expect(page.getByText('Hesap 2')).toBeVisible();
   await expect(page.getByText('205,00 TL', { exact: true })).toBeHidden();
 });
@@ -575,9 +599,10 @@ test('a guest who is chosen while his till is about to open gets his own bill', 
   const { tap, total } = await atTables(app);
   await tap(/^Masa 3,/);
   await expect(total()).toHaveText('₺ 975,00');
-  app.server.set({ fault: { kind: 'slow', ms: 1500, times: 0, method: 'rst_m*' } });
+  const go = app.server.hold('rst_m*');
   await tap('Yenile', 'Tahsilat', 'Hesap 2');
-  await expect(app.page.getByTestId('KREDİ KARTI')).toContainText('770,00', { timeout: 15_000 });
+  go();
+  await expect(app.page.getByTestId('KREDİ KARTI')).toContainText('770,00');
 });
 
 test('a bill that was asked for right after a dish is taken, though the waiter has gone on', async ({
@@ -585,8 +610,9 @@ test('a bill that was asked for right after a dish is taken, though the waiter h
 }) => {
   const { page, server } = app;
   const { tap } = await atTables(app);
-  server.set({ fault: { kind: 'slow', ms: 2000, method: 'rst_masa_siparis_ekle' } });
+  const go = server.hold('rst_masa_siparis_ekle');
   await tap(/^Masa 3,/, 'Ayran: Bir Tane Daha', 'Gönder', 'Hesap', 'Geri');
+  go();
   await expect(page.getByText('Salon salonunun 3 numaralı masasının hesabı alındı.')).toBeVisible();
 });
 
@@ -625,8 +651,9 @@ test('notes that come late are asked for one dish after the other, and for none 
   const { page, server } = app;
   server.set({ parameters: { 'rst.restoran.menusecimdesiparisnotugoster': 'E' } });
   const { tap, table } = await atTables(app);
-  server.set({ fault: { kind: 'slow', ms: 1500, method: 'rst_stok_siparisnotu_getir', times: 0 } });
+  const chosen = server.hold('rst_stok_siparisnotu_getir');
   await tap(/^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /^Kuzu Şiş/);
+  chosen();
   const notes = page.getByText('Not / Çeşni').locator('..').filter({ visible: true });
   await expect(notes).toContainText('Adana Kebap');
   await tap('Acısız', 'Kaydet');
@@ -636,8 +663,10 @@ test('notes that come late are asked for one dish after the other, and for none 
   await expect(lines).toContainText(/Kuzu Şiş.+Az Pişmiş.+Adana Kebap.+Acısız/);
 
   const late = page.waitForResponse(async answer => (await answer.text()).includes('siparisnotulistesi'));
+  const gone = server.hold('rst_stok_siparisnotu_getir');
   await tap(/1 X Kuzu Şiş/, 'Not / Çeşni', 'Kapat', 'Kaydet');
   await expect(table(5)).toContainText('845,00');
+  gone();
   await late;
   await tap(/^Masa 5,/, 'MENÜ');
 });
@@ -681,8 +710,9 @@ test('money in advance and a discount come off the bill; what was typed at the t
   await expect(page.getByTestId('numarator')).toHaveText('105,00');
   await tap('Vazgeç');
   // Two taps on a slow line open one till.
-  server.set({ fault: { kind: 'slow', ms: 600, method: 'rst_menu_getir' } });
+  const go = server.hold('rst_menu_getir');
   await page.getByTestId('Tahsilat').dblclick();
+  go();
   await tap(/^NAKİT - TL/, '1', '0', '0', 'Tamam', 'Tahsilat Yap');
   const rest = page.getByText('155,00 TL kaldı: ödeme türü seçin');
   await expect(rest).toBeVisible();
@@ -720,9 +750,10 @@ test('an account whose code was typed is the one that is saved, however slowly i
   const code = page.getByLabel('Kart No', { exact: true });
   await code.click();
   await code.pressSequentially('120.00');
-  server.set({ fault: { kind: 'slow', ms: 1000, method: 'scf_carikart_listele' } });
+  const go = server.hold('scf_carikart_listele');
   await code.press('2');
   await tap(/^Kaydet/);
+  go();
   await expect(page.getByText('Masa bilgisi kaydedildi.')).toBeVisible();
   await tap('Geri');
   await expect(table(3)).toContainText('Söğütpınarı');
@@ -769,9 +800,10 @@ test('a courier’s round: ten bags at once, one paid at the door on a bad line,
   // Nor does anybody wait at a door for a slow server.
   await tap(new RegExp(slips[1]!));
   await choose('Ödeme Al');
-  server.set({ fault: { kind: 'slow', ms: 3000, method: 'rst_selfservis_ekle' } });
+  const go = server.hold('rst_selfservis_ekle');
   await tap(/^KREDİ KARTI/, 'Tamam', 'Tahsilat Yap', 'Geri');
   await expect(page.getByTestId(slips[1]!)).toContainText('Ödeniyor');
+  go();
   await expect(page.getByTestId(slips[1]!)).toHaveCount(0);
 
   // The tenth came from a platform, which hears of a cancel only when there was one.
