@@ -12,10 +12,11 @@ test("a member's server is stopped and started, one thing at a time, and then se
   await app.press('Durdur', 'Hayır');
   expect(server.calls('nuv_sunucu_*')).toHaveLength(0);
 
-  server.set({ fault: { method: 'nuv_sunucu_durdur', kind: 'slow', ms: 1500 } });
+  const go = server.hold('nuv_sunucu_durdur');
   await app.press('Durdur', 'Evet');
   await expect(page.getByText(/^Sunucu durdurma işlemi/)).toBeVisible();
   await expect(page.getByRole('button', { name: 'Başlat', exact: true })).toHaveCount(0);
+  go();
   await app.press('Sunucu Durumu');
   await expect(page.getByText('Durduruldu')).toBeVisible();
   await app.press('Geri');
@@ -36,10 +37,11 @@ test("while another member's code is typed no server is stopped, least of all th
   await app.press('Bayi', 'Üyeler');
   await page.getByRole('button', { name: /^uye005/ }).click();
   const code = page.getByRole('textbox', { name: 'Üye Kodu' });
-  server.set({ fault: { method: 'nuv_uye_listele', kind: 'slow', ms: 1500 } });
+  const go = server.hold('nuv_uye_listele');
   await code.fill('uye003');
   await app.press('Durdur');
   await expect(page.getByText('Üye seçilmelidir.')).toBeVisible();
+  go();
   await expect(page.getByRole('button', { name: /^Söğütpınarı/ })).toBeVisible();
   await app.press('Durdur');
   await expect(page.getByRole('dialog')).toContainText('uye003 - Söğütpınarı');
@@ -65,7 +67,7 @@ test('whoever leaves during a restart finds it going on, and starts the server a
   await app.press('Bayi', 'Üyeler');
   const member = page.getByRole('button', { name: /^uye003/ });
   await member.click();
-  server.set({ fault: { method: 'nuv_sunucu_durdur', kind: 'slow', ms: 8000 } });
+  const go = server.hold('nuv_sunucu_durdur');
   await app.press('Durdur & Başlat', 'Evet', 'Geri');
   await member.click();
   await expect(page.getByText(/^Sunucu durdurma işlemi/)).toBeVisible();
@@ -73,10 +75,12 @@ test('whoever leaves during a restart finds it going on, and starts the server a
 
   await app.login();
   await expect(page.getByText(/Şimdi başlatılsın mı/)).toBeVisible();
-  server.set({ clear: true });
+  go();
   // When the server has started, the device strikes it out.
   await untilKept(app, () => app.press('Evet'));
-  await expect.poll(() => server.calls('nuv_sunucu_baslat')).toHaveLength(1);
+  await expect
+    .poll(() => server.calls('nuv_sunucu_*').map(({ method }) => method))
+    .toEqual(['nuv_sunucu_durdur', 'nuv_sunucu_baslat']);
   await app.login();
   await app.press('Bayi', 'Üyeler');
   await expect(member).toBeVisible();

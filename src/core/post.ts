@@ -61,6 +61,12 @@ function uploaded(address: string, body: string, signal: AbortSignal, onGone: ()
   });
 }
 
+/** A browser breaks a page's calls off when it is left, and lets it run on for a moment: nothing may follow from that. */
+let shown: Promise<unknown> | undefined;
+globalThis.addEventListener?.('pagehide', () => {
+  shown = new Promise(back => globalThis.addEventListener('pageshow', back, { once: true }));
+});
+
 /**
  * Any answer counts, whatever its status; a refused or cut connection ends the wait at once.
  * @param ms for the answer; what is large has as much more as a slow line needs for it, until it has gone
@@ -81,6 +87,7 @@ export async function post(address: string, body: string, ms: number, asks = fal
       ? fetched(address, body, cancel.signal)
       : uploaded(address, body, cancel.signal, () => waitFor(ms)));
   } catch (error) {
+    await shown;
     return { status: 0, text: '', error: cancel.signal.aborted ? noAnswerIn(limit) : error };
   } finally {
     clearTimeout(timer);
