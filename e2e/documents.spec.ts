@@ -430,11 +430,12 @@ test('a charge gets the VAT that is typed while the server is still told that it
     await page.getByRole('textbox', { name, exact: true }).click();
     await page.keyboard.type(text);
   };
-  server.set({ fault: { method: 'tsifm_alt_degistir', kind: 'slow', ms: 2000, times: 1 } });
+  const go = server.hold('tsifm_alt_degistir');
   await pick(app, 'Kalem Türü', 'Masraf');
   await write('KDV %', '20');
   await write('Oran / Tutar', '100');
   await app.press('Kaydet');
+  go();
   // 34,20 and 100, each with 20 % VAT
   await press(app, 'Alt Toplamlar');
   await expect(page.getByTestId('net-readonly')).toHaveText('161,04 TL');
