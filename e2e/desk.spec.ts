@@ -54,7 +54,7 @@ test('Return pressed too early doesn’t keep a question open, and Escape leads 
     await page.keyboard.press('Escape');
     await expect(place).toBeFocused();
   }
-  server.set({ fault: { kind: 'slow', method: 'scf_marka_guncelle', ms: 1500 } });
+  const go = server.hold('scf_marka_guncelle');
   await brand.press('Control+s');
   await expect(page.getByRole('dialog')).toBeFocused();
   for (let n = 0; n < 8 && (await page.getByRole('dialog').isVisible()); n++)
@@ -63,6 +63,7 @@ test('Return pressed too early doesn’t keep a question open, and Escape leads 
   await page.keyboard.type('x');
   await expect(page.getByText('Kaydediliyor ...')).toBeVisible();
   await expect(brand).toHaveValue('Masadan');
+  go();
   await expect(page.getByTestId('list-page').getByText('Masadan')).toBeVisible();
 });
 
@@ -75,13 +76,14 @@ test('Return pressed once too often after a save opens nothing of the form that 
   await rowsOf(app).first().click();
   await page.getByRole('textbox', { name: 'Konu' }).fill('Masadan');
   await page.getByRole('combobox', { name: 'Süreç' }).focus();
-  server.set({ fault: { kind: 'slow', method: 'gts_gorev_guncelle', ms: 1500 } });
+  const go = server.hold('gts_gorev_guncelle');
   await page.keyboard.press('Control+s');
   await expect(page.getByRole('dialog')).toBeFocused();
   for (let n = 0; n < 8 && (await page.getByRole('dialog').isVisible()); n++)
     await page.keyboard.press('Enter', { delay: 150 });
   await expect(page.getByText('Kaydediliyor ...')).toBeVisible();
   await page.keyboard.press('Enter');
+  go();
   await expect(page.getByTestId('list-page').getByText('Masadan')).toBeVisible();
   await expect(page.getByRole('dialog')).toBeHidden();
 });
@@ -201,10 +203,11 @@ test('Enter sends what was written to a colleague, and with Shift it begins a ne
 test('a new document begins with its customer, whatever number it is given meanwhile', async ({ app }) => {
   const { page } = app;
   await app.login();
-  app.server.set({ fault: { kind: 'slow', method: 'sis_numara_getir', ms: 1500, times: 0 } });
+  const go = app.server.hold('sis_numara_getir');
   await newInvoice(app);
   const customer = page.getByRole('textbox', { name: 'Cari Kodu' });
   await expect(customer).toBeFocused();
+  go();
   await expect(page.getByRole('textbox', { name: 'Fiş No' })).not.toHaveValue('');
   await expect(customer).toBeFocused();
 });

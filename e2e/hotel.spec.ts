@@ -88,16 +88,19 @@ test('on a slow day the lira that were typed for a dollar charge are stored, and
 }) => {
   const { page, server } = app;
   await openStays(app);
-  for (const method of ['sis_doviz_kuru_getir', 'ote_departman_listele'])
-    server.set({ fault: { method, kind: 'slow', ms: 2000, times: 0 } });
+  const dollars = server.hold('(sis_doviz_kuru_getir|ote_departman_listele)');
   await choose(app, '10003', 'Folyo İşlemi');
   await pick(app, 'Döviz', 'USD');
   await app.press('Kaydet');
+  dollars();
   await expect(page.getByText('Bu alanı doldurun.')).toBeVisible();
+  const euros = server.hold('sis_doviz_kuru_getir');
   await pick(app, 'Döviz', 'EUR');
   await page.getByRole('textbox', { name: 'Yerel Tutar' }).click();
   await page.keyboard.type('6400');
-  await app.press('Kaydet', 'Tamam');
+  await app.press('Kaydet');
+  euros();
+  await app.press('Tamam');
   await expect(page.getByText(/^Kaydedildi: /)).toBeVisible();
   const { kart } = server.calls('ote_folyoislem_ekle')[0]!.args as { kart: Record<string, string> };
   const { yereltutar, borc, dovizkuru } = kart;
@@ -114,10 +117,11 @@ test('a room change is slow, so it is tried again: the guest moves once, and is 
     await page.getByTestId('10003').filter({ visible: true }).click();
     await page.getByTestId('506').click();
   };
-  server.set({ fault: { method: 'ote_rezervasyonkarti_guncelle_basit', kind: 'slow', ms: 4000 } });
+  const go = server.hold('ote_rezervasyonkarti_guncelle_basit', 1);
   await move();
   await expect(page.getByText('Gönderiliyor ...')).toBeVisible();
   await move();
+  go();
   await expect(page.getByLabel('Yeni Oda')).toHaveValue('506');
   // The second try is refused, as he lives there by then.
   await expect(page.getByText(/: yeni oda 506$/)).toBeVisible();
@@ -151,9 +155,10 @@ test('a room that is set clean and left in the same breath is clean on the board
   await page.getByText('Otel', { exact: true }).click();
   await page.getByText('Görsel Oda Listesi').click();
   await page.getByText('106', { exact: true }).click();
-  server.set({ fault: { method: 'ote_oda_durumtarihcesi_guncelle', kind: 'slow', ms: 1500 } });
+  const go = server.hold('ote_oda_durumtarihcesi_guncelle');
   await app.press('Temiz', 'Geri');
   await expect(page.getByRole('button', { name: /^106, .*Kirli$/ })).toBeVisible();
+  go();
   await expect(page.getByRole('button', { name: /^106, .*Temiz$/ })).toBeVisible();
 });
 
@@ -320,9 +325,10 @@ test('a chart that is chosen before the hotel’s day is known stays', async ({ 
   const { page, server } = app;
   await app.login('onburo');
   await page.getByText('Otel', { exact: true }).click();
-  server.set({ fault: { method: 'ote_programtarihi_getir', kind: 'slow', ms: 1500 } });
+  const go = server.hold('ote_programtarihi_getir');
   await page.getByText('Doluluk Grafikleri').click();
   await pick(app, 'Grafik Türü', 'Haftalık Grafik');
+  go();
   await expect
     .poll(() => server.calls('ote_grafik_getir').map(({ args }) => args.grafik))
     .toEqual(['3', '3']);

@@ -127,10 +127,11 @@ test('material is collected by code and goes in at once, with the code that was 
   const line = page.getByRole('button', { name: /Defter Çizgili 60 Yaprak$/ });
   await line.click();
   await page.getByRole('textbox', { name: 'Miktar', exact: true }).fill('12');
-  server.set({ fault: { kind: 'slow', ms: 1000, times: 0 } });
+  const go = server.hold('*');
   await app.press('Kaydet');
   await expect(page.getByTestId('form-saving')).toBeVisible();
   await app.scan('2000042000059');
+  go();
   await expect(line).toContainText('12,00 Adet');
   await expect(page.getByText('Kurşun Kalem 2B').last()).toBeVisible();
 });
@@ -184,10 +185,11 @@ test('a form that was being saved when the app was closed isn’t stored again',
   await typeCode(app, 'Cari Kart', '120.003');
   await typeCode(app, 'Servis Form Tipi', 'ARZ');
   await expect(page.getByText('Kayıt Alındı').last()).toBeVisible();
-  server.set({ fault: { method: 'shy_islem', kind: 'slow', ms: 2000 } });
+  const go = server.hold('shy_islem', 1);
   await app.press('Kaydet', 'Tamam');
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
   await page.reload();
+  go();
   await expect.poll(() => server.calls('shy_islem')).toHaveLength(1);
 
   await open();

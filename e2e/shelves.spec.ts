@@ -127,7 +127,7 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   await expect(page.getByTestId('belge-input')).toBeFocused();
   await app.scan('IR000001');
   await expect(page.getByText('IR000001')).toBeVisible();
-  server.set({ fault: { method: 'scf_rafyeri_fisi_ekle', kind: 'slow', ms: 3000 } });
+  const go = server.hold('scf_rafyeri_fisi_ekle', 1);
   await page.getByTestId('baslat').click();
   await expect.poll(server.faults, 'the server is at it').toEqual([]);
   // Whoever takes that for a missed tap hears that it goes on.
@@ -135,7 +135,8 @@ test('goods read while a slip is starting are booked on it; closed by a colleagu
   await expect(page.getByRole('dialog')).toContainText('Fiş şu anda başlatılıyor.');
   await app.press('Fişe Dön');
   await app.scan(barcode(21), `B-02-01`, `B-02-01`);
-  await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible({ timeout: 15_000 });
+  go();
+  await expect(page.getByText('Toplanacak kalem kalmadı.')).toBeVisible();
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toHaveLength(1);
   // On another device.
   await app.open('Scf7100');
@@ -224,13 +225,14 @@ test('boxes are put away as boxes; goods show their shelves with quantities, a s
   await page.keyboard.press('Escape');
   await expect(search).toBeFocused();
   // What is said of the first goods comes after the second ones were read.
-  app.server.set({ fault: { method: 'scf_barkod_okut', kind: 'slow', ms: 1500 } });
+  const go = app.server.hold('scf_barkod_okut', 1);
   await app.scan(barcode(4));
   await expect(search).toBeFocused();
   await app.scan(barcode(21));
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
-  const late = await page.waitForResponse(one => !!one.request().postData()?.includes('rafyeri_stok_miktar'));
-  await late.finished();
+  const late = page.waitForResponse(one => !!one.request().postData()?.includes('rafyeri_stok_miktar'));
+  go();
+  await (await late).finished();
   await drawn(app);
   await expect(page.getByText('40 Adet · Çay 5 kg')).toBeVisible();
 });
@@ -245,10 +247,11 @@ test('goods go to no shelf while another one is typed, least of all to the one b
   await app.scan(barcode(4), `A-01-01`);
   const shelf = page.getByTestId('rafyeri');
   await expect(shelf).toHaveValue('A-01-01');
-  server.set({ fault: { method: 'scf_rafyeri_listele', kind: 'slow', ms: 2000 } });
+  const go = server.hold('scf_rafyeri_listele');
   await shelf.fill('B-02-03');
   await page.getByTestId('isleme-ekle').click();
   await expect(page.getByRole('alert')).toBeVisible();
+  go();
   await expect(page.getByTestId('isleme-ekle')).toContainText('1 → B-02-03');
   await expect(page.getByRole('alert')).toBeHidden();
   expect(server.calls('scf_rafyeri_fisi_guncelle')).toEqual([]);
@@ -307,9 +310,10 @@ test('labels: the design that was chosen last is there again', async ({ app }) =
   await account.fill('120.003');
   await account.press('Enter');
   await expect(page.getByText('Dağserpen Turizm')).toBeVisible();
-  server.set({ fault: { method: 'scf_carikart_listele', kind: 'slow', ms: 1500 } });
+  const go = server.hold('scf_carikart_listele');
   await account.fill('120.008');
   await page.getByTestId('Kaydet').click();
+  go();
   await expect
     .poll(() =>
       server

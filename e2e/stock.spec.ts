@@ -14,13 +14,14 @@ test('prices follow the last code, and where the goods went leads to the documen
   await expect(page.getByRole('heading', { name: 'Defter Düz 100 Yaprak (Adet)' })).toBeVisible();
   await page.unroute('**/*.js');
 
-  server.set({ fault: { method: 'scf_barkod_okut', kind: 'slow', ms: 1500 } });
+  const go = server.hold('scf_barkod_okut', 1);
   const slow = page.waitForResponse(one => !!one.request().postData()?.includes('2000042000011'));
   await app.scan('2000042000011', '2000042000042');
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
   await expect(page.getByText('7,20 ₺', { exact: true })).toBeVisible();
   // The dealers' list is kept without VAT, but that isn't what they pay.
   await expect(page.getByText('Bayi: 10,80 ₺', { exact: true })).toBeVisible();
+  go();
   await (await slow).finished();
   await drawn(app);
   await expect(page.getByRole('heading', { name: 'Kurşun Kalem HB (Adet)' })).toBeVisible();
@@ -70,13 +71,12 @@ test('a serial that is scanned while its screen is still opening is opened there
   const { page, server } = app;
   await app.login('depo');
   await page.getByText('Stok', { exact: true }).click();
-  server.set({ fault: { kind: 'slow', ms: 1000, times: 0 } });
+  const go = server.hold('*');
   await page.getByText('Hızlı Seri Güncelleme').click();
   await expect(page.getByText(/Yükleniyor/)).toBeVisible();
   await app.scan('BO20261002');
-  await expect(page.getByRole('textbox', { name: 'Numarası' })).toHaveValue('BO20261002', {
-    timeout: 15_000,
-  });
+  go();
+  await expect(page.getByRole('textbox', { name: 'Numarası' })).toHaveValue('BO20261002');
 });
 
 test('goods that are scanned while the list of stocks is still opening are found there', async ({ app }) => {
