@@ -1,4 +1,5 @@
 import { type App, expect, test } from './app.ts';
+import { drawn } from './roads.ts';
 
 test.use({ permissions: ['geolocation'], geolocation: { latitude: 40.99, longitude: 29.03 } });
 
@@ -193,7 +194,6 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   await page.getByText('Rota Dışı Ziyaret Ekle').click();
   const customer = page.getByRole('textbox', { name: 'Ziyaret edilecek cari' });
   const go = server.hold('scf_carikart_getir', 1);
-  const late = server.calls('scf_carikart_getir').length + 2;
   for (const [code, name] of [
     ['120.003', 'Dağserpen Turizm'],
     ['120.008', 'Gökserpin İnşaat'],
@@ -205,8 +205,10 @@ test('a visit outside the route is with whoever was chosen last, whichever answe
   await app.press('Ziyarete Başla', 'Evet');
   await expect(page.getByTestId('info-panel')).toContainText(/Gökserpin İnşaat.*: ziyaret başladı/);
   await app.press('Geri');
+  const late = page.waitForEvent('requestfinished', one => !!one.postData()?.includes('scf_carikart_getir'));
   go();
-  await expect.poll(() => server.calls('scf_carikart_getir').length).toBeGreaterThan(late);
+  await late;
+  await drawn(app);
   await expect(page.getByRole('button', { name: /Fatura Adresi/ })).toContainText('Ihlamur Mah.');
 });
 

@@ -27,12 +27,13 @@ for (const [what, account, said, logins] of meanwhile)
     await page.getByText('(TAH) Cari Hesap Tahsilat').click();
     await field(app, 'Cari Kart').fill(account);
     server.set({ logins });
-    const go = server.hold('*');
+    const go = server.hold(logins ? 'login' : 'scf_carikart_listele');
     await field(app, 'Cari Kart').press('Tab');
     await field(app, 'Tutar').click();
-    await type(app, '125');
+    await type(app, '12519');
+    // In the middle of the amount.
     go();
-    await type(app, '19,97', 250);
+    await type(app, ',97', 250);
     if (logins === 'taken') await app.press('Oturumu Geri Al');
     await expect(page.getByText(said, { exact: true })).toBeVisible();
     await expect(field(app, 'Tutar')).toHaveValue(/^12\s?519,97$/);
