@@ -279,11 +279,12 @@ test('the lines also show what was still on its way when they were opened', asyn
   const { page, server } = app;
   await openCount(app);
   await expect(page.getByTestId('barkod-input')).toBeFocused();
-  server.set({ fault: { method: 'scf_sayimfisi_kalemi_ekle', kind: 'slow', ms: 1500 } });
+  const go = server.hold('scf_sayimfisi_kalemi_ekle');
   await app.scan(barcode(34));
   await app.press('5');
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByText('Yüklendi').last()).toBeVisible();
+  go();
   // They stay in front when the quantity goes out: the keys would lie under the next tap.
   await expect(page.getByTestId('GDA-034')).toContainText('5,00');
 });
@@ -359,10 +360,11 @@ test('goods that are scanned while a mended line is still being stored are count
   await app.press('Düzenle');
   await page.getByTestId('deposayim-kalem-miktar').click();
   await app.press('1', '5', '0', 'Tamam');
-  server.set({ fault: { kind: 'slow', ms: 700, times: 0 } });
+  const go = server.hold('scf_sayimfisi_kalemi_guncelle');
   await page.getByTestId('Tamam').click();
-  await page.waitForTimeout(250);
+  await expect(page.getByTestId('form-saving')).toBeVisible();
   await app.scan(`3 ${barcode(12)}`);
+  go();
   await expect
     .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
     .toEqual(['3']);
@@ -435,16 +437,15 @@ test('a count that opens slowly gets all that was read meanwhile', async ({ app 
   const { page, server } = app;
   await app.login('depo');
   await app.open('Scf2350');
-  server.set({ fault: { method: 'scf_sayimfisi_getir', kind: 'slow', ms: 5000 } });
+  const go = server.hold('scf_sayimfisi_getir');
   await page.getByTestId('SY000002').click();
   await expect(page.getByTestId('barkod-input')).toBeFocused();
   for (const many of [2, 3, 4]) await app.scan(`${many} ${barcode(many)}`);
   await expect(page.getByText('+2')).toBeVisible();
   expect(server.calls('scf_sayimfisi_kalemi_ekle')).toEqual([]);
+  go();
   await expect
-    .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari), {
-      timeout: 15_000,
-    })
+    .poll(() => server.calls('scf_sayimfisi_kalemi_ekle').map(call => (call.args.kart as any).sayimmiktari))
     .toEqual(['2', '3', '4']);
 });
 
@@ -526,12 +527,14 @@ test('300 codes of all kinds at five a second through two dead spots: each once,
   expect(sent.sort()).toEqual(plan.sort());
 });
 
-test('on a slow network a line opens at once, and so does the choice of what is scanned', async ({ app }) => {
+test('where nobody answers a line opens at once, and so does the choice of what is scanned', async ({
+  app,
+}) => {
   const { page, server } = app;
   await openCount(app);
   await page.getByRole('tab', { name: 'KALEMLER' }).click();
   await expect(page.getByTestId('KRT-004')).toBeVisible();
-  server.set({ fault: { kind: 'slow', ms: 8000, times: 0 } });
+  server.set({ fault: { kind: 'silent', times: 0 } });
   await page.getByTestId('KRT-004').click();
   await app.press('Düzenle');
   await expect(page.getByTestId('deposayim-kalem-miktar')).toContainText('140');
