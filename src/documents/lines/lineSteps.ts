@@ -35,6 +35,13 @@ export async function deleteFooter({ session, io }: Road, item: Row): Promise<vo
   if (outcome.state === 'done') io.say('Altlar silindi.', 'Warning');
 }
 
+/** A charge begins without VAT. */
+export async function taxFooter({ session, io }: Road, item: Row, kdv: unknown): Promise<void> {
+  const edit = session.editFooter(placeOf(item));
+  sayRefusal(io, await edit.change('kdv', kdv));
+  sayRefusal(io, await edit.keep());
+}
+
 /** Before discounts and expenses; the server's total comes after them. */
 export function subtotal(doc: Row): string {
   const value = (name: string) => amount(doc[name]);

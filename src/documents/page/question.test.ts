@@ -150,6 +150,54 @@ test.each<
   await note.leave();
 });
 
+/** A replaced piece costs nothing. Whoever scans the next customer's has both in one line. */
+test.each([
+  ['indirim1', '100'],
+  ['birimfiyati', '0'],
+])(
+  'behind a piece that is free by its %s the next one is named, and is paid for if one was meant',
+  async (field, value) => {
+    there.reset();
+    const note = await open('IRS', '3', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
+    const scan = () => note.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+    const says = async () => (await note.facts()).filter(({ text }) => text.startsWith('Ücretsiz'));
+    await scan();
+    const price = amount(note.session.lines[0]!.birimfiyati).toFixed(2);
+    await note.session.changeLine(note.session.state.ids[0]!, field, value);
+    expect(await says()).toEqual([{ text: expect.stringContaining('Ücretsiz: 1 '), is: 'small' }]);
+    await scan();
+    const [both] = await says();
+    expect(both).toMatchObject({ text: expect.stringContaining('Ücretsiz: 2 '), is: 'unusual' });
+    await both!.other!.run();
+    expect((await says()).map(({ text }) => text)).toEqual([expect.stringContaining('Ücretsiz: 1 ')]);
+    const [first, next] = note.session.lines;
+    expect([first, next].map(line => amount(line!.miktar).toFixed())).toEqual(['1', '1']);
+    expect([amount(next!.birimfiyati).toFixed(2), Number(next!.indirimtoplam)]).toEqual([price, 0]);
+    await note.leave();
+  },
+);
+
+test('a charge in per cent has no VAT until somebody types it: the question says so', async () => {
+  there.reset();
+  const bill = await open('FAT', '3', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
+  await bill.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+  const item = bill.session.editFooter();
+  for (const [name, value] of Object.entries({ kalemturu: 'MSRF', turu: 'TEY', oran: '25' }))
+    await item.change(name, value);
+  await item.keep();
+  const says = async () => (await bill.facts()).filter(({ text }) => text.startsWith('Masraf'));
+  const [charge] = await says();
+  expect(charge).toMatchObject({
+    is: 'unusual',
+    text: expect.stringMatching(/^Masraf: Toplama Ekle \(%\), .*, KDV yok$/),
+  });
+  expect(charge!.other!.text).toBe('KDV %20');
+  await charge!.other!.run();
+  expect(await says()).toEqual([{ is: 'small', text: expect.not.stringContaining('KDV') }]);
+  expect(bill.session.footers.map(({ kdv }) => Number(kdv))).toEqual([20]);
+  await bill.leave();
+});
+
 test('on a slow line the question is there at once: the customer’s addresses were read while his goods came in', async () => {
   there.reset();
   const document = await open('FAT', '3', {

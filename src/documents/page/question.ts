@@ -24,11 +24,12 @@ import {
   sameRef,
 } from '../entry';
 import { footerKinds } from '../lines/footers';
-import { deleteFooter } from '../lines/lineSteps';
+import { deleteFooter, taxFooter } from '../lines/lineSteps';
 import { backTwice } from '../returns/returns';
 import type { Origin } from '../save/recovery';
 import { isPaid } from '../save/save';
 import { unlikeChecked } from '../scan/checking';
+import { free } from './free';
 import { totalOf } from './overview';
 import { otherWarehouse } from './warehouse';
 
@@ -124,17 +125,26 @@ function withholding({ of, session }: Asked): Said {
 }
 
 /**
- * What was taken off the whole document: "make it 1 300" can hold for whatever comes in after it. The server reckons it anew with
- * the totals.
+ * What was taken off the whole document, or comes on top: "make it 1 300" can hold for whatever comes in after it, and a charge has
+ * only the VAT that somebody has typed. The server reckons them anew with the totals.
  */
-function discounts({ of, session }: Asked): Said {
-  const kinds = new Map(footerKinds.INDR);
-  const sum = ({ tutar }: Row) => (session.isSummed && maySeeAmounts(of) ? `, ${showNumber(tutar, 2)}` : '');
-  return session.footers
-    .filter(({ kalemturu }) => kalemturu === 'INDR')
-    .map(item =>
-      unusual(`${translate._('İndirim')}: ${translate._(kinds.get(item.turu) ?? '')}${sum(item)}`),
-    );
+function footers(document: Asked): Said {
+  const { of, session } = document;
+  const rates = new Set(session.lines.map(({ kdv }) => amount(kdv).toFixed()));
+  const [rate] = rates;
+  return session.footers.map(item => {
+    const isCharge = item.kalemturu === 'MSRF';
+    const kind = new Map(footerKinds[item.kalemturu]).get(item.turu) ?? '';
+    const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(item.tutar, 2)}` : '';
+    const text = `${translate._(isCharge ? 'Masraf' : 'İndirim')}: ${translate._(kind)}${sum}`;
+    if (!isCharge) return unusual(text);
+    if (amount(item.kdv).gt(0) || !rate || (rates.size === 1 && rate === '0')) return text;
+    // With goods of several rates nobody but the user knows it.
+    const run = () => taxFooter(document, item, rate);
+    const other =
+      rates.size === 1 && mayChangeFooters(of) ? { text: `KDV %${showNumber(rate)}`, run } : undefined;
+    return unusual(`${text}, ${translate._('KDV yok')}`, other);
+  });
 }
 
 /** Whatever has come in since somebody typed "make it 2 200" is given away, and so are the other goods of a copy. */
@@ -208,7 +218,8 @@ export const documentFacts: readonly Rule<Asked>[] = [
   oldPrices,
   address,
   fixedTotal,
-  discounts,
+  footers,
+  free,
   withholding,
   unbooked,
   numbers,

@@ -247,7 +247,7 @@ async function enterWarehouses(road: Road, scan: Touched): Promise<void> {
 }
 
 /** Serials and lots lie where they are, and variants have quantities of their own. */
-const isPlainStock = (line: Row): boolean => {
+export const isPlainStock = (line: Row): boolean => {
   const { takip, ozelliksayisi, hizmetkartkodu } = cardOf(line);
   return !hizmetkartkodu && takip !== 'S' && takip !== 'L' && !Number(ozelliksayisi);
 };
