@@ -71,6 +71,13 @@ test('the last piece that is scanned out is told of, and so is one that wasn’t
   expect(next).toEqual({ taken: false, reason: 'Belgede yok.' });
 });
 
+test('who scans into a line with somebody’s name reads it', async () => {
+  const named = (miktar: string) => line(pen, miktar, { ozelalan1: 'Ali V.' });
+  const { road, told } = await start([named('1')], { tsifm_barkod_islem: { result: [named('2')] } });
+  await scanCodes(road, 'multi_barcode', code('1'));
+  expect(told).toEqual(['Eklendi: 1 Adet Kalem (Ali V.)']);
+});
+
 const size = (aciklama: string, miktar: string) => ({ _key_scf_stokkart_ozellik1: { aciklama }, miktar });
 const serial = (numarasi: string) => ({ numarasi, miktar: '1' });
 test.each([

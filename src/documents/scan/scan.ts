@@ -293,7 +293,9 @@ function sayAdded(io: Io, touched: Touched[], added: Touched[]): void {
   const [first] = (added.length ? added : touched) as [Touched];
   const read = readOf(first);
   const { old } = first;
-  const what = `${textOf(read)} ${read.name}`;
+  // A patient's name, or a boat's: the next one's goods come into the same line.
+  const whose = [old?.note, old?.ozelalan1].filter(Boolean).join(', ');
+  const what = `${textOf(read)} ${read.name}${whose && ` (${whose})`}`;
   const isOut = read.amount!.startsWith('-');
   if (!added.length) io.say(`${translate._('Eklenmedi:')} ${what}`, 'Warning');
   else if (added.length > 1)
