@@ -48,6 +48,15 @@ export function subtotal(doc: Row): string {
   return value('toplam').plus(value('toplamindirim')).minus(value('toplammasraf')).toFixed();
 }
 
+/** Whoever buys from a producer, or from a private person, who charges no VAT, keeps the income tax back. */
+export function isTaxKept({ of, session }: Pick<Road, 'of' | 'session'>): boolean {
+  const { lines, document } = session;
+  const isPrivate = () =>
+    document?._key_scf_carikart?.carikayitturu === 'SHS' && lines.every(({ kdv }) => amount(kdv).eq(0));
+  const { withheld, side, returnOf } = of.sub ?? {};
+  return lines.length > 0 && (!!withheld || (side === 'A' && !returnOf && isPrivate()));
+}
+
 /**
  * The withholding page is entered: the server may propose the usual rate. True when it did; once is enough. `inTurn` sends
  * behind what was typed before, so that the rate which stands in the document is the newest one.

@@ -45,7 +45,7 @@ import {
   refText,
   sameRef,
 } from '../entry';
-import { offerWithholding, subtotal } from '../lines/lineSteps';
+import { isTaxKept, offerWithholding, subtotal } from '../lines/lineSteps';
 import { leavePromotions } from '../lines/promotions';
 import { type ChooseDetails, returnLines, soldLines, tooMuch } from '../returns/returns';
 import {
@@ -588,10 +588,9 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
   }
 
   protected prepare = async (): Promise<Row | undefined> => {
-    const { of, session, live } = this;
-    // Its page is the sixth: who buys milk doesn't open it.
-    if (of.sub?.withheld && session.lines.length && amount(session.document!.stopajyuzde).eq(0))
-      await this.proposeWithholding(live!);
+    const { session, live } = this;
+    // Its page is the sixth: who buys milk or scrap doesn't open it.
+    if (isTaxKept(this) && amount(session.document!.stopajyuzde).eq(0)) await this.proposeWithholding(live!);
     return prepareSave(this.road, this);
   };
   protected send = (prepared: Row): Promise<Outcome<any>> => sendSave(this.road, prepared);

@@ -244,6 +244,22 @@ test('a producer is paid what is left after his tax, whose usual rate is asked f
   expect(own.asked.filter(text => text.includes('stopaj oranı'))).toHaveLength(1);
 });
 
+test.each<[string, vat: string | undefined, rate: number]>([
+  ['who charges no VAT is paid without his income tax', '0', 20],
+  ['who has a firm, and charges VAT, is paid all of it', undefined, 0],
+])('of private persons %s', async (_, vat, rate) => {
+  there.reset();
+  const cariData = there.find('scf_carikart', 'carikayitturu', 'SHS');
+  const bill = await open('FAT', '1', { cariData });
+  await bill.enter('multi_barcode', [{ no: '2000042000011', miktar: '10' }]);
+  if (vat) await bill.session.changeLine(bill.session.state.ids[0]!, 'kdv', vat);
+  await bill.session.change('fisno', 'HURDA');
+  await bill.save();
+  const texts = jest.mocked(outside.ask).mock.calls.map(([, text]) => text);
+  expect(Number(there.find('scf_fatura', 'fisno', 'HURDA').stopajyuzde)).toBe(rate);
+  expect(texts.join('\n').includes('Stopaj: %20')).toBe(rate > 0);
+});
+
 test('whoever is quick reads which gift he hasn’t given; another twelve earn another one, once he says so', async () => {
   there.reset();
   const document = await open('FAT', '3');

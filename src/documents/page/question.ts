@@ -117,8 +117,8 @@ async function address({ of, session, io, addresses, origins }: Asked): Promise<
 
 /** What a producer isn't paid, since it goes to the tax office. Only nothing is unusual: he would get all of it. */
 function withholding({ of, session }: Asked): Said {
-  if (!of.sub?.withheld) return undefined;
   const { stopajyuzde, stopajtutari } = session.document!;
+  if (!of.sub?.withheld && amount(stopajyuzde).eq(0)) return undefined;
   const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(stopajtutari, 2)}` : '';
   const text = `${translate._('Stopaj')}: %${showNumber(stopajyuzde)}${sum}`;
   return amount(stopajyuzde).eq(0) ? unusual(text) : text;
