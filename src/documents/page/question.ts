@@ -166,7 +166,8 @@ function fixedTotal(document: Asked): Said {
 /** A copy has its source's prices: who sells by the day's would bill last week's. */
 function oldPrices({ of, session }: Asked): Said {
   const { tarih } = of.row;
-  const isOld = of.copy && maySeeAmounts(of) && tarih && tarih !== session.document!.tarih;
+  const isPriced = of.kind.prices && of.sub?.side && maySeeAmounts(of);
+  const isOld = of.copy && isPriced && tarih && tarih !== session.document!.tarih;
   return isOld && translate._('Fiyatlar %s tarihli belgeden kopyalandı', { r: [showDay(tarih)] });
 }
 
