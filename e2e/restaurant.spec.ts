@@ -651,11 +651,14 @@ test('notes that come late are asked for one dish after the other, and for none 
   const { page, server } = app;
   server.set({ parameters: { 'rst.restoran.menusecimdesiparisnotugoster': 'E' } });
   const { tap, table } = await atTables(app);
-  const chosen = server.hold('rst_stok_siparisnotu_getir');
-  await tap(/^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/, /^Kuzu Şiş/);
-  chosen();
+  const [first, next] = [1, 2].map(() => server.hold('rst_stok_siparisnotu_getir', 1));
+  await tap(/^Masa 5, Boş/, 'Mutfak', 'Izgaralar', /^Adana Kebap/);
+  await expect.poll(() => server.faults().length).toBe(1);
+  await tap(/^Kuzu Şiş/);
+  first!();
   const notes = page.getByText('Not / Çeşni').locator('..').filter({ visible: true });
   await expect(notes).toContainText('Adana Kebap');
+  next!();
   await tap('Acısız', 'Kaydet');
   await expect(notes).toContainText('Kuzu Şiş');
   await tap('Az Pişmiş', 'Kaydet');
