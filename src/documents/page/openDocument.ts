@@ -650,6 +650,7 @@ export class OpenDocument extends SessionRecord<DocumentProps, KeptMore, BatchKi
       gifts,
       refusalOf,
       period: props.donem_kodu,
+      isTaxOffered: this.isProposed && isTaxKept(this),
     });
   }
 

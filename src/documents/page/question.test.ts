@@ -8,11 +8,14 @@ import { zxcommon } from '@/core/zxcommon';
 import { outside } from '@/framework/io';
 import { asked } from '@/framework/question/testing';
 import type { Row } from '@/framework/session/editingSession';
+import { askAmount } from '@/ui/dialogs/askAmount';
 import { company } from '../../../demo-server/testing.ts';
 import { lineEditor } from '../lines/lineEditor';
 import { applyPromotion, listPromotions, removePromotion, usualGift } from '../lines/promotions';
 import { runAction } from './actions';
 import { OpenDocument } from './openDocument';
+
+jest.mock('@/ui/dialogs/askAmount');
 
 const there = company('demo');
 
@@ -150,28 +153,31 @@ test.each<
   await note.leave();
 });
 
-/** A replaced piece costs nothing. Whoever scans the next customer's has both in one line. */
+/** What is replaced costs nothing. Whoever scans the next customer's has both in one line. */
 test.each([
-  ['indirim1', '100'],
-  ['birimfiyati', '0'],
+  ['indirim1', '100', '1'],
+  ['birimfiyati', '0', '1.5'],
 ])(
-  'behind a piece that is free by its %s the next one is named, and is paid for if one was meant',
-  async (field, value) => {
+  'behind goods that are free by their %s the next ones are named, and paid for if they were meant',
+  async (field, value, many) => {
     there.reset();
     const note = await open('IRS', '3', { cariData: there.find('scf_carikart', 'carikartkodu', '120.003') });
-    const scan = () => note.enter('multi_barcode', [{ no: '2000042000011', miktar: '1' }]);
+    const scan = (miktar: string) => note.enter('multi_barcode', [{ no: '2000042000011', miktar }]);
     const says = async () => (await note.facts()).filter(({ text }) => text.startsWith('Ücretsiz'));
-    await scan();
+    await scan(many);
     const price = amount(note.session.lines[0]!.birimfiyati).toFixed(2);
     await note.session.changeLine(note.session.state.ids[0]!, field, value);
-    expect(await says()).toEqual([{ text: expect.stringContaining('Ücretsiz: 1 '), is: 'small' }]);
-    await scan();
+    expect(await says()).toHaveLength(1);
+    await scan('2');
     const [both] = await says();
-    expect(both).toMatchObject({ text: expect.stringContaining('Ücretsiz: 2 '), is: 'unusual' });
+    expect(both).toMatchObject({
+      text: expect.stringContaining(`: 3${many.slice(1).replace('.', ',')} `),
+      is: 'unusual',
+    });
+    jest.mocked(askAmount).mockResolvedValue(many);
     await both!.other!.run();
-    expect((await says()).map(({ text }) => text)).toEqual([expect.stringContaining('Ücretsiz: 1 ')]);
     const [first, next] = note.session.lines;
-    expect([first, next].map(line => amount(line!.miktar).toFixed())).toEqual(['1', '1']);
+    expect([first, next].map(line => amount(line!.miktar).toFixed())).toEqual([many, '2']);
     expect([amount(next!.birimfiyati).toFixed(2), Number(next!.indirimtoplam)]).toEqual([price, 0]);
     await note.leave();
   },
@@ -193,7 +199,7 @@ test('a charge in per cent has no VAT until somebody types it: the question says
   });
   expect(charge!.other!.text).toBe('KDV %20');
   await charge!.other!.run();
-  expect(await says()).toEqual([{ is: 'small', text: expect.not.stringContaining('KDV') }]);
+  expect(await says()).toEqual([{ is: 'small', text: expect.stringContaining(' + KDV %20') }]);
   expect(bill.session.footers.map(({ kdv }) => Number(kdv))).toEqual([20]);
   await bill.leave();
 });

@@ -43,6 +43,8 @@ export interface Asked extends Road {
   /** Promotions that fit it and aren't given. */
   gifts: readonly Row[];
   period?: number;
+  /** The server has offered the usual withholding. */
+  isTaxOffered: boolean;
   /** Why more of a line can't go back than was sold. */
   refusalOf(line: Row): string | undefined;
 }
@@ -116,9 +118,9 @@ async function address({ of, session, io, addresses, origins }: Asked): Promise<
 }
 
 /** What a producer isn't paid, since it goes to the tax office. Only nothing is unusual: he would get all of it. */
-function withholding({ of, session }: Asked): Said {
+function withholding({ of, session, isTaxOffered }: Asked): Said {
   const { stopajyuzde, stopajtutari } = session.document!;
-  if (!of.sub?.withheld && amount(stopajyuzde).eq(0)) return undefined;
+  if (!of.sub?.withheld && !isTaxOffered && amount(stopajyuzde).eq(0)) return undefined;
   const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(stopajtutari, 2)}` : '';
   const text = `${translate._('Stopaj')}: %${showNumber(stopajyuzde)}${sum}`;
   return amount(stopajyuzde).eq(0) ? unusual(text) : text;
@@ -138,7 +140,8 @@ function footers(document: Asked): Said {
     const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(item.tutar, 2)}` : '';
     const text = `${translate._(isCharge ? 'Masraf' : 'İndirim')}: ${translate._(kind)}${sum}`;
     if (!isCharge) return unusual(text);
-    if (amount(item.kdv).gt(0) || !rate || (rates.size === 1 && rate === '0')) return text;
+    if (amount(item.kdv).gt(0)) return `${text} + ${translate._('KDV')} %${showNumber(item.kdv)}`;
+    if (!rate || (rates.size === 1 && rate === '0')) return text;
     // With goods of several rates nobody but the user knows it.
     const run = () => taxFooter(document, item, rate);
     const other =

@@ -28,6 +28,7 @@ import { searches } from '@/ui/lookup/lookup';
 import { Awaited, useLongWait } from '@/ui/page/Awaited';
 import { useLow } from '@/ui/page/columns';
 import { NuvNavbar } from '@/ui/page/NuvNavbar';
+import { useLoading } from '@/ui/page/NuvSpinner';
 import { TabBar } from '@/ui/page/TabBar';
 import { LeadingCodes } from '../barcode/NextCodes';
 import { chooseEntry } from '../list/menu';
@@ -341,6 +342,7 @@ function Waiting({ form }: { form: FormModel }) {
 /** It can take long because the server is silent, or because what was typed is built up again, line by line. */
 export function Loading({ title }: { title: string }) {
   const isLong = useLongWait();
+  useLoading();
   return (
     <View style={styles.centre}>
       <ActivityIndicator size="large" color={colors.BUTTONDARK} />

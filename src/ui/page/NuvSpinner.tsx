@@ -22,8 +22,14 @@ export function NuvSpinner({ visible }: { visible: boolean }) {
 }
 
 let waiting = 0;
-/** Whether a page is still to come. */
+/** Whether a page is still to come: what was scanned for it waits. */
 export const isLoading = (): boolean => waiting > 0;
+/** For whatever stands in the place of a page that is still to come. */
+export const useLoading = (): void =>
+  useEffect(() => {
+    waiting++;
+    return () => void waiting--;
+  }, []);
 
 /** A whole page that waits: "Stoklar Yükleniyor ...", or the special text alone. */
 export function NuvSpinnerWithoutModal({
@@ -33,10 +39,7 @@ export function NuvSpinnerWithoutModal({
   _text?: string;
   specialText?: string;
 }) {
-  useEffect(() => {
-    waiting++;
-    return () => void waiting--;
-  }, []);
+  useLoading();
   return (
     <View testID="spinner-without-modal" role="status" style={styles.page}>
       <Wheel />

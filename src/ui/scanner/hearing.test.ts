@@ -1,4 +1,3 @@
-import { layers } from '../dialogs/layers';
 import { hear, keepCode, leadCodes, takeEarlyCodes } from './hearing';
 import { KeyStream } from './keyStream';
 
@@ -17,17 +16,4 @@ test('a page without such a place is told of a code, and can take it itself', ()
   for (const code of ['10042', '510317']) keepCode('b', code);
   stop();
   expect(taken).toEqual(['10042', '510317']);
-});
-
-test('a code that is scanned while a question stands waits for its answer, however long somebody reads it', () => {
-  jest.useFakeTimers();
-  const id = layers.add({ title: 'Uyarı!', question: true, draw: () => null, leave() {} });
-  keepCode('c', '10042');
-  jest.advanceTimersByTime(60_000);
-  layers.remove(id);
-  expect(takeEarlyCodes('c')).toEqual(['10042']);
-  keepCode('c', '10042');
-  jest.advanceTimersByTime(60_000);
-  expect(takeEarlyCodes('c')).toEqual([]);
-  jest.useRealTimers();
 });

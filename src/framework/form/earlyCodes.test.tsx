@@ -1,0 +1,27 @@
+import { render } from '@testing-library/react-native';
+import { layers } from '@/ui/dialogs/layers';
+import { NuvSpinnerWithoutModal } from '@/ui/page/NuvSpinner';
+import { keepCode, takeEarlyCodes } from '@/ui/scanner/hearing';
+import { Loading } from './FormScreen';
+
+beforeEach(() => jest.useFakeTimers());
+afterEach(() => jest.useRealTimers());
+
+const asked = () => {
+  const id = layers.add({ title: 'Uyarı!', question: true, draw: () => null, leave() {} });
+  return () => layers.remove(id);
+};
+test.each<[string, () => Promise<() => void> | (() => void)]>([
+  ['a question stands', asked],
+  ['a document loads', async () => (await render(<Loading title="Fatura" />)).unmount],
+  ['another screen loads', async () => (await render(<NuvSpinnerWithoutModal />)).unmount],
+])('a code that is scanned while %s waits for it, however long that takes', async (_, wait) => {
+  const end = await wait();
+  keepCode('c', '10042');
+  jest.advanceTimersByTime(60_000);
+  await end();
+  expect(takeEarlyCodes('c')).toEqual(['10042']);
+  keepCode('c', '10042');
+  jest.advanceTimersByTime(60_000);
+  expect(takeEarlyCodes('c')).toEqual([]);
+});
