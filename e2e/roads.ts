@@ -25,6 +25,8 @@ export async function untilKept({ page }: App, does: () => Promise<unknown>) {
   const before = await heads();
   await does();
   await expect.poll(heads).not.toBe(before);
+  // What was done just before can have been written first.
+  for (let last = ''; last !== (await heads()); await page.waitForTimeout(400)) last = await heads();
 }
 
 /** Until what has come is on the screen: where a late answer must change nothing, there is nothing else to wait for. */

@@ -13,7 +13,7 @@ import { addLines, isPlainStock } from '../scan/scan';
 
 /** How much of a line is free, only its user knows. The rest comes in at its price. */
 async function part(document: Road, id: LineId, line: Row): Promise<void> {
-  const { miktar } = line;
+  const miktar = amount(line.miktar).toFixed();
   const typed = await askAmount({
     title: cardName(line),
     text: translate._('Ücretsiz miktar'),
