@@ -5,11 +5,12 @@ import { translate } from '@/core/translate';
 import { type Said, unusual } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardName, cardOf, unitsOf } from '@/framework/session/lineCard';
-import { insist } from '@/framework/session/road';
+import { insist, sayRefusal } from '@/framework/session/road';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, maySeeAmounts } from '../entry';
 import { addLines, isPlainStock } from '../scan/scan';
+import { takeBack } from '../scan/takenOut';
 
 /** How much of a line is free, only its user knows. The rest comes in at its price. */
 async function part(document: Road, id: LineId, line: Row): Promise<void> {
@@ -26,7 +27,15 @@ async function part(document: Road, id: LineId, line: Row): Promise<void> {
   const paid = { kalem_turu: 'MLZM', key: cardOf(line)._key, birim_key: unitsOf(line).chosen };
   const added = await addLines(document, [{ ...paid, miktar: rest.toFixed() }]);
   if (!added.length) return;
-  await insist(document, () => document.session.addTo(id, rest.times(-1)), document.session.wasDone);
+  const { session, io } = document;
+  const outcome = await insist(document, () => session.addTo(id, rest.times(-1)), session.wasDone);
+  if (outcome.state === 'done') return;
+  // All of it is still free: what is to be paid would be there twice.
+  sayRefusal(io, outcome);
+  for (const one of added) await takeBack(document, one);
+  const left = added.find(one => session.lineOf(one.id));
+  if (left)
+    await io.ask('Uyarı!', `${cardName(left.line)}: fazladan eklendi, son kalemi silin.`, ['Tamam'], 'Error');
 }
 
 /**
