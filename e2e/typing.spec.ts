@@ -227,6 +227,8 @@ for (const [device, width, height, keyboard] of [
 test('neither a keyboard nor turning the device takes a field away from who types', async ({ app }) => {
   const { page } = app;
   const hold = await glass(app);
+  // Whoever has worked for more than twelve hours is asked.
+  await app.timeIs(`${new Date().toLocaleDateString('sv-SE')} 09:05`);
   await app.login('uretim');
   await app.press('Üretim');
   await page.getByText('İş Emirleri').last().click();
