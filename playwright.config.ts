@@ -16,7 +16,6 @@ export default defineConfig({
   workers: '125%',
   // No measure of the app: on a busy machine the longest roads take more than a minute.
   timeout: 120_000,
-  retries: process.env.CI ? 1 : 0,
   reporter: 'list',
   globalSetup: './e2e/serve.ts',
   use: {
