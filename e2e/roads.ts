@@ -26,7 +26,11 @@ export async function untilKept({ page }: App, does: () => Promise<unknown>) {
   await does();
   await expect.poll(heads).not.toBe(before);
   // What was done just before can have been written first.
-  for (let last = ''; last !== (await heads()); await page.waitForTimeout(400)) last = await heads();
+  let last: string;
+  do {
+    last = await heads();
+    await page.waitForTimeout(400);
+  } while ((await heads()) !== last);
 }
 
 /** Until what has come is on the screen: where a late answer must change nothing, there is nothing else to wait for. */

@@ -18,6 +18,10 @@ export const footerKinds: Record<string, [key: string, text: string][]> = {
   ],
 };
 
+/** What an item does to the total, in words. */
+export const footerKind = ({ kalemturu, turu }: Row): string | undefined =>
+  footerKinds[kalemturu]?.find(([key]) => key === turu)?.[1];
+
 const CARDS: Record<string, Look> = {
   MSRF: { title: 'Masraf Kartları', list: 'scf2840', code: 'masrafkodu' },
   INDR: { title: 'İndirim Kartları', list: 'scf2820', code: 'indirimkodu' },

@@ -13,7 +13,7 @@ import type { Row } from '@/framework/session/editingSession';
 import { useSession } from '@/framework/session/useSession';
 import { MoreButton } from '@/ui/buttons/MoreButton';
 import { VirtualList } from '@/ui/page/VirtualList';
-import { footerKinds } from '../lines/footers';
+import { footerKind } from '../lines/footers';
 import { deleteFooter } from '../lines/lineSteps';
 import type { OpenDocument } from './openDocument';
 
@@ -22,11 +22,7 @@ const card = designOf([
   'tutar black 14 bold right 1 para',
 ]);
 
-/** What an item does to the total, in words. */
-const shown = (item: Row): Row => {
-  const kind = footerKinds[item.kalemturu]?.find(([key]) => key === item.turu)?.[1];
-  return { ...item, turu: translate._(kind ?? item.turu) };
-};
+const shown = (item: Row): Row => ({ ...item, turu: translate._(footerKind(item) ?? item.turu) });
 
 /** Discounts and expenses of the whole document. */
 export function FootersTab({ document }: { document: OpenDocument }) {

@@ -5,7 +5,6 @@ import { translate } from '@/core/translate';
 import { type Said, unusual } from '@/framework/question/rules';
 import type { LineId, Row } from '@/framework/session/editingSession';
 import { cardName, cardOf, unitsOf } from '@/framework/session/lineCard';
-import { insist, sayRefusal } from '@/framework/session/road';
 import { askAmount } from '@/ui/dialogs/askAmount';
 import type { Road } from '../documentRoad';
 import { hasRef, isUnsaved, maySeeAmounts } from '../entry';
@@ -17,7 +16,7 @@ async function part(document: Road, id: LineId, line: Row): Promise<void> {
   const miktar = amount(line.miktar).toFixed();
   const typed = await askAmount({
     title: cardName(line),
-    text: translate._('Ücretsiz miktar'),
+    text: 'Ücretsiz miktar',
     value: miktar,
     limit: miktar,
     decimals: decimalsFor('miktar'),
@@ -28,14 +27,13 @@ async function part(document: Road, id: LineId, line: Row): Promise<void> {
   const added = await addLines(document, [{ ...paid, miktar: rest.toFixed() }]);
   if (!added.length) return;
   const { session, io } = document;
-  const outcome = await insist(document, () => session.addTo(id, rest.times(-1)), session.wasDone);
-  if (outcome.state === 'done') return;
+  await takeBack(document, { id, line, added: rest });
+  if (!amount(session.lineOf(id)?.miktar).eq(miktar)) return;
   // All of it is still free: what is to be paid would be there twice.
-  sayRefusal(io, outcome);
   for (const one of added) await takeBack(document, one);
   const left = added.find(one => session.lineOf(one.id));
-  if (left)
-    await io.ask('Uyarı!', `${cardName(left.line)}: fazladan eklendi, son kalemi silin.`, ['Tamam'], 'Error');
+  const text = left && translate._('%s fazladan eklendi, son kalemi silin.', { r: [cardName(left.line)] });
+  if (text) await io.ask('Uyarı!', text, ['Tamam'], 'Error');
 }
 
 /**
@@ -51,9 +49,8 @@ export function free(document: Road): Said {
     amount(line.indirimtoplam).gte(100) || (amount(line.birimfiyati).eq(0) && (of.copy || isTyped(id)));
   const facts = [...session.linesById()].map(([id, line]) => {
     if (isSet(line.hediye) || !isFree(id, line)) return undefined;
-    const { units, chosen } = unitsOf(line);
-    const unit = units.find(([key]) => key === chosen)?.[1] ?? '';
-    const text = `${translate._('Ücretsiz')}: ${showNumber(line.miktar)} ${unit} ${cardName(line)}`;
+    const much = `${showNumber(line.miktar)} ${unitsOf(line).unit}`;
+    const text = `${translate._('Ücretsiz')}: ${much} ${cardName(line)}`;
     const isOrdered = ['siparis', 'irsaliye', 'teklif'].some(one => hasRef(line[`_key_scf_${one}_kalemi`]));
     if (!isUnsaved(of) || isOrdered || amount(line.miktar).eq(1)) return text;
     const run = () => part(document, id, line);

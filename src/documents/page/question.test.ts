@@ -175,6 +175,9 @@ test.each([
       is: 'unusual',
     });
     jest.mocked(askAmount).mockResolvedValue(many);
+    there.fault({ kind: 'refused', method: 'tsifm_kalem_degistir' });
+    await both!.other!.run();
+    expect(note.session.lines).toHaveLength(1);
     await both!.other!.run();
     const [first, next] = note.session.lines;
     expect([first, next].map(line => amount(line!.miktar).toFixed())).toEqual([many, '2']);

@@ -23,7 +23,7 @@ import {
   refText,
   sameRef,
 } from '../entry';
-import { footerKinds } from '../lines/footers';
+import { footerKind } from '../lines/footers';
 import { deleteFooter, taxFooter } from '../lines/lineSteps';
 import { backTwice } from '../returns/returns';
 import type { Origin } from '../save/recovery';
@@ -136,9 +136,8 @@ function footers(document: Asked): Said {
   const [rate] = rates;
   return session.footers.map(item => {
     const isCharge = item.kalemturu === 'MSRF';
-    const kind = new Map(footerKinds[item.kalemturu]).get(item.turu) ?? '';
     const sum = session.isSummed && maySeeAmounts(of) ? `, ${showNumber(item.tutar, 2)}` : '';
-    const text = `${translate._(isCharge ? 'Masraf' : 'İndirim')}: ${translate._(kind)}${sum}`;
+    const text = `${translate._(isCharge ? 'Masraf' : 'İndirim')}: ${translate._(footerKind(item) ?? '')}${sum}`;
     if (!isCharge) return unusual(text);
     if (amount(item.kdv).gt(0)) return `${text} + ${translate._('KDV')} %${showNumber(item.kdv)}`;
     if (!rate || (rates.size === 1 && rate === '0')) return text;

@@ -142,12 +142,11 @@ const allOf = (expected: Map<string, Expected>, stock: string): Expected[] =>
 
 /** In the line's own unit, or in the main one where that would be 7 pieces of a box of 12. */
 function inUnit(line: Row, ...many: Big[]): { unit: string; told: string[] } {
-  const { units, chosen } = unitsOf(line);
   const one = over(amount(line.anamiktar), amount(line.miktar));
   const own = many.map(it => (one.gt(0) ? it.div(one).round(6) : it));
   const isOwn = own.every(it => it.eq(it.round(3)));
-  const unit = isOwn && units.find(([key]) => sameKey(key, chosen))?.[1];
-  return { unit: unit || unitOfNumbers(line), told: (isOwn ? own : many).map(it => showNumber(it)) };
+  const unit = (isOwn && unitsOf(line).unit) || unitOfNumbers(line);
+  return { unit, told: (isOwn ? own : many).map(it => showNumber(it)) };
 }
 
 const fromWhere = (line: Row): string => translate._(isOrdered(line) ? 'Siparişten gelen:' : 'Belgede olan:');

@@ -1,4 +1,4 @@
-import { hasKey, keyOf, type Row } from '@/core/keys';
+import { hasKey, keyOf, type Row, sameKey } from '@/core/keys';
 import { amount, Big, showNumber, total } from '@/core/numbers';
 import { chosenOf, offeredBy } from '../form/offered';
 import type { Detail } from './journal';
@@ -17,10 +17,11 @@ export function cardName(line: Row): string {
   return [name, ...serials.map(numberOf)].filter(Boolean).join(' ');
 }
 
-/** The units that a line can be counted in, and the key of its own. */
-export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen: any } {
+/** The units that a line can be counted in, the key of its own, and what that is called. */
+export function unitsOf(line: Row): { units: [key: any, name: string][]; chosen: any; unit: string } {
   const list = line._key_scf_kalem_birimleri || line._key_scf_stokkart_birimleri;
-  return { units: offeredBy(list), chosen: keyOf(chosenOf(list)) };
+  const [units, chosen] = [offeredBy(list), keyOf(chosenOf(list))];
+  return { units, chosen, unit: units.find(([key]) => sameKey(key, chosen))?.[1] ?? '' };
 }
 
 /** How many main units a unit of a card holds: a box of 12 is 12 pieces. */

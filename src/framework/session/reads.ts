@@ -1,4 +1,4 @@
-import { type Row, sameKey } from '@/core/keys';
+import type { Row } from '@/core/keys';
 import { amount, Big, showNumber, total, whole } from '@/core/numbers';
 import { type LoggedRead, type NotTaken, type Read, type ScanQueue, unread } from '../barcode/queue';
 import type { EditingSession, Touched } from './editingSession';
@@ -30,7 +30,6 @@ export const numbersSince = (
 
 /** What a code has put into a line. */
 export function readOf({ id, line, old, added }: Touched): Read {
-  const { units, chosen } = unitsOf(line);
   const part = changedPart(line, old);
   const isMadeOfParts = [line.m_varyantlar, line.m_seriler, line.serikeys].some(parts => parts?.length);
   const isGone = !old && added.lt(0);
@@ -41,7 +40,7 @@ export function readOf({ id, line, old, added }: Touched): Read {
     name: cardName(line),
     detail: part?.name,
     amount: (isNumber ? part.many : added).toFixed(),
-    unit: isNumber ? unitOfNumbers(line) : (units.find(([key]) => sameKey(key, chosen))?.[1] ?? ''),
+    unit: isNumber ? unitOfNumbers(line) : unitsOf(line).unit,
     of: isPart || !isMadeOfParts ? id : undefined,
   };
 }

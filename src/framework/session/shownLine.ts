@@ -1,4 +1,4 @@
-import { type Row, sameKey } from '@/core/keys';
+import type { Row } from '@/core/keys';
 import { type Columns, cardColumns } from '../form/lineCards';
 import { type Page, valueName } from '../form/template';
 import { cardName, cardOf, unitsOf } from './lineCard';
@@ -15,13 +15,12 @@ const NAMES: Record<string, string> = {
 /** A line as its card shows it. */
 export function shownLine(line: Row): Row {
   const card = cardOf(line);
-  const { units, chosen } = unitsOf(line);
   const kod = card.stokkartkodu ?? card.hizmetkartkodu ?? '';
   return {
     ...line,
     kod,
     aciklama: cardName(line),
-    birim: units.find(([key]) => sameKey(key, chosen))?.[1] ?? '',
+    birim: unitsOf(line).unit,
     doviz: line._key_sis_doviz?.adi ?? '',
     _key_kalemturu: { ...card, stokkartkodu: kod },
   };
