@@ -1,68 +1,21 @@
-/**
- * People update the app with work in it: what a release has left on their devices comes back in every later one. What each has
- * left stands in src/framework/kept/releases; `KEEP=1 npx jest src/releases` adds what this one leaves. It names records of the
- * demo company by their keys, so what is new there is seeded after them.
- */
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
-import { join } from 'node:path';
-import * as SecureStore from 'expo-secure-store';
+/** What the releases have left of forms, visits and messages. `testReleases` tells how it works. */
 import { outbox } from '@/accounts/routes/outbox';
 import { createTalk, sendLeft } from '@/chat/talk';
 import { draft as halfMessage } from '@/chat/unsent';
 import { chat } from '@/core/chat';
 import { data } from '@/core/data';
-import { navigation } from '@/core/navigation';
-import { type Call, webservice } from '@/core/webservice';
-import { zxcommon } from '@/core/zxcommon';
 import { Gts1001 } from '@/crm/tasks/Gts1001';
 import { OpenDocument } from '@/documents/page/openDocument';
 import { OpenForm } from '@/framework/form/open';
 import { testIo } from '@/framework/form/testing';
 import type { Values } from '@/framework/form/types';
 import type { Io } from '@/framework/io';
-import { storage } from '@/platform/storage';
+import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
 import { OpenService } from '@/service/form/openService';
 import { Scf2191 } from '@/stock/brands/Scf2191';
-import { version } from '../config/version';
-import { clockOfTests, company } from '../demo-server/testing.ts';
 
 // A killed app holds no names.
 jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
-
-const FOLDER = join(__dirname, 'framework/kept/releases');
-const FRESH = process.env.KEEP ? [`${version}.json`] : [];
-
-clockOfTests();
-const machine = Date.now.bind(Date);
-/** All is left in the first seconds of one minute, and found in the next ones. */
-const BEGIN = Date.parse('2026-12-15T08:00:00+03:00');
-const clockAt = (time: number, now = machine()) =>
-  jest.spyOn(Date, 'now').mockImplementation(() => time + machine() - now);
-
-const there = company();
-let isOffline = false;
-const call: Call = async (method, args) =>
-  isOffline ? { state: 'unknown', unsent: true } : (there.send(method, args) as any);
-
-/** The app is started, always by the same person on the same device. */
-async function start(time: number, kept: Values = {}): Promise<void> {
-  clockAt(time);
-  there.reset();
-  there.enter();
-  data.loginSerial++;
-  Object.assign(data, { session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
-  chat.clear();
-  isOffline = false;
-  for (const name of await storage.keys()) await storage.remove(name);
-  for (const [name, text] of Object.entries(kept)) await storage.set(name, text);
-}
-beforeAll(() => SecureStore.setItemAsync('nuv.device', 'the device of all releases'));
-beforeEach(() => {
-  jest.spyOn(webservice, 'call').mockImplementation(call);
-  jest.spyOn(navigation, 'pop').mockReturnValue();
-  jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
-});
-globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
 
 async function opened<T extends OpenDocument | OpenService | OpenForm>(make: (io: Io) => T) {
   const io = testIo();
@@ -93,9 +46,7 @@ const visit = (note: string) => {
 };
 const colleague = () => there.find('sis_kullanici', 'kullaniciadi', 'satis')._key;
 
-/** How it is left on the device, what its user finds of it later, and what that has to be. */
-type Thing = [what: string, leave: () => Promise<unknown>, finds: () => Promise<unknown>, is: unknown];
-const things: Thing[] = [
+const things: LeftThing[] = [
   [
     'a new invoice',
     async () => {
@@ -165,7 +116,7 @@ const things: Thing[] = [
       form.choose('_key_shy_servisformu_tipi_sureci', step._key);
       form.choose('ilgilikisi', 'Ayşe');
       await form.settle();
-      isOffline = true;
+      goOffline();
       await record.save();
       await kept();
     },
@@ -184,7 +135,7 @@ const things: Thing[] = [
     async () => {
       there.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
       await outbox.add(visit('Kapalıydı'));
-      isOffline = true;
+      goOffline();
       await outbox.add(visit('Yarın gelin'));
     },
     async () => {
@@ -199,7 +150,7 @@ const things: Thing[] = [
   [
     'a message, and half a one',
     async () => {
-      isOffline = true;
+      goOffline();
       const to = colleague();
       const of = {
         selfKey: data.kullaniciKey!,
@@ -222,23 +173,4 @@ const things: Thing[] = [
   ],
 ];
 
-if (FRESH.length)
-  test('what this release leaves is stored', async () => {
-    const left: Values = {};
-    for (const [what, leave] of things) {
-      await start(BEGIN);
-      await leave();
-      const names = await storage.keys();
-      left[what] = Object.fromEntries(
-        await Promise.all(names.map(async name => [name, await storage.get(name)])),
-      );
-    }
-    writeFileSync(join(FOLDER, FRESH[0]!), `${JSON.stringify(left, null, 2)}\n`);
-  });
-
-describe.each([...new Set([...readdirSync(FOLDER), ...FRESH])])('%s has left', file => {
-  test.each(things)('%s', async (what, _, finds, is) => {
-    await start(BEGIN + 15_000, JSON.parse(readFileSync(join(FOLDER, file), 'utf8'))[what]);
-    expect(await finds()).toEqual(is);
-  });
-});
+testReleases(things);

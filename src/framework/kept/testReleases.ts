@@ -1,0 +1,88 @@
+/**
+ * People update the app with work in it: what a release has left on their devices has to come back in every later one.
+ * `testReleases` plays that: something is begun, the app is killed, and a later release finds it. What each release has
+ * left stands in `releases/`, a file for each thing. `KEEP=1 npx jest src/releases` stores what this release leaves: run it
+ * once, when a release is made. It names records of the demo company by their keys, so what is new there is seeded after them.
+ */
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+import * as SecureStore from 'expo-secure-store';
+import { chat } from '@/core/chat';
+import { data } from '@/core/data';
+import { navigation } from '@/core/navigation';
+import { type Call, webservice } from '@/core/webservice';
+import { zxcommon } from '@/core/zxcommon';
+import { storage } from '@/platform/storage';
+import { version } from '../../../config/version';
+import { clockOfTests, company } from '../../../demo-server/testing.ts';
+
+const FOLDER = join(__dirname, 'releases');
+
+/** The demo company that the app works with. */
+export const there = company();
+let isOffline = false;
+/** Cuts the app off from its server until it is started again. */
+export const goOffline = (): void => {
+  isOffline = true;
+};
+export const call: Call = async (method, args) =>
+  isOffline ? { state: 'unknown', unsent: true } : (there.send(method, args) as any);
+
+const machine = Date.now.bind(Date);
+/** Everything is left in the first seconds of one minute, and found in the next ones. */
+const BEGIN = Date.parse('2026-12-15T08:00:00+03:00');
+const clockAt = (time: number, now = machine()) =>
+  jest.spyOn(Date, 'now').mockImplementation(() => time + machine() - now);
+
+/** Starts the app with what lies on the device. It is always the same person on the same device. */
+async function start(time: number, stored: Record<string, string> = {}): Promise<void> {
+  clockAt(time);
+  there.reset();
+  there.enter();
+  data.loginSerial++;
+  Object.assign(data, { session_id: 'in', firma_kodu: 1, donem_kodu: 2 });
+  chat.clear();
+  isOffline = false;
+  for (const name of await storage.keys()) await storage.remove(name);
+  for (const [name, text] of Object.entries(stored)) await storage.set(name, text);
+}
+
+/** `leave` begins something on the device, `find` returns what its user finds of it later, and `expected` is what that has to be. */
+export type LeftThing = [
+  what: string,
+  leave: () => Promise<unknown>,
+  find: () => Promise<unknown>,
+  expected: unknown,
+];
+
+/** Tests that each of these things is found again, as every release has left it. The file has to replace `@/platform/claim`. */
+export function testReleases(things: LeftThing[]): void {
+  clockOfTests();
+  beforeAll(() => SecureStore.setItemAsync('nuv.device', 'the device of all releases'));
+  beforeEach(() => {
+    jest.spyOn(webservice, 'call').mockImplementation(call);
+    jest.spyOn(navigation, 'pop').mockReturnValue();
+    jest.spyOn(zxcommon, 'getAuth').mockReturnValue(true);
+  });
+  globalThis.requestIdleCallback = run => setTimeout(run as () => void) as unknown as number;
+
+  const fileOf = (release: string, what: string) => join(FOLDER, release, `${what}.json`);
+  if (process.env.KEEP) {
+    mkdirSync(join(FOLDER, version), { recursive: true });
+    test.each(things)('%s is stored as this release leaves it', async (what, leave) => {
+      await start(BEGIN);
+      await leave();
+      const names = [...(await storage.keys())].sort();
+      const left = await Promise.all(names.map(async name => [name, await storage.get(name)]));
+      writeFileSync(fileOf(version, what), `${JSON.stringify(Object.fromEntries(left), null, 2)}\n`);
+    });
+  }
+
+  describe.each(readdirSync(FOLDER))('%s has left', release => {
+    const left = things.filter(([what]) => process.env.KEEP || existsSync(fileOf(release, what)));
+    test.each(left)('%s', async (what, _, find, expected) => {
+      await start(BEGIN + 15_000, JSON.parse(readFileSync(fileOf(release, what), 'utf8')));
+      expect(await find()).toEqual(expected);
+    });
+  });
+}
