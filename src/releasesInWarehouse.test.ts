@@ -1,0 +1,546 @@
+/** What the releases have left of the work in warehouses and on work orders. `testReleases` tells how it works. */
+import { data } from '@/core/data';
+import type { Row } from '@/core/keys';
+import { methods, shelfSlips, shelfSources, shelfStates } from '@/core/methods';
+import { type Outcome, webservice } from '@/core/webservice';
+import type { Read } from '@/framework/barcode/queue';
+import { wire } from '@/framework/barcode/scanCalls';
+import { testIo } from '@/framework/form/testing';
+import { type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { OpenCompletion } from '@/production/completion/openCompletion';
+import { arrivals } from '@/production/movements/arrivals';
+import { OpenSlip } from '@/shelves/slips/openSlip';
+import { ShelfWork } from '@/shelves/slips/shelfWork';
+import { type Slip, searchOf } from '@/shelves/slips/slip';
+import { OpenCount } from '@/warehouse/counts/openCount';
+
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+
+const never = new Promise<never>(() => {});
+const stock = (code: string): Row => there.find('scf_stokkart', 'stokkartkodu', code) as Row;
+const settled = (open: object): Promise<void> => (open as any).draft.settled();
+
+/** A call that is on its way when the app is killed. */
+function killedAt(method: string) {
+  let isThere = () => {};
+  const reached = new Promise<void>(resolve => {
+    isThere = resolve;
+  });
+  const send = (name: string, args: Row): Promise<Outcome> => {
+    if (name !== method) return wire.send(name, args);
+    isThere();
+    return never;
+  };
+  return { send, reached };
+}
+
+// ---- stocktakes ------------------------------------------------------------------------------------
+
+const ADD = 'scf_sayimfisi_kalemi_ekle';
+const slip = (): Row => there.find('scf_sayimfisi', 'fisno', 'SY000002') as Row;
+async function stocktake(send = wire.send) {
+  const count = new OpenCount(slip(), { send, pause: () => never });
+  await count.load();
+  await count.resume();
+  return count;
+}
+/** What the server has got of it. */
+function arrived(code: string, sayimmiktari: string, by = there.send): void {
+  const { _key, anabirimkey } = stock(code);
+  const goods = { _key_scf_stokkart: _key, _key_scf_stokkart_birimleri: anabirimkey, m_varyantlar: [] };
+  by(ADD, { kart: { _key_scf_sayimfisi: slip()._key, ...goods, turu: 'B', sayimmiktari } });
+}
+const colleague = (method: string, args?: Row) => there.colleague(method, args ?? {}, 'depo');
+/** Goods that were in the count before aren't named. */
+function counted(...codes: string[]): [code: string, amount: number][] {
+  const filters = [{ field: '_key_scf_sayimfisi', operator: '=', value: slip()._key }];
+  const lines: Row[] = there.result('scf_sayimfisi_kalemi_listele', { filters, limit: 500 });
+  return codes.map(code => [
+    code,
+    lines
+      .filter(one => String(one._key_scf_stokkart) === String(stock(code)._key))
+      .reduce((sum, one) => sum + Number(one.anamiktar), 0),
+  ]);
+}
+
+const readsOf = ({ scans }: { scans: { reads: { get(): readonly Read[] } } }): string[] =>
+  scans.reads.get().map(({ name, amount, unit, detail }) => [name, amount, unit, detail].join(' · '));
+const [TEA, PAPER, SHAMPOO, GLUE, FIGS, CHEESE] = [
+  'GDA-019',
+  'KRT-010',
+  'OTL-064',
+  'KRT-013',
+  'OZL-TERAZI',
+  'OZL-LOT',
+];
+/** 1.25 kg of figs, from the scales. */
+const WEIGHED = '2700042012501';
+
+const stocktakes: LeftThing[] = [
+  [
+    'codes of a stocktake, one of them on its way',
+    async () => {
+      const { send, reached } = killedAt(ADD);
+      let isKilled = false;
+      const count = await stocktake((name, args) => (isKilled ? send : wire.send)(name, args));
+      const add = (code: string, miktar: string, more = {}) =>
+        count.scans.add('multi_barcode', { no: stock(code).barkodu, miktar, ...more });
+      add(TEA!, '2');
+      add(SHAMPOO!, '3', { quick: false });
+      await count.scans.settled();
+      const [shown] = count.shown.get();
+      count.change(shown!, { amount: '7', unit: shown!.reading.birimcomboinit!.at(-1)![0] });
+      isKilled = true;
+      add(PAPER!, '4');
+      await reached;
+      count.scans.correct(count.scans.reads.get().find(one => one.amount === '2')!, '9');
+      add(GLUE!, '5');
+      add(GLUE!, '5000');
+      await settled(count);
+    },
+    async () => {
+      arrived(TEA!, '2');
+      arrived(PAPER!, '4');
+      const count = await stocktake();
+      await count.scans.settled();
+      const { scans, shown } = count;
+      const odd = scans.failed.map(one => [one.entry.miktar, scans.repeatable.includes(one)]);
+      for (const one of shown.get()) count.confirm(one);
+      await scans.settled();
+      return [odd, readsOf(count), counted(TEA!, PAPER!, SHAMPOO!, GLUE!)];
+    },
+    [
+      [['5000', false]],
+      [
+        'Şampuan 30 ml · 7 · Koli · OTL-064',
+        'Yapıştırıcı Stick · 5 · Adet · KRT-013',
+        'Çay 500 gr · 9 · Adet · GDA-019',
+        'Fotokopi Kağıdı A4 · 4 · Adet · KRT-010',
+      ],
+      [
+        [TEA, 9],
+        [PAPER, 4],
+        [SHAMPOO, 84],
+        [GLUE, 5],
+      ],
+    ],
+  ],
+  [
+    'codes of a stocktake without an answer and refused, where others count, too',
+    async () => {
+      const count = await stocktake(async (name, args) => {
+        if (name !== ADD) return wire.send(name, args);
+        arrived(TEA!, '5', colleague);
+        return { state: 'unknown' };
+      });
+      count.scans.add('multi_barcode', { no: stock(TEA!).barkodu, miktar: '2' });
+      await count.scans.settled();
+      there.fault({ kind: 'refused', method: methods.barkodOku });
+      count.scans.add('multi_barcode', { no: WEIGHED, miktar: '4', listed: true });
+      await count.scans.settled();
+      await settled(count);
+    },
+    async () => {
+      arrived(TEA!, '2', colleague);
+      const count = await stocktake();
+      const [unsure, refused] = count.scans.failed;
+      const isKnown = await count.findOut(unsure!);
+      const found = await count.look(unsure!);
+      count.scans.retryAll();
+      await count.scans.settled();
+      return [
+        isKnown,
+        unsure!.text,
+        unsure!.reason,
+        found,
+        refused!.text,
+        refused!.reason,
+        counted(TEA!, FIGS!),
+      ];
+    },
+    [
+      // With somebody else there only the user can say whose tea it is.
+      false,
+      'Çay 500 gr × 2',
+      'Sunucudan yanıt gelmedi. Sayıma eklenip eklenmediği bilinmiyor.',
+      'Çay 500 gr: bu fişte bu koddan önce 0, şu an 2 sayılmış.',
+      `${WEIGHED} × 4`,
+      'Kayıt reddedildi.',
+      [
+        [TEA, 2],
+        [FIGS, 4],
+      ],
+    ],
+  ],
+  [
+    'goods of a stocktake that wait for their lot, and others that are being collected and picked',
+    async () => {
+      const count = await stocktake();
+      count.scans.add('multi_barcode', { no: stock(CHEESE!).barkodu, miktar: '6' });
+      await count.scans.settled();
+      count.collected.set([{ no: stock(TEA!).barkodu, miktar: '3' }]);
+      count.picked.set([{ ...stock(PAPER!), selectedMiktar: '8', selectedBirim: stock(PAPER!).anabirimkey }]);
+      await settled(count);
+    },
+    async () => {
+      const count = await stocktake();
+      const { by, barcode } = count.leads.get()!;
+      count.scans.add('multi_serial', { no: 'PEY-3', turu: by, miktar: count.lotAmount, barcode });
+      for (const { no, miktar } of count.collected.get()) count.scans.add('multi_barcode', { no, miktar });
+      count.addPicked(count.picked.get());
+      await count.scans.settled();
+      return [count.scans.scans.get(), counted(CHEESE!, TEA!, PAPER!)];
+    },
+    [
+      [],
+      [
+        [CHEESE, 6],
+        [TEA, 3],
+        [PAPER, 8],
+      ],
+    ],
+  ],
+];
+
+// ---- shelves ---------------------------------------------------------------------------------------
+
+const FIRST = 7001;
+const BOOK = methods.rafYeriFisiGuncelle;
+const OPERATIONS = 'scf_rafyeri_fisi_islemler_listele';
+
+const swap = (value: any, keys: ReadonlyMap<string, unknown>): any => {
+  if (Array.isArray(value)) return value.map(one => swap(one, keys));
+  if (value && typeof value === 'object')
+    return Object.fromEntries(Object.entries(value).map(([name, one]) => [name, swap(one, keys)]));
+  return keys.get(String(value)) ?? value;
+};
+
+/**
+ * A shelf slip that was just begun. What is new on the server has another key with each thing that the demo company gets: on
+ * the device the slip is number 7001, and what is booked on it 7002, 7003 …
+ */
+function shelfSlip(turu: string, document?: Row) {
+  const [shelf, other] = there.result('scf_rafyeri_listele', { limit: 2 }) as [Row, Row];
+  const kart = {
+    fisno: 'RF77',
+    tarih: '2026-12-15',
+    saat: '08:00',
+    turu,
+    belgeturu: document ? shelfSources.IRS : shelfSources.none,
+    surec: shelfStates.open,
+    _key_scf_belgeler: document ? [document._key] : [],
+    _key_sis_depo: shelf._key_sis_depo,
+    aciklama: '',
+  };
+  const [here, server] = [new Map<string, unknown>(), new Map<string, unknown>()];
+  const name = (key: unknown) => {
+    const own = BigInt(FIRST + here.size);
+    here.set(String(key), own);
+    server.set(String(own), key);
+  };
+  name((there.send('scf_rafyeri_fisi_ekle', { kart }) as any).reply.key);
+  const send = async (method: string, args: Row): Promise<Outcome> => {
+    const answer: any = await wire.send(method, swap(args, server));
+    if (method === BOOK && answer.state === 'done') name(answer.reply.key);
+    return swap(answer, here);
+  };
+  const work = async (by = send) => {
+    const company = { decimals: 2, lots: true };
+    const open = new ShelfWork({ ...kart, _key: BigInt(FIRST) }, kart._key_scf_belgeler, company, {
+      send: by,
+      pause: () => never,
+    });
+    await open.resume();
+    return open;
+  };
+  /** What the server has got of it. */
+  const arrived = async (code: string, miktar: string) => {
+    const { _key, anabirimkey, barkodu } = stock(code);
+    const goods = { _key_scf_stokkart: _key, _key_scf_stokkart_birimleri: anabirimkey, serilot: barkodu };
+    const at = { _key: BigInt(FIRST), _key_scf_rafyeri: shelf._key, belgeturu: kart.belgeturu, fistur: turu };
+    await send(BOOK, { kart: { ...at, ...goods, miktar, takip: 'B' } });
+  };
+  const booked = (): string[] => {
+    const rows: Row[] = there.result(OPERATIONS, { params: { __firma: 1, __donem: 2 } });
+    return rows
+      .filter(row => String(row._key_scf_rafyeri_fisi) === String(server.get(`${FIRST}`)))
+      .map(row => [row.stokkartkodu, Number(row.miktar), row.rafyerikodu].join(' · '));
+  };
+  return { shelf: shelf.kod, other: other.kod, work, send, arrived, booked };
+}
+const read = async (work: ShelfWork, ...codes: string[]) => {
+  for (const no of codes) work.scans.add('barkod', { no });
+  await work.scans.settled();
+  await work.booking;
+};
+
+/** Goods that came with a dispatch note, and how many. */
+function note(): { document: Row; line: Row } {
+  const [shelf] = there.result('scf_rafyeri_listele', { limit: 1 });
+  const slip = { turu: shelfSlips.entry, belgeturu: shelfSources.IRS, _key_sis_depo: shelf._key_sis_depo };
+  const documents: Row[] = there.result('scf_irsaliye_listele', { ...searchOf(slip as Slip), limit: 50 });
+  const linesOf = ({ _key }: Row): Row[] =>
+    there.result('scf_rafyeri_fisi_belge_kalemleri_listele', { params: { belgeKeys: [_key] }, limit: 50 });
+  const all = documents.flatMap(document => linesOf(document).map(line => ({ document, line })));
+  return all.find(({ line }) => line.takip === 'B' && Number(line.kalanmiktar) > 3)!;
+}
+
+const shelves: LeftThing[] = [
+  [
+    'goods in hand on their way from shelf to shelf',
+    async () => {
+      const { shelf, other, work } = shelfSlip(shelfSlips.transfer);
+      const open = await work();
+      await read(open, stock(TEA!).barkodu, shelf, other);
+      open.counted.type('3');
+      await settled(open);
+    },
+    async () => {
+      const { other, work, booked } = shelfSlip(shelfSlips.transfer);
+      const open = await work();
+      const { amount } = open.movement.get()!;
+      open.counted.type('');
+      const { amount: before } = open.movement.get()!;
+      const refused = open.choose({ _key: 9n, kod: 'X' }, 'place');
+      open.counted.type('4');
+      await read(open, other);
+      return [amount, before, refused, booked(), readsOf(open)];
+    },
+    [
+      '3',
+      '1',
+      'Bu stok seçilen rafta yok: X',
+      ['GDA-019 · 4 · A-01-01 > A-01-02'],
+      ['Çay 500 gr · 4 · Adet · A-01-01 > A-01-02'],
+    ],
+  ],
+  [
+    'goods of a dispatch note in hand',
+    async () => {
+      const { document, line } = note();
+      const { shelf, work } = shelfSlip(shelfSlips.entry, document);
+      const open = await work();
+      await read(open, shelf, stock(line.stokkartkodu).barkodu);
+      await settled(open);
+    },
+    async () => {
+      const { document, line } = note();
+      const { shelf, work, booked } = shelfSlip(shelfSlips.entry, document);
+      const open = await work();
+      const { amount } = open.movement.get()!;
+      // Whoever reads each piece means so many, not all that came.
+      await read(open, stock(line.stokkartkodu).barkodu);
+      await open.chooseLine(line._key_kalem);
+      await read(open, shelf, shelf);
+      return [Number(amount), booked()];
+    },
+    [4, ['HRD-046 · 2 · A-01-01']],
+  ],
+  [
+    'far more goods than usual, before their user has said that it is right',
+    async () => {
+      const { shelf, work } = shelfSlip(shelfSlips.entry);
+      const open = await work();
+      await read(open, stock(TEA!).barkodu, shelf);
+      open.change({ amount: '7000' });
+      await open.add(true);
+      await settled(open);
+    },
+    async () => {
+      const { work, booked } = shelfSlip(shelfSlips.entry);
+      const open = await work();
+      await open.add(true);
+      return booked();
+    },
+    ['GDA-019 · 7000 · A-01-01'],
+  ],
+  [
+    'goods that were being booked on a shelf, and a correction',
+    async () => {
+      const { shelf, work, send } = shelfSlip(shelfSlips.entry);
+      const { send: dies, reached } = killedAt(BOOK);
+      let isKilled = false;
+      const open = await work((name, args) => (isKilled && name === BOOK ? dies : send)(name, args));
+      await read(open, stock(TEA!).barkodu, shelf);
+      open.change({ amount: '5' });
+      await open.add();
+      isKilled = true;
+      await read(open, stock(PAPER!).barkodu, shelf);
+      open.change({ amount: '6' });
+      void open.add();
+      await reached;
+      open.scans.correct(open.scans.reads.get()[0]!, '8');
+      open.scans.add('barkod', { no: stock(GLUE!).barkodu, miktar: '2' });
+      await settled(open);
+    },
+    async () => {
+      const { work, arrived, booked } = shelfSlip(shelfSlips.entry);
+      await arrived(TEA!, '5');
+      await arrived(PAPER!, '6');
+      const open = await work();
+      await open.movement.until(now => now?.name === stock(GLUE!).aciklama);
+      return [open.movement.get()!.amount, open.problem.get(), booked(), readsOf(open)];
+    },
+    [
+      '2',
+      undefined,
+      ['GDA-019 · 8 · A-01-01', 'KRT-010 · 6 · A-01-01'],
+      ['Çay 500 gr · 8 · Adet · A-01-01', 'Fotokopi Kağıdı A4 · 6 · Adet · A-01-01'],
+    ],
+  ],
+  [
+    'an operation that was being corrected',
+    async () => {
+      const { shelf, work, send } = shelfSlip(shelfSlips.entry);
+      let die = () => {};
+      const reached = new Promise<void>(resolve => {
+        die = resolve;
+      });
+      const open = await work(async (name, args) => {
+        if (args.islem !== 'islemsil') return send(name, args);
+        die();
+        return never;
+      });
+      await read(open, stock(TEA!).barkodu, shelf);
+      open.change({ amount: '5' });
+      await open.add();
+      const [tea] = open.scans.reads.get();
+      open.scans.correct(tea!, '8');
+      await reached;
+      open.scans.correct(tea!, '9');
+      await settled(open);
+    },
+    async () => {
+      const { work, arrived, booked } = shelfSlip(shelfSlips.entry);
+      await arrived(TEA!, '5');
+      const open = await work();
+      const { amount } = open.movement.get()!;
+      await open.add();
+      await open.scans.settled();
+      await open.booking;
+      return [amount, booked(), open.scans.scans.get(), readsOf(open)];
+    },
+    ['8', ['GDA-019 · 9 · A-01-01'], [], ['Çay 500 gr · 9 · Adet · A-01-01']],
+  ],
+];
+
+// ---- slips and orders that are sent ----------------------------------------------------------------
+
+const newSlip = () => ({
+  turu: shelfSlips.transfer,
+  belgeturu: shelfSources.none,
+  _key_sis_depo: there.result(methods.rafYeriTakipliDepolar)[0][0],
+});
+async function startSlip(fisno: string): Promise<string> {
+  const open = new OpenSlip({ mod: 'New', data: { turu: shelfSlips.transfer } });
+  open.change({ ...newSlip(), fisno });
+  return (await open.start()) ?? open.slip.get().fisno;
+}
+
+async function completion() {
+  const io = testIo({ server: (method, args) => there.send(method, args) }) as ReturnType<typeof testIo>;
+  const { _key } = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
+  const open = new OpenCompletion(
+    'ISEMRI',
+    _key,
+    io,
+    async () => true,
+    () => {},
+  );
+  await open.load();
+  return { open, io };
+}
+const made = ({ values }: OpenCompletion) => values.map(one => [one.stokkodu, Number(one.miktar_gercek)]);
+
+const sent: LeftThing[] = [
+  [
+    'a shelf slip without an answer',
+    async () => {
+      there.fault({ kind: 'silent', method: methods.rafYeriFisiEkle });
+      await startSlip('RF77');
+    },
+    async () => {
+      const kart = {
+        ...newSlip(),
+        fisno: 'RF77',
+        tarih: '2026-12-15',
+        saat: '08:00:00',
+        _key_scf_belgeler: [],
+      };
+      there.send(methods.rafYeriFisiEkle, { kart: { ...kart, aciklama: '', surec: shelfStates.open } });
+      jest
+        .spyOn(webservice, 'call')
+        .mockImplementation(
+          async (method, args) => there.send(method, { donem_kodu: data.donem_kodu, ...args }) as any,
+        );
+      // In the new books of the next year.
+      data.donem_kodu = 3;
+      data.donemler = [{ donemkodu: 2, baslangictarihi: '2026-01-01', bitistarihi: '2026-12-31' }] as any;
+      return startSlip('RF78');
+    },
+    expect.stringMatching(/^RF77 numaralı fiş .*2026.* döneminde başlatılmış/),
+  ],
+  [
+    'a work order that is being completed',
+    async () => {
+      const { open } = await completion();
+      const [first, second, third] = open.lines.get();
+      open.change(first!.id, 'miktar_gercek', '12');
+      open.remove(second!.id);
+      open.add({ ...third!.values, _key: 0, miktar_gercek: '3', anamiktar_gercek: '3' });
+      open.usage.set({ at: { tarih: '2026-12-14', saat: '16:45' }, uretimfisiolustur: true });
+      const { _key, _key_kalemturu } = there.result('scf_lot_listele', { limit: 1 })[0];
+      open.serials.set([{ _key, _key_scf_stokkart: _key_kalemturu, numarasi: 'PEY-3', miktar: '2' }]);
+      await settled(open);
+    },
+    async () => {
+      const { _key } = there.find('ure_is_emri', 'isemrikodu', 'IE-003');
+      const kart = { _key_ure_is_emri: _key, turu: '1', miktar: '5', hareketkodu: 'OH9' };
+      there.send('ure_is_emri_operator_hareket_ekle', { kart });
+      const { open, io } = await completion();
+      const numbers = open.serials.get().map(({ numarasi, miktar }) => [numarasi, miktar]);
+      const found = [...io.questions, made(open), numbers];
+      // Materials that nobody has counted follow from what was made.
+      open.change(open.lines.get()[0]!.id, 'miktar_gercek', '6');
+      open.scale();
+      await open.complete();
+      const news = open.problem.get();
+      await open.complete();
+      const sentBy = (method: string) => io.calls.find(one => one.method === method)?.args.kart;
+      const done = sentBy('ure_is_emri_durum_degistir');
+      const gone = sentBy('ure_uretim_is_emri_tamamla')._delKalemler.length;
+      return [...found, news, made(open), gone, done.tarih_sarf, done.saat_sarf, done['fire.urg']];
+    },
+    [
+      'Kaydedilmemiş veriler getirilsin mi?\nIE-003\nVazgeçerseniz silinir.',
+      [
+        ['MML-OFIS', 12],
+        ['KRT-004', 120],
+        ['KRT-007', 24],
+        ['KRT-004', 3],
+      ],
+      [['PEY-3', '2']],
+      // An operator has recorded more since.
+      expect.stringContaining('Ofis Başlangıç Seti: 29 Adet'),
+      [
+        ['MML-OFIS', 6],
+        ['KRT-004', 30],
+        ['KRT-007', 6],
+        ['KRT-004', 3],
+      ],
+      1,
+      '2026-12-14',
+      '16:45',
+      't',
+    ],
+  ],
+  [
+    'the moment at which an operator has come to his shift',
+    () => arrivals.note('102'),
+    () => arrivals.of('102'),
+    [expect.objectContaining({ tarih: '2026-12-15', saat: '08:00' })],
+  ],
+];
+
+testReleases([...stocktakes, ...shelves, ...sent]);
