@@ -1,0 +1,406 @@
+/** What the releases have left of documents, and of letters, photos and orders on their way. `testReleases` tells how it works. */
+import type { Row } from '@/core/keys';
+import { methods } from '@/core/methods';
+import { navigation } from '@/core/navigation';
+import { webservice } from '@/core/webservice';
+import { give, offerStarts, START, serverOrder } from '@/dealers/orders';
+import { documentSession } from '@/documents/documentSession';
+import { lineEditor } from '@/documents/lines/lineEditor';
+import { type DocumentProps, OpenDocument } from '@/documents/page/openDocument';
+import { isSent, type Operation, operate } from '@/edocuments/operations';
+import { testIo } from '@/framework/form/testing';
+import type { Io } from '@/framework/io';
+import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { photosToSend, sendLeft, waiting } from '@/framework/photos/waiting';
+import { EditingSession } from '@/framework/session/editingSession';
+import { detailName } from '@/framework/session/lineCard';
+import { OpenMail } from '@/reports/mail/openMail';
+
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+
+const mockAsk = jest.fn();
+jest.mock('@/ui/dialogs/dialogs', () => ({
+  ...jest.requireActual('@/ui/dialogs/dialogs'),
+  ask: (question: unknown) => mockAsk(question),
+}));
+
+const never = new Promise<never>(() => {});
+const stock = (code: string): Row => there.find('scf_stokkart', 'stokkartkodu', code) as Row;
+const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
+
+const SALE = { sifType: 'FAT', sifTur: '3' };
+async function opened(props: Partial<DocumentProps>, more: Partial<Io> = {}, by = call) {
+  jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
+  const io = testIo();
+  const document = new OpenDocument(
+    { componentId: 'x', mod: 'New', parameters: SALE, ...props },
+    () => ({}),
+    { ...io, call, ...more },
+    by,
+  );
+  await document.load();
+  await document.entered();
+  const { form, session, scans } = document;
+  const settled = (): Promise<void> => (document as any).draft.settled();
+  const scan = async (code: string, miktar: string) => {
+    scans.add('multi_barcode', { no: stock(code).barkodu, miktar });
+    await scans.settled();
+  };
+  return { document, form: form!, session, scans, scan, asked: io.questions, said: io.said, settled };
+}
+/** The question whether its user goes on with it. */
+const offered = (about: string) =>
+  expect.stringContaining(`Kaydedilmemiş veriler getirilsin mi?\n${about} · 08:00\nVazgeçerseniz silinir.`);
+const nameOf = ({ _key_kalemturu: card }: Row): string => card?.stokkartkodu ?? card?.aciklama;
+const many = (rows: Row[] = []) => rows.map(({ miktar }) => Number(miktar));
+
+const documents: LeftThing[] = [
+  [
+    'an invoice with changes of all kinds',
+    async () => {
+      const { document, form, session, scans, scan, settled } = await opened({});
+      form.choose('_key_scf_carikart', customer(), customer());
+      await form.settle();
+      await scan('KRT-001', '2');
+      await scan('KRT-002', '3');
+      await scan('GDA-019', '4');
+      const [first, second, third] = session.state.ids as [number, number, number];
+      await session.changeLine(first, 'miktar', '12');
+      await session.deleteLine(second);
+      await document.addRows([{ ...stock('KRT-010'), selectedMiktar: '3' }]);
+      scans.add('multi_serial', { no: 'BO20261001', miktar: '1', turu: 'S' });
+      await scan('OZL-LOT', '10');
+      scans.add('multi_serial', { no: 'PEY-3', miktar: '6', turu: 'L' });
+      await scans.settled();
+      const shirt = stock('OZL-VARYANT');
+      const sizes: Row[] = there.result('scf_stokkart_getir', { key: shirt._key }).m_varyantlar.slice(0, 2);
+      await document.addRows([{ ...shirt, m_varyantlar: sizes.map(({ _key }) => ({ _key, miktar: 1 })) }]);
+      const edit = session.editLine(session.state.ids.at(-1)!);
+      const name = detailName(session.lines.at(-1)!.m_varyantlar[1]);
+      await edit.detail({ list: 'm_varyantlar', name, value: { miktar: '5' } });
+      await edit.keep();
+      const discount = session.editFooter();
+      await discount.begin();
+      await discount.change('oran', '10');
+      await discount.keep();
+      const item = lineEditor('line', document, third, {});
+      await item.begin();
+      item.form.type('miktar', '7');
+      form.type('aciklama1', 'Öğleden son');
+      goOffline();
+      scans.add('multi_barcode', { no: stock('KRT-013').barkodu, miktar: '1' });
+      scans.type('8');
+      await settled();
+    },
+    async () => {
+      const { document, form, session, scans, asked, said } = await opened({});
+      await scans.settled();
+      await document.entered();
+      const lines = session.lines.map(line => [
+        nameOf(line),
+        Number(line.miktar),
+        ...many(line.m_seriler),
+        ...many(line.m_varyantlar),
+      ]);
+      const footers = session.footers.map(({ oran }) => Number(oran));
+      return [asked, said, form.v._key_scf_carikart?.unvan, form.v.aciklama1, lines, footers];
+    },
+    [
+      [offered('Dağserpen Turizm İşletmeleri A.Ş.\n6 kalem')],
+      ['Veriler getirildi', 'Eklendi: 1 Adet Yapıştırıcı Stick'],
+      'Dağserpen Turizm İşletmeleri A.Ş.',
+      'Öğleden son',
+      [
+        ['KRT-001', 12],
+        ['GDA-019', 7],
+        ['KRT-010', 3],
+        ['OZL-SERI', 1, 1],
+        ['OZL-LOT', 6, 6],
+        ['OZL-VARYANT', 6, 1, 5],
+        ['KRT-013', 8],
+      ],
+      [10],
+    ],
+  ],
+  [
+    'changes of an order that a colleague changes, too',
+    async () => {
+      const { session, settled } = await opened(order());
+      const [first, second] = session.state.ids as [number, number];
+      await session.changeLine(first, 'miktar', '7');
+      await session.changeLine(second, 'miktar', '9');
+      await session.change('aciklama', 'Acele');
+      await settled();
+    },
+    async () => {
+      const { data, parameters } = order();
+      const by = there.another();
+      const { _key: tsifm_key }: Row = (by('tsifm_getir', { key: data._key, ...parameters }) as any).reply
+        .result;
+      const change = (fields: Row) => by('tsifm_degistir', { tsifm_key, ...fields });
+      change({ veri_key: 'aciklama', deger: 'Bekliyor' });
+      by('tsifm_islem', { tsifm_key, islem_tipi: 'tsifm_save' });
+      const { form, session, asked, said } = await opened(order());
+      return [asked, said, form.v.aciklama, many(session.lines)];
+    },
+    [
+      [
+        offered('Gökserpin Market Zinciri A.Ş.\n4 kalem'),
+        expect.stringContaining('Açıklama\nSizde: Acele\nSunucuda: Bekliyor'),
+      ],
+      ['Veriler getirildi'],
+      'Acele',
+      [7, 9, 6, 1],
+    ],
+  ],
+];
+const order = () => ({
+  mod: 'Modify' as const,
+  data: there.find('scf_siparis', 'fisno', 'SP000002'),
+  parameters: { sifType: 'SIP', sifTur: '2' },
+});
+
+/** The app is killed while the record is being saved. */
+async function savedBy(props: Partial<DocumentProps>, change: (session: EditingSession) => Promise<unknown>) {
+  let isGone = () => {};
+  const gone = new Promise<void>(resolve => {
+    isGone = resolve;
+  });
+  // No server gives a session's key twice, but the company begins anew with each test.
+  for (let more = 0; more < 9; more++) there.send('tsifm_getir', { key: '0', ...SALE });
+  const { document, session } = await opened(props, {}, async (method, args: any, options) => {
+    if (args?.islem_tipi !== 'tsifm_save') return call(method, args, options);
+    isGone();
+    return never;
+  });
+  await change(session);
+  void document.save();
+  await gone;
+}
+/** It has arrived all the same. */
+async function arrived(fields: Row, change: (session: EditingSession) => Promise<unknown>) {
+  const session = new EditingSession(documentSession, call);
+  await session.open(fields);
+  await change(session);
+  expect(await session.save({ earsivrapor: true })).toMatchObject({ state: 'done' });
+}
+const sale = async (session: EditingSession) => {
+  await session.change('_key_scf_carikart', customer()._key);
+  await session.change('tarih', '2026-12-14');
+  await session.change('fisno', 'FT-77');
+  await session.addLines([{ kalem_turu: 'MLZM', key: stock('GDA-019')._key, miktar: '4' }]);
+};
+const acceleration = async (session: EditingSession) => {
+  await session.change('aciklama', 'Acele');
+  await session.changeLine(session.state.ids[0]!, 'miktar', '7');
+};
+const RETURN = { sifType: 'FAT', sifTur: '8' };
+/** What one customer has bought. */
+const sold = (): [Row, Row] => {
+  const rows: Row[] = there.result('scf_fatura_listele_ayrintili');
+  const all = rows.filter(row => row.turu === '3' && Number(row.iadekalanmiktar) > 1);
+  const byCustomer = Map.groupBy(all, row => String(row._key_scf_carikart));
+  return [...byCustomer.values()].find(own => own.length > 1) as [Row, Row];
+};
+
+documents.push(
+  [
+    'an invoice that was being saved',
+    () => savedBy({}, sale),
+    async () => {
+      await arrived({ key: '0', ...SALE }, sale);
+      const { asked, session } = await opened({});
+      return [asked, session.lines.length];
+    },
+    [[expect.stringMatching(/^Yanıt gelmedi, ama belge kaydedilmiş: FT-77 /)], 0],
+  ],
+  [
+    'a change of an order that was being saved',
+    () => savedBy(order(), acceleration),
+    async () => {
+      const { data, parameters } = order();
+      await arrived({ key: data._key, ...parameters }, acceleration);
+      return (await opened(order())).asked;
+    },
+    [expect.stringMatching(/^Yanıt gelmedi, ama belge kaydedilmiş: SP000002 /)],
+  ],
+  [
+    'goods that go back, and others that are being picked for that',
+    async () => {
+      const [first, second] = sold().map(row => ({ ...row, selectedBirim: 'satir', selectedMiktar: '1' }));
+      let isPicking = false;
+      const open = async (_: string, { rows }: Row = {}) => {
+        if (!isPicking) return [first];
+        rows.set([second]);
+        return never;
+      };
+      const { document, session, settled } = await opened({ parameters: RETURN }, { open } as Partial<Io>);
+      await session.change('_key_scf_carikart', sold()[0]._key_scf_carikart);
+      await document.takeReturns();
+      isPicking = true;
+      void document.takeReturns();
+      await document.order.before(Number.POSITIVE_INFINITY);
+      await settled();
+    },
+    async () => {
+      const screens: string[] = [];
+      const open = async (screen: string, { rows }: Row = {}) => {
+        screens.push(screen);
+        return rows?.get();
+      };
+      const { document, session } = await opened({ parameters: RETURN }, { open } as Partial<Io>);
+      const [line] = session.lines;
+      const refused = document.refusalOf({ ...line!, miktar: '9999', anamiktar: '9999' });
+      await session.shown.until(({ ids }) => ids.length > 1);
+      return [screens, many(session.lines), refused];
+    },
+    [['Scf2290'], [1, 1], 'Fotokopi Kağıdı A3: en fazla 3 iade edilebilir.'],
+  ],
+  [
+    'sizes that are being counted',
+    async () => {
+      const { document, scans, settled } = await opened({ parameters: { sifType: 'IRS', sifTur: '1' } }, {
+        open: async (_: string, { counted }: Row = {}) => {
+          counted.set({ 'S|red': '12' });
+          return never;
+        },
+      } as Partial<Io>);
+      scans.add('multi_barcode', { no: stock('OZL-VARYANT').barkodu, miktar: '1' });
+      await document.road.counted.until(now => !!now && 'S|red' in now.cells);
+      await settled();
+    },
+    async () => {
+      const [size] = there.result('scf_stokkart_getir', { key: stock('OZL-VARYANT')._key }).m_varyantlar;
+      const found: unknown[] = [];
+      const { document, session } = await opened({ parameters: { sifType: 'IRS', sifTur: '1' } }, {
+        open: async (screen: string, { counted }: Row = {}) => {
+          found.push(screen, counted.get());
+          return [{ _key: size._key, miktar: 12 }];
+        },
+      } as Partial<Io>);
+      await document.order.before(Number.POSITIVE_INFINITY);
+      return [found, many(session.lines)];
+    },
+    [['Scf2300Varyant', { 'S|red': '12' }], [12]],
+  ],
+);
+
+// ---- what goes out by itself -----------------------------------------------------------------------
+
+const SEND = 'efa_efatura_gonder';
+const send: Operation = {
+  key: 'gonder',
+  text: 'Gönder',
+  method: SEND,
+  number: 'faturano',
+  params: row => ({ keys: [row._key] }),
+  place: { method: 'efa_efatura_listele', filters: [['durum', '=', '2']] },
+  became: row => isSent(row, '_key_ent_fatura'),
+};
+const einvoice = (): Row => there.find('efa_efatura', 'faturano', 'YLD2026000000008') as Row;
+const mailTo = () =>
+  new OpenMail({
+    report: 'JVBERg==',
+    mime: 'pdf',
+    name: 'Ekstre',
+    mailToEmail: 'ayse@example.com',
+    raporparam: { _key: 5 },
+  });
+const asked = () => mockAsk.mock.calls.map(([{ text }]) => text);
+
+const others: LeftThing[] = [
+  [
+    'an e-invoice without an answer',
+    async () => {
+      there.fault({ kind: 'silent', method: SEND });
+      await operate(send, einvoice(), { ...testIo(), call });
+    },
+    async () => {
+      const row = einvoice();
+      there.send(SEND, { params: { keys: [row._key] } });
+      const io = testIo();
+      return [await operate(send, row, { ...io, call }), io.said];
+    },
+    [true, ['Yanıt gelmedi, ama işlem yapılmış.']],
+  ],
+  [
+    'a mail without an answer',
+    async () => {
+      const mail = mailTo();
+      await mail.load();
+      mail.set({ message: 'Ekstreniz ektedir' });
+      there.fault({ kind: 'silent', method: 'sis_eposta_gonder' });
+      await mail.send();
+    },
+    async () => {
+      const mail = mailTo();
+      await mail.load();
+      mockAsk.mockClear();
+      await mail.send();
+      return [mail.mail.get().message, asked()];
+    },
+    ['Ekstreniz ektedir', ['ayse@example.com\nBu mail alıcıya gitmiş olabilir. Tekrar gönderilsin mi?']],
+  ],
+  [
+    'photos: one without an answer, one that was refused, and one that waits for a connection',
+    async () => {
+      const owner = { kayitturu: 'scf_carikart', _key_kayit: customer()._key, extraInfo: '120.003' };
+      const add = async (content: string) => {
+        await photosToSend.add(owner, content);
+        await waiting.until(all => all.every(({ state }) => state === 'waiting'));
+      };
+      there.fault({ kind: 'silent', method: methods.fotografEkle });
+      await add('bir');
+      there.fault({ kind: 'refused', method: methods.fotografEkle });
+      await add('iki');
+      goOffline();
+      await add('uc');
+    },
+    async () => {
+      const _key_kayit = customer()._key;
+      there.send(methods.fotografEkle, {
+        kayitturu: 'scf_carikart',
+        _key_kayit,
+        order_id: 1,
+        icerik: 'bir',
+        ek_bilgi: '120.003',
+      });
+      await sendLeft();
+      await waiting.until(all => all.length < 2);
+      const photos: Row[] = there.result(methods.fotografListele, { _key_kayit });
+      return [
+        photos.map(one => [one.kayitturu, one.order_id, one.ek_bilgi, one.aws_url]),
+        waiting.get().map(({ photo }) => [photo.content, photo.reason]),
+      ];
+    },
+    [
+      [
+        ['scf_carikart', 1, '120.003', 'data:image/jpeg;base64,bir'],
+        ['scf_carikart', 2, '120.003', 'data:image/jpeg;base64,uc'],
+      ],
+      [['iki', 'Kayıt reddedildi.']],
+    ],
+  ],
+  [
+    'a server that may not have been started',
+    async () => {
+      const member = there.result('nuv_uye_listele', { limit: 1 })[0];
+      there.fault({ kind: 'silent', method: START });
+      await give(member, serverOrder(member, 'başlatma', START));
+    },
+    async () => {
+      mockAsk.mockClear().mockResolvedValue('Evet');
+      const calls = jest.mocked(webservice.call).mock.calls;
+      calls.length = 0;
+      await offerStarts();
+      return [asked(), calls.map(([method, args]) => [method, args])];
+    },
+    [
+      [expect.stringMatching(/^Gökserpin Eczacılık Ürünleri Ltd. Şti.\nSunucunun başlatıldığı belli değil/)],
+      [['nuv_sunucu_baslat', { kart: { sunucuadresi: '10.20.0.10', uyekodlari: ['uye001'] } }]],
+    ],
+  ],
+];
+
+testReleases([...documents, ...others]);
