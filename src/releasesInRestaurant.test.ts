@@ -1,0 +1,466 @@
+/**
+ * What the releases have left of work with guests and customers: in restaurants and hotels, at the till, on visits, and of
+ * messages. `testReleases` tells how it works.
+ */
+import { act, fireEvent, render, screen } from '@testing-library/react-native';
+import { createElement } from 'react';
+import { addVisit, readDay } from '@/accounts/routes/calls';
+import { outbox } from '@/accounts/routes/outbox';
+import { enterVisit } from '@/accounts/routes/VisitEntry';
+import { createTalk, heldMessages, sendLeft } from '@/chat/talk';
+import { chat } from '@/core/chat';
+import { data } from '@/core/data';
+import { type Call, webservice } from '@/core/webservice';
+import { OpenForm } from '@/framework/form/open';
+import { testIo } from '@/framework/form/testing';
+import type { Values } from '@/framework/form/types';
+import { outside } from '@/framework/io';
+import { call, goOffline, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { sales } from '@/framework/payment/sales';
+import { moneyTaken, takeMoney } from '@/framework/payment/takeMoney';
+import { remaining } from '@/hotel/reservations/checkOut';
+import { tellUnbooked } from '@/hotel/reservations/leaving';
+import { Ote1000Cout } from '@/hotel/reservations/Ote1000Cout';
+import { choosePrinter, readHouse, readRest } from '@/restaurant/house/house';
+import type { Hall } from '@/restaurant/house/types';
+import type { OrderOpening } from '@/restaurant/order/dishes';
+import { Order } from '@/restaurant/order/order';
+import { orders } from '@/restaurant/order/orders';
+import { Collection } from '@/restaurant/payment/collection';
+import { tills } from '@/restaurant/payment/tills';
+import { withOrders } from '@/restaurant/tables/tables';
+import { DialogHost } from '@/ui/dialogs/dialogs';
+
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+// As in a browser: only there the network doubles anything.
+jest.mock('@/platform/network', () => ({ ...jest.requireActual('@/platform/network'), sendsAgain: true }));
+
+/** From then on nobody is heard. */
+const goesOfflineAfter = (method: string) =>
+  jest.spyOn(webservice, 'call').mockImplementation(async (name, args) => {
+    const answer = await call(name, args);
+    if (name === method) goOffline();
+    return answer;
+  });
+
+const through: Call = (method, args) => webservice.call(method, args);
+
+const NOBODY = async () => undefined;
+const nobody = { price: NOBODY, guests: NOBODY, isThere: NOBODY, account: NOBODY, card: NOBODY };
+
+/** A waiter's phone that was just started. */
+async function waiter() {
+  Object.assign(data, { anadovizkey: there.find('sis_doviz', 'adi', 'TL')._key, anadovizadi: 'TL' });
+  // Orders and tills outlive their screens, but not the app: they go with their login.
+  const { user_name } = data.datalogin;
+  data.datalogin.user_name = 'somebody else';
+  orders();
+  tills();
+  data.datalogin.user_name = user_name;
+
+  const io = { ...testIo({ answers: { 'Uyarı!': 'Gönder' } }), call: through };
+  const house = (await readHouse(io))!;
+  await readRest(house);
+  house.waiter.set(house.waiters[0]!._key);
+  const at = (masano: string): OrderOpening => {
+    const [first] = house.halls as [Hall];
+    const params = { masalaritazele: true, _key_rst_salon: first._key };
+    const hall = withOrders(first, there.result('rst_menu_getir', { params }).__siparisler);
+    return { house, hall, kind: 'table', table: hall.__masalar.find(table => table.masano === masano)! };
+  };
+  const dish = (name: string) =>
+    house.menu.flatMap(heading => heading.__urunler).find(one => one.aciklama === name)!;
+  const take = (opening: OrderOpening) => orders().at(opening, io, nobody);
+  /** The same from another phone. */
+  const other = (opening: OrderOpening) =>
+    new Order(opening, { ...testIo(), call: through }, { ...nobody, left: NOBODY, keep: async () => {} });
+  return { io, house, at, dish, take, other };
+}
+/** The device has all of it. */
+const written = () => act(() => new Promise<void>(resolve => setTimeout(resolve, 300)));
+const ordered = (masano: string): Values[] =>
+  there
+    .result('rst_masa_siparis_listele', { limit: 500 })
+    .filter((line: Values) => String(line.masano) === masano);
+
+/** A party of four begins to pay ahead. */
+async function advance() {
+  const { io, at } = await waiter();
+  const { house, hall, table } = at('7');
+  const lines = ordered('7') as never[];
+  const opening = { house, hall, table, order: table!.order!, person: 0, lines, advance: true as const };
+  const till = tills().at(opening, io, { ...nobody, amount: async () => '250' });
+  await till.load();
+  const pays = (at = till) => at.press(at.bill.get().ways.find(way => way.aciklama === 'KREDİ KARTI')!);
+  return { io, till, pays };
+}
+
+/** The guest of room 105 at the desk. */
+async function desk() {
+  await there.session();
+  jest.spyOn(webservice, 'call').mockImplementation(call);
+  const stay = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  const io = { ...testIo({ my: { currency: data.anadovizkey } }), call: through };
+  const open = new OpenForm(Ote1000Cout.def, { mod: 'Modify', data: stay }, io, () => {});
+  await open.load();
+  return { io, open, form: open.form!, _key: stay._key };
+}
+async function checkOut(kind: 'refused' | 'cut') {
+  const { form, open } = await desk();
+  form.fire('press:kapat');
+  await form.settle();
+  there.fault({ kind, method: 'ote_cout_yap' });
+  if (kind === 'cut') goesOfflineAfter('ote_cout_yap');
+  await open.save();
+  there.well();
+}
+/** What the server knows of it after that. */
+function closed(): unknown {
+  const { _key } = there.find('ote_rezervasyonkarti', 'rezno', '10003');
+  for (const odemeturu of ['E', 'A'])
+    there.send('ote_bakiye_kapat', { kart: { odemeturu, _key, tableWhere: [] } });
+  return _key;
+}
+
+const account = () => there.find('scf_carikart', 'carikartkodu', '120.003')._key;
+const visit = () => ({
+  _key_dag_rota: '1',
+  _key_scf_carikart: account(),
+  _key_scf_carikart_adresleri: '77',
+  _key_islem: 88,
+  _key_scf_sevkaraci: 99,
+  arackm: '120500',
+  islemturu: '8',
+  latitude: 36.8,
+  longitude: 30.7,
+  note: 'Kapalıydı',
+});
+
+async function endOfVisit() {
+  await render(createElement(DialogHost, null));
+  void enterVisit({
+    title: 'Ziyaret',
+    name: 'note.1',
+    entry: { km: '', note: '' },
+    buttons: ['Evet', 'Hayır'],
+    send: async () => 'Bağlantı yok',
+  });
+  return [await screen.findByLabelText('Araç KM'), await screen.findByLabelText('Ziyaret Notu')] as const;
+}
+
+const colleague = (name = 'satis') => there.find('sis_kullanici', 'kullaniciadi', name)._key;
+const talkWith = (name?: string) => {
+  const to = { aliciKey: colleague(name), convoKey: colleague(name), channelName: 'x' };
+  return createTalk({ selfKey: data.kullaniciKey!, selfName: 'demo', ...to });
+};
+
+const things: LeftThing[] = [
+  [
+    'an order for new guests that wasn’t sent',
+    async () => {
+      const { house, at, dish, take } = await waiter();
+      const order = take({
+        ...at('13'),
+        info: {
+          _key_scf_carikart: account(),
+          _key_ote_poskarti: 0,
+          _key_rst_odenmez: 0,
+          masanotu: 'Doğum günü',
+          kisisayisi: 4,
+        },
+        cover: { kuvercinsi: 'K', kuvermiktari: '25', kuveraciklama: 'Ekmek' },
+      });
+      order.choose({ person: '2', guests: '4', waiter: house.waiters[0]!._key });
+      const { kalemid } = (await order.add(dish('Künefe')))!;
+      order.change(kalemid, {
+        miktar: '3',
+        porsiyon: '1.5',
+        indirimorani: '50',
+        siparisgeliszamani: 'S',
+        mars: '2',
+        digersiparisnotlari: 'Az şerbetli',
+      });
+      const dollar = there.find('sis_doviz', 'adi', 'USD')._key;
+      order.choose({ waiter: house.waiters[1]!._key, price: 'fiyat2', currency: dollar });
+      await written();
+    },
+    async () => {
+      const { house, at, dish, take } = await waiter();
+      const order = take(at('13'));
+      await order.back;
+      const said = order.problem.get();
+      // It goes on as it was begun.
+      await order.add(dish('Çay'));
+      await order.send();
+      const lines = ordered('13').map(line => [
+        line.stokadi,
+        ...[line.miktar, line.porsiyon, line.indirimorani, line.birimfiyati, line.kisino, line.mars].map(
+          Number,
+        ),
+        line.siparisgeliszamani,
+        line.digersiparisnotlari,
+        line.dovizadi,
+        house.waiters.findIndex(one => one._key === line._key_rst_garson),
+      ]);
+      const { masanotu, kisisayisi, _key_scf_carikart } = there.find('rst_siparis', 'masano', '13');
+      return [said, lines, masanotu, kisisayisi, _key_scf_carikart === account()];
+    },
+    [
+      'Gönderilmemiş sipariş geri getirildi.',
+      [
+        ['Künefe', 3, 1.5, 50, 220, 2, 2, 'S', 'Az şerbetli', 'TL', 0],
+        ['Çay', 1, 1, 0, 27, 2, 0, 'N', '', 'USD', 1],
+        ['Ekmek', 1, 1, 0, 100, 1, 0, 'N', '', 'TL', -1],
+      ],
+      'Doğum günü',
+      4,
+      true,
+    ],
+  ],
+  [
+    'one more dish for guests who have ordered before',
+    async () => {
+      const { at, dish, take } = await waiter();
+      await take(at('7')).add(dish('Çay'));
+      await written();
+    },
+    async () => {
+      const { io, at, take } = await waiter();
+      const order = take(at('7'));
+      await order.back;
+      return [await order.send(), io.asked];
+    },
+    // Nobody is asked whether other guests sit there by now.
+    [true, []],
+  ],
+  [
+    'an order without an answer',
+    async () => {
+      const { at, dish, take } = await waiter();
+      const order = take(at('7'));
+      await order.add(dish('Çay'));
+      there.fault({ kind: 'silent', method: 'rst_masa_siparis_ekle' });
+      goesOfflineAfter('rst_masa_siparis_ekle');
+      await order.send();
+      await written();
+    },
+    async () => {
+      const { at, dish, take, other } = await waiter();
+      const arrived = other(at('7'));
+      await arrived.add(dish('Çay'));
+      await arrived.send();
+      const order = take(at('7'));
+      await order.back;
+      const before = order.state.get();
+      await order.look();
+      return [before, order.state.get(), order.lines.get()];
+    },
+    ['unknown', 'typing', []],
+  ],
+  [
+    'an order that the network may have sent twice',
+    async () => {
+      const { at, dish, take } = await waiter();
+      const order = take(at('7'));
+      await order.add(dish('Çay'));
+      there.fault({ kind: 'silent', method: 'rst_masa_siparis_listele', times: 3 });
+      await order.send();
+      await written();
+    },
+    async () => {
+      const { io, at, dish, take, other } = await waiter();
+      for (let times = 0; times < 2; times++) {
+        const arrived = other(at('7'));
+        await arrived.add(dish('Çay'));
+        await arrived.send();
+      }
+      const order = take(at('7'));
+      await order.look();
+      return io.questions;
+    },
+    [expect.stringContaining('iki kez görünüyor')],
+  ],
+  [
+    'money in advance without an answer',
+    async () => {
+      const { till, pays } = await advance();
+      await pays();
+      there.fault({ kind: 'silent', method: 'rst_selfservis_ekle' });
+      goesOfflineAfter('rst_selfservis_ekle');
+      await till.save();
+      await written();
+    },
+    async () => {
+      const { till, io, pays } = await advance();
+      const arrived = new Collection(
+        till.opening,
+        { ...testIo(), call },
+        { ...nobody, amount: async () => '250' },
+      );
+      await pays(arrived);
+      await arrived.save();
+      await till.look();
+      return io.said;
+    },
+    [expect.stringContaining('Tahsil edildi: 250,00'), expect.any(String)],
+  ],
+  [
+    'where orders are printed',
+    async () => choosePrinter((await waiter()).house, { _key: 7, name: 'Bar' }),
+    async () => {
+      const { _key, name } = (await waiter()).house.printer.get()!;
+      return [_key, name];
+    },
+    [7, 'Bar'],
+  ],
+  [
+    'what a payment device was asked for',
+    async () => {
+      const answer = JSON.stringify({
+        TotalPrice: 99,
+        Id: '1',
+        FinancialDocuments: [{ InvoiceNo: 'PVA1', DocumentNo: 'D1' }],
+      });
+      await sales.keep({ id: '1', session: '900', total: '250.00', at: '15.12.2026 08:00' });
+      await sales.keep({ id: '2', session: '901', total: '1', at: '15.12.2026 08:01', answer });
+    },
+    async () => {
+      const io = testIo({ answers: { 'Bekleyen Ödeme': 'Başka Faturanın' } });
+      const session = { document: { _key: 5, net: '1' }, change: jest.fn() };
+      await takeMoney({ ...io, session }, NOBODY);
+      const taken = [await moneyTaken({ _key: 900 }), await moneyTaken({ belgeno2: 'PVA1' })];
+      for (const { id } of await sales.list()) await sales.drop(id);
+      return [io.questions, taken, await sales.list()];
+    },
+    [
+      [
+        expect.stringContaining('15.12.2026 08:00 · 250,00\nCihazda başlatılan'),
+        expect.stringContaining('15.12.2026 08:01 · 99,00\nCihazda alınan'),
+      ],
+      [expect.stringContaining('bilinmiyor: 250,00'), expect.stringContaining('alındı: 99,00')],
+      [],
+    ],
+  ],
+  [
+    'a check-out that was refused after the balances were closed',
+    () => checkOut('refused'),
+    async () => {
+      closed();
+      const { form, open, io } = await desk();
+      const left = remaining(form).toFixed();
+      const booked = jest.spyOn(io, 'call');
+      await open.save();
+      const sent = booked.mock.calls.find(([method]) => method === 'ote_cout_yap')?.[1] as Values;
+      return [left, open.problem.get(), sent?.kart.__hareketler.map((move: Values) => move.yereltutar)];
+    },
+    ['0', '', ['500', '880']],
+  ],
+  [
+    'a check-out without an answer',
+    () => checkOut('cut'),
+    async () => {
+      const kart = { _key: closed(), __hareketler: [] };
+      there.send('ote_cout_yap', { kart });
+      const io = { ...testIo(), call: through };
+      const { open } = await desk();
+      await tellUnbooked(io);
+      return [open.stage.get(), io.questions];
+    },
+    // It was this one that has booked the money, so nobody is warned.
+    [{ at: 'failed', reasons: [expect.stringContaining('Burada girilen tutarlar')] }, []],
+  ],
+  [
+    'a visit that wasn’t sent',
+    async () => {
+      goOffline();
+      await outbox.add(visit());
+    },
+    async () => {
+      await outbox.send();
+      const [found]: Values[] = there.result('dag_rota_ziyaret_listele', { limit: 1 });
+      return Object.entries(visit()).filter(([name, value]) => String(found?.[name]) !== String(value));
+    },
+    [],
+  ],
+  [
+    'the end of a visit without an answer',
+    async () => {
+      there.fault({ kind: 'silent', method: 'dag_rota_ziyaret_ekle' });
+      goesOfflineAfter('dag_rota_ziyaret_ekle');
+      await addVisit(visit(), '2026-12-15');
+    },
+    async () => {
+      const when = { tarih: '2026-12-15', saat: '08:00:10', _key_sis_kullanici: data.kullaniciKey };
+      there.send('dag_rota_ziyaret_ekle', { kart: { ...visit(), ...when } });
+      // The next morning, in other books.
+      there.at('2026-12-16 09:00:00');
+      data.donem_kodu = 1;
+      const told = jest.spyOn(outside, 'ask').mockResolvedValue('Tamam');
+      await readDay();
+      there.at('');
+      const asked = jest
+        .mocked(webservice.call)
+        .mock.calls.flatMap(([method, args]) => (method === 'dag_rota_ziyaret_listele' ? [args] : []));
+      const texts = told.mock.calls.map(([, text]) => text);
+      told.mockRestore();
+      return [texts, asked.at(-1)];
+    },
+    [[expect.stringContaining('kayıt yapılmış:\n15.12.2026')], expect.objectContaining({ donem_kodu: 2 })],
+  ],
+  [
+    'what was typed at the end of a visit',
+    async () => {
+      const [km, note] = await endOfVisit();
+      await fireEvent(km, 'focus');
+      await fireEvent.changeText(km, '7');
+      await fireEvent.changeText(note, 'Yarın gel');
+      await fireEvent.press(screen.getByRole('button', { name: 'Hayır' }));
+      await written();
+    },
+    async () => (await endOfVisit()).map(field => field.props.value),
+    ['7', 'Yarın gel'],
+  ],
+  [
+    'messages: one without an answer, a photo behind it, and one that was refused',
+    async () => {
+      there.fault({ kind: 'refused', method: 'sis_mesaj_gonder', text: 'Kişi ayrılmış.' });
+      await talkWith('depo').send({ text: 'Merhaba', answered: { _id: 5, text: 'Neredesin?' } as never });
+      there.fault({ kind: 'cut', method: 'sis_mesaj_gonder' });
+      goesOfflineAfter('sis_mesaj_gonder');
+      const talk = talkWith();
+      void talk.send({ text: 'Yoldayım' });
+      const file = { name: 'raf.png', type: 'image/png', base64: 'iVBORw0KGgo=', size: 2048 };
+      void talk.send({ text: '', file });
+      await written();
+    },
+    async () => {
+      const [to, gone] = [colleague(), colleague('depo')];
+      const own = { _key_sis_kullanici_gonderici: data.kullaniciKey, _key_sis_kullanici_alici: to };
+      there.send('sis_mesaj_gonder', { params: { mesaj: 'Yoldayım', ...own } });
+      await sendLeft();
+      await written();
+      const sent = chat.messagesOf(chat.idOf(to, false)).slice(0, 3);
+      const photo = there.result('sis_chatdosya_getir', { params: { fileKey: sent[0]!._id } });
+      const [one] = heldMessages(chat.idOf(gone, false));
+      const refused = [
+        one!.text,
+        one!.reason,
+        one!.name,
+        one!.createdAt,
+        one!.yanitMesajkey,
+        one!.cevaplananMesaj,
+      ];
+      return [sent.map(({ text }) => text), photo, refused, one!.own, one!.sent];
+    },
+    [
+      ['raf.png', 'Yoldayım', expect.stringContaining('Teşekkürler')],
+      { dataType: 'image/png', data: 'iVBORw0KGgo=' },
+      ['Merhaba', 'Kişi ayrılmış.', 'demo', '2026-12-15 08:00:00', 5, 'Neredesin?'],
+      true,
+      false,
+    ],
+  ],
+];
+
+testReleases(things);
