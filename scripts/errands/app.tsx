@@ -94,35 +94,39 @@ export const setAnswers = (more: Row): void => void Object.assign(answers, more)
 const findAnswer = (question: string) =>
   Object.entries(answers).findLast(([part]) => question.includes(part))?.[1];
 
+async function answerQuestion({
+  title = '',
+  text,
+  choices = ['Tamam'],
+}: dialogs.Question<any>): Promise<any> {
+  const answer = findAnswer(`${title} ${text}`) ?? choices[0];
+  addNote(`asks "${title}"`, { text, choices, answer });
+  return answer;
+}
+async function enterAnswer({ title }: { title: string }): Promise<any> {
+  addNote(`asks for "${title}"`);
+  return findAnswer(title);
+}
+async function chooseOption({ title = '', options }: Parameters<typeof dialogs.choose>[0]): Promise<any> {
+  const wanted = findAnswer(title);
+  const found = options.find(one => wanted && writeJson(one).includes(wanted)) ?? options[0];
+  addNote(`offers "${title}"`, { choices: options.length, chosen: found });
+  return found?.[0];
+}
 /** Returns dialogs that answer in the user's place. A function, as the imports need it before this file's constants exist. */
 function mockDialogs() {
-  const mocked = {
-    async ask({ title = '', text, choices = ['Tamam'] }: dialogs.Question<any>) {
-      const answer = findAnswer(`${title} ${text}`) ?? choices[0];
-      addNote(`asks "${title}"`, { text, choices, answer });
-      return answer;
-    },
-    warn: (text: string): Promise<any> => mocked.ask({ title: 'Uyarı!', text }),
-    async askText({ title }: Pick<dialogs.TextQuestion, 'title'>) {
-      addNote(`asks for "${title}"`);
-      return findAnswer(title);
-    },
-    askNumber: (question: { title: string }): Promise<any> => mocked.askText(question),
-    async choose({ title = '', options }: Parameters<typeof dialogs.choose>[0]): Promise<any> {
-      const wanted = findAnswer(title);
-      const found = options.find(one => wanted && writeJson(one).includes(wanted)) ?? options[0];
-      addNote(`offers "${title}"`, { choices: options.length, chosen: found });
-      return found?.[0];
-    },
-    chooseMany: async (question: Parameters<typeof dialogs.choose>[0]): Promise<any[]> => [
-      await mocked.choose(question),
-    ],
-    async show(title: string) {
+  return {
+    ask: answerQuestion,
+    warn: text => answerQuestion({ title: 'Uyarı!', text }),
+    askText: enterAnswer,
+    askNumber: enterAnswer,
+    choose: chooseOption,
+    chooseMany: async question => [await chooseOption(question)],
+    async show(title: string): Promise<any> {
       addNote(`shows "${title}"`);
       return findAnswer(title);
     },
   } satisfies Partial<typeof dialogs>;
-  return mocked;
 }
 jest.mock('@/ui/dialogs/dialogs', () => ({
   ...jest.requireActual<typeof dialogs>('@/ui/dialogs/dialogs'),
