@@ -1,0 +1,114 @@
+/** What the releases have left of ordinary forms, beside what `releases.test.ts` has. `testReleases` tells how it works. */
+import { data } from '@/core/data';
+import { registerScreens } from '@/core/registry';
+import { editLine, type LineOpening } from '@/framework/form/formSteps';
+import { OpenForm } from '@/framework/form/open';
+import { OpenLine } from '@/framework/form/openLine';
+import { testIo } from '@/framework/form/testing';
+import type { FormDef } from '@/framework/form/types';
+import type { Io } from '@/framework/io';
+import { call, type LeftThing, testReleases, there } from '@/framework/kept/testReleases';
+import { Ote1071 } from '@/hotel/folio/deposits';
+import { Scf2191 } from '@/stock/brands/Scf2191';
+import { Scf2101Birimler } from '@/stock/cards/cardLines';
+import { Scf2101 } from '@/stock/cards/Scf2101';
+
+// A killed app holds no names.
+jest.mock('@/platform/claim', () => ({ claim: { take: async () => true, release: () => {} } }));
+
+async function opened(def: FormDef, props: { mod?: 'Modify'; data?: unknown } = {}, prepare = (_: Io) => {}) {
+  const dollar = there.find('sis_doviz', 'adi', 'USD')._key;
+  data.anadovizkey = String(there.find('sis_doviz', 'adi', 'TL')._key);
+  const io = { ...testIo({ my: { currency: data.anadovizkey }, rates: { [dollar]: '41' } }), call };
+  prepare(io);
+  const record = new OpenForm(def, { mod: 'New', ...props } as never, io, () => {});
+  await record.load();
+  return { record, form: record.form!, io, dollar: String(dollar) };
+}
+const brand = () => there.result('scf_marka_listele', { limit: 1 })[0];
+
+/** A stock card whose units have barcodes of their own: `act` is what somebody does in the next line that is opened. */
+async function card(act: (line: OpenLine) => unknown) {
+  registerScreens({ Scf2101Birimler: async () => Scf2101Birimler });
+  const data = there.find('scf_stokkart', 'stokkartkodu', 'KRT-002');
+  const open = (io: Io) => {
+    io.open = ((_screen: string, opening: LineOpening) =>
+      new Promise(done => {
+        const line = new OpenLine(Scf2101Birimler.line, opening, io, done);
+        setTimeout(() => act(line), 100);
+      })) as Io['open'];
+  };
+  return opened(Scf2101.def, { mod: 'Modify', data }, open);
+}
+
+const things: LeftThing[] = [
+  [
+    'a deposit in dollars, of which somebody has typed the lira',
+    async () => {
+      const { record, form, dollar } = await opened(Ote1071.def);
+      for (const [name, value] of Object.entries({
+        _key_sis_doviz: dollar,
+        dovizkuru: '40',
+        toplamtutar: '6400',
+      })) {
+        form.choose(name, value);
+        await form.settle();
+      }
+      await (record as any).draft.settled();
+    },
+    async () => {
+      const { form } = await opened(Ote1071.def);
+      const before = Number(form.v.tutar);
+      // The lira stay: only the dollars were computed.
+      form.choose('dovizkuru', '32');
+      await form.settle();
+      return [before, Number(form.v.tutar), Number(form.v.toplamtutar)];
+    },
+    [160, 200, 6400],
+  ],
+  [
+    'a unit with a new barcode, whose price is being typed',
+    async () => {
+      let isFirst = true;
+      const { record, form, io } = await card(line => {
+        if (!isFirst) return line.form.type('fiyat2', '77');
+        isFirst = false;
+        line.form
+          .tabLines('m_barkodlar')
+          .add({ values: { barkod: 'N9', turu: 'B' }, names: ['barkod', 'turu'] });
+        line.form.touch('m_barkodlar');
+        return line.accept();
+      });
+      const { id } = form.tabLines('m_birimler').list[0]!;
+      await editLine(io, form, 'm_birimler', id);
+      void editLine(io, form, 'm_birimler', id);
+      await new Promise(resolve => setTimeout(resolve, 300));
+      await (record as any).draft.settled();
+    },
+    async () => {
+      const { form } = await card(line => line.accept());
+      await new Promise(resolve => setTimeout(resolve, 300));
+      const [unit] = form.lines('m_birimler');
+      return [Number(unit!.fiyat2), unit!.m_barkodlar.at(-1).barkod];
+    },
+    [77, 'N9'],
+  ],
+  [
+    'a change without an answer',
+    async () => {
+      const { record, form } = await opened(Scf2191.def, { mod: 'Modify', data: brand() });
+      form.choose('marka', 'Yeni Ad');
+      there.fault({ kind: 'silent', method: 'scf_marka_guncelle' });
+      await record.save();
+      await (record as any).draft?.settled();
+    },
+    async () => {
+      const { _key, kod } = brand();
+      there.send('scf_marka_guncelle', { kart: { _key, kod, marka: 'Yeni Ad' } });
+      return (await opened(Scf2191.def, { mod: 'Modify', data: brand() })).io.questions;
+    },
+    [expect.stringMatching(/^Yanıt gelmemişti, ama kayıt yapılmış/)],
+  ],
+];
+
+testReleases(things);
