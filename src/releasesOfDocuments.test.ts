@@ -32,7 +32,7 @@ const customer = () => there.find('scf_carikart', 'carikartkodu', '120.003');
 const SALE = { sifType: 'FAT', sifTur: '3' };
 async function opened(props: Partial<DocumentProps>, more: Partial<Io> = {}, by = call) {
   jest.spyOn(navigation, 'isOpen').mockReturnValue(true);
-  const io = testIo();
+  const io = testIo({ answers: { 'Siparişte Var': 'Kontrol' } });
   const document = new OpenDocument(
     { componentId: 'x', mod: 'New', parameters: SALE, ...props },
     () => ({}),
@@ -52,6 +52,11 @@ async function opened(props: Partial<DocumentProps>, more: Partial<Io> = {}, by 
 /** The question whether its user goes on with it. */
 const offered = (about: string) =>
   expect.stringContaining(`Kaydedilmemiş veriler getirilsin mi?\n${about} · 08:00\nVazgeçerseniz silinir.`);
+const ordered = () => ({
+  data: there.find('scf_siparis', 'siparisdurum', '+ Bekleyen Miktarlar Var'),
+  parameters: { ...SALE, aktarType: 'SIP', fisTur: 'siparisfisi' },
+});
+const firstOf = ({ session }: OpenDocument): string => nameOf(session.lines[0]!);
 const nameOf = ({ _key_kalemturu: card }: Row): string => card?.stokkartkodu ?? card?.aciklama;
 const many = (rows: Row[] = []) => rows.map(({ miktar }) => Number(miktar));
 
@@ -285,6 +290,50 @@ documents.push(
     [['Scf2300Varyant', { 'S|red': '12' }], [12]],
   ],
 );
+
+documents.push([
+  'the check of ordered goods, and codes that are being collected',
+  async () => {
+    const { document, scan, settled } = await opened(ordered());
+    await scan(firstOf(document), '1');
+    jest.spyOn(navigation, 'open').mockImplementation(async (_, { rows }: any = {}) => {
+      rows.set([{ no: stock('KRT-018').barkodu, miktar: '3' }]);
+      return never;
+    });
+    void document.gathering.collect('Toplu', { type: 'Barkod' });
+    await settled();
+  },
+  async () => {
+    const opens = jest
+      .spyOn(navigation, 'open')
+      .mockImplementation(
+        async (_, { rows }: any = {}) => ({ kind: 'multi_barcode', rows: rows.get() }) as any,
+      );
+    const { document, scan, session, asked } = await opened(ordered());
+    await document.order.before(Number.POSITIVE_INFINITY);
+    await scan(firstOf(document), '1');
+    const last = session.lines.at(-1)!;
+    await session.change('fisno', 'FT-78');
+    there.colleague('scf_siparis_guncelle', { kart: { _key: ordered().data._key, onay: 'RED' } });
+    await document.save();
+    const [{ title, parameters }] = opens.mock.calls.map(([, props]: any) => props);
+    return [asked, title, parameters, nameOf(last), Number(last.miktar)];
+  },
+  [
+    [
+      offered('Dağserpen Turizm İşletmeleri A.Ş.\n4 kalem'),
+      expect.stringMatching(
+        /Havlu Yüz: 6 Adet kaydedilecek, 2 okutuldu[\s\S]*Zımba Teli No 10: siparişte yok/,
+      ),
+      // The order that it is made from isn't accepted any more.
+      expect.stringMatching(/^SP\d+\nBu belge siz çalışırken değiştirilmiş/),
+    ],
+    'Toplu',
+    { type: 'Barkod' },
+    'KRT-018',
+    3,
+  ],
+]);
 
 // ---- what goes out by itself -----------------------------------------------------------------------
 
