@@ -93,13 +93,18 @@ const documents: LeftThing[] = [
       await item.begin();
       item.form.type('miktar', '7');
       form.type('aciklama1', 'Öğleden son');
+      form.type('aciklama', '2000');
+      form.refuse('aciklama', 'En fazla 480,00');
       goOffline();
       scans.add('multi_barcode', { no: stock('KRT-013').barkodu, miktar: '1' });
       scans.type('8');
       await settled();
     },
     async () => {
-      const { document, form, session, scans, asked, said } = await opened({});
+      const { document, form, session, scans, asked, said } = await opened({
+        // At another customer's it isn't offered.
+        parameters: { ...SALE, cariData: customer() },
+      });
       await scans.settled();
       await document.entered();
       const lines = session.lines.map(line => [
@@ -113,7 +118,12 @@ const documents: LeftThing[] = [
     },
     [
       [offered('Dağserpen Turizm İşletmeleri A.Ş.\n6 kalem')],
-      ['Veriler getirildi', 'Eklendi: 1 Adet Yapıştırıcı Stick'],
+      [
+        'Veriler getirildi',
+        'Açıklama 2 000: En fazla 480,00',
+        'Yazılmadı, yeniden girin.',
+        'Eklendi: 1 Adet Yapıştırıcı Stick',
+      ],
       'Dağserpen Turizm İşletmeleri A.Ş.',
       'Öğleden son',
       [
